@@ -88,7 +88,8 @@ export interface DesignFrame {
   /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
   filled?(
     words: (TextElement | undefined)[],
-    pictures: (ImageElement | undefined)[],
+    /** `covered`: something else is drawn where the old one was. */
+    pictures: (ImageElement | 'covered' | undefined)[],
     /** Beneath the words, on all else. */
     shade?: RectElement,
   ): FilledSlide
@@ -198,6 +199,8 @@ export interface NamedDesign {
   end?: 'cover' | 'last'
   /** On this slide are several parts alike: the places of each, by their order. */
   parts?: number[][]
+  /** The little picture at each of them, which stays unless a slide has another there: their places are the last ones. */
+  signs?: number[]
   /** Each begins with much larger letters than the rest has. */
   hasFigures?: boolean
   /** Arrows lead from each to the next. */

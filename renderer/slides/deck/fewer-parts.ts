@@ -13,10 +13,10 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
     if (!design) return slide
     const [smaller, left] = withoutEmptyParts(slide.places ?? [], design) ?? [design, slide.places ?? []]
     const [denser, places] = withoutEmptyPlaces(left, smaller)
-    const own = withoutLine(denser, places)
+    const [own, contents] = withItsSigns(withoutLine(denser, places), places)
     if (own === design) return slide
     fewer.set(own.name, own)
-    return { ...slide, design: own.name, places }
+    return { ...slide, design: own.name, places: contents }
   })
   if (!template || fewer.size === 0) return job
   return {
@@ -56,26 +56,43 @@ function withoutLine(design: NamedDesign, contents: PlaceContent[]): NamedDesign
   return isEmpty ? { ...design, name: `${design.name} without its line`, isWithoutLine: true } : design
 }
 
+/** The little pictures at its parts stay where they are, but for those that the slide has others for. */
+function withItsSigns(design: NamedDesign, contents: PlaceContent[]): [NamedDesign, PlaceContent[]] {
+  const { signs = [], places, name } = design
+  const [, ...rest] = places
+  const stay = rest.flatMap(({ order }, i) => (signs.includes(order) && !isFilled(contents[i]) ? order : []))
+  if (stay.length === 0) return [design, contents]
+  return [
+    {
+      ...design,
+      name: `${name} with its pictures ${stay.join()}`,
+      places: places.filter(one => !stay.includes(one.order)),
+    },
+    contents.filter((_, i) => !stay.includes(rest[i]?.order ?? -1)),
+  ]
+}
+
 /** The last part is often in a colour of its own: it is the one before it that is left out. */
 function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
-  const { parts = [], places, name } = design
+  const { parts = [], signs = [], places, name } = design
   const [title, ...rest] = places
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
   const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
   const count = filled.lastIndexOf(true) + 1
-  const last = parts.at(-1)
-  if (!title || !last || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined
-  const shown = [...parts.slice(0, count - 1), last]
-  const others = rest.filter(({ order }) => !parts.flat().includes(order))
+  if (!title || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined
+  const withLast = <Part>(all: Part[]) => [...all.slice(0, count - 1), ...all.slice(-1)]
+  const shown = withLast(parts)
+  const others = rest.flatMap(({ order }) => ([...parts.flat(), ...signs].includes(order) ? [] : order))
   const placeOf = (order: number) => places.filter(place => place.order === order)
   return [
     {
       ...design,
       name: `${name} in ${count} parts`,
-      places: [title, ...shown.flat().flatMap(placeOf), ...others],
+      places: [title, ...[...shown.flat(), ...others, ...withLast(signs)].flatMap(placeOf)],
       parts: [...shown, ...parts.slice(count - 1, -1)],
+      ...(signs.length > 0 && { signs: [...withLast(signs), ...signs.slice(count - 1, -1)] }),
       shown: count,
     },
-    [...parts.slice(0, count).flat(), ...others.map(({ order }) => order)].map(contentOf),
+    [...parts.slice(0, count).flat(), ...others, ...signs.slice(0, count)].map(contentOf),
   ]
 }

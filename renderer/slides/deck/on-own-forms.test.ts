@@ -117,3 +117,34 @@ test('dates stand in a form that names a place, too, without that', () => {
     ],
   })
 })
+
+test('the pictures at the parts of such a slide stay there, but for those that a new one has its own for', () => {
+  const [, , columns] = designs
+  const signs = [20, 21, 22]
+  const pictures = signs.map(order => ({ kind: 'picture' as const, order, letters: 0 }))
+  const design = { ...columns, name: 'signs', signs, places: [...(columns?.places ?? []), ...pictures] }
+  const own = { image: 'i1' }
+  const placedWith = (...texts: object[]) => {
+    const slides = [{ layout: 'design', design: 'signs', title: 'Owls', places: texts }]
+    const job = { deck: { slides } as unknown as DeckSpec, template: { designs: [design] } as unknown as TemplateParts }
+    const { deck, template } = inFewerParts(job)
+    const [slide] = deck.slides
+    return [
+      template?.designs
+        ?.at(-1)
+        ?.places.slice(1)
+        .map(({ order }) => order),
+      slide && 'places' in slide && slide.places,
+    ]
+  }
+  const [barn, wood, tower] = ['Barn', 'Wood', 'Tower'].map(text => [{ text }, { text: 'Mice' }])
+  if (!barn || !wood || !tower) return
+  expect(placedWith(...barn, ...wood, ...tower)).toEqual([
+    [1, 2, 3, 4, 5, 6],
+    [...barn, ...wood, ...tower],
+  ])
+  expect(placedWith(...barn, ...wood, {}, {}, {}, own)).toEqual([
+    [1, 2, 5, 6, 22],
+    [...barn, ...wood, own],
+  ])
+})

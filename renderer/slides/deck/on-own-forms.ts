@@ -8,7 +8,8 @@ import { isDay } from '../layouts/values/dates'
  * one with as many parts or a few more and their words fit there.
  */
 export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
-  const forms = job.template?.designs?.filter(({ slide, parts }) => slide && parts) ?? []
+  // Whether its pictures suit the new words, only their writer can tell.
+  const forms = job.template?.designs?.filter(({ slide, parts, signs }) => slide && parts && !signs) ?? []
   const atFoot = job.deck.footer ?? job.deck.title
   const slides = job.deck.slides.map(slide => onOwnForm(slide, forms, atFoot, !!job.template?.line))
   return forms.length > 0 ? { ...job, deck: { ...job.deck, slides } } : job
@@ -134,7 +135,9 @@ function inParts({ kind, parts: said }: Said, form: NamedDesign): { rank: number
   // Between the date and what happens then, many have a name or a place.
   if (kind === 'dates' && begins === 'dates' && size === 3 && said.every(({ text }) => text))
     return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }
-  if (size !== 2 || !said.every(({ text }) => text)) return undefined
+  if (!said.every(({ text }) => text)) return undefined
+  if (size === 1 && kind === 'cards') return { rank: 3, texts: said.map(({ head, text }) => [`${head}\n${text}`]) }
+  if (size !== 2) return undefined
   if (kind === 'dates' && begins === 'dates') return { rank: 0, texts }
   const isOfColumns = kind === 'sides' ? parts.length === said.length : said.length > 2
   return begins === 'heads' && isOfColumns ? { rank: form.isChain ? 1 : 3, texts } : undefined

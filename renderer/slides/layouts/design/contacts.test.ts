@@ -16,11 +16,12 @@ test('whom to ask stands on one line where the place has no room for three, if t
   const context = { m: { width, text }, theme: pickDeckTheme({}) } as unknown as LayoutContext
   const level = { size: 14, pitch: 1, face: {}, indent: 0, markAt: 0, before: 0, after: 0 }
   const asked = { text: 'Ann Lee\n0123 456\nann@example.org' }
-  const shown = (w: number, h: number) => {
+  const shown = (w: number, h: number, said = asked) => {
     const box = { x: 0, y: 0, w, h }
     const look = { kind: 'text', name: '', mark: {}, box, outer: box, levels: [level], sample: '' }
-    return contactInLines(asked, look as unknown as PlaceLook, context).text
+    return contactInLines(said, look as unknown as PlaceLook, context).text
   }
   const onOne = 'Ann Lee, 0123 456, ann@example.org'
   expect([shown(600, 24), shown(600, 90), shown(150, 24)]).toEqual([onOne, asked.text, asked.text])
+  expect(shown(150, 90, { text: 'Ann Lee · 0123 456 · ann@example.org' })).toBe(asked.text)
 })

@@ -9,8 +9,8 @@ export const isContact = ({ text = '', bullets }: ColumnContent) =>
   !bullets && text.length < 120 && mailAddress.test(text)
 
 /**
- * "Ann Lee, 0123 456, ann@example.org" has a line for each, where it takes several anyway and its place has them. In a place
- * where three lines would be tiny, they are one.
+ * "Ann Lee, 0123 456, ann@example.org", also with dots between them, has a line for each, where it takes several anyway and
+ * its place has them. In a place where three lines would be tiny, they are one.
  */
 export function contactInLines<Content extends ColumnContent>(
   content: Content,
@@ -19,7 +19,7 @@ export function contactInLines<Content extends ColumnContent>(
 ): Content {
   if (!isContact(content)) return content
   if (content.text?.includes('\n')) return contactOnOneLine(content, look, context)
-  const parts = content.text?.split(/,\s+/) ?? []
+  const parts = content.text?.split(/,\s+|\s+[·•|]\s+/) ?? []
   if (parts.length < 2) return content
   const lines = { ...content, text: parts.join('\n') }
   const [usual, apart] = [placeWords(content, look, context), placeWords(lines, look, context)]

@@ -100,9 +100,10 @@ export function layoutDesign(
     if (!isDrawnOn) tellOfHoles(design.places, looks, context)
     return { els: layers(...els), bare: true }
   }
-  const pictures = design.places.map(look =>
-    look.kind === 'picture' ? layers(els[looks.indexOf(look)]).find(element => element.t === 'image') : undefined,
-  )
+  const pictures = design.places.map(look => {
+    const there = look.kind === 'picture' ? layers(els[looks.indexOf(look)]) : []
+    return there.find(element => element.t === 'image') ?? (there.length > 0 ? 'covered' : undefined)
+  })
   // Its words are written into the slide's own shapes, and its pictures lie where the old ones did.
   const onSlide = design.filled(
     design.places.map(look => texts.get(look)),

@@ -79,10 +79,10 @@ export function readSlideDesign(
     const copy = tree.cloneNode(true) as Element
     for (const known of descendants(copy, 'cNvPr')) forget(known)
     const [title] = contents
-    const subject = title?.t === 'text' ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
+    const subject = isText(title) ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
     const idle = new Set([...idleAmong(leaves, orders, contents), ...gone])
     const all = leavesOf(copy, slideMapping(context.k))
-    const lowest = shade && all.find((_, i) => orders.includes(i) && contents[orders.indexOf(i)]?.t === 'text')
+    const lowest = shade && all.find((_, i) => orders.includes(i) && isText(contents[orders.indexOf(i)]))
     const above = lowest && children(copy).find(one => one.contains(lowest.node))
     const band = shade && rootOf(writtenShade(shade, context.k))
     if (above && band) above.before(band)
@@ -90,6 +90,7 @@ export function readSlideDesign(
       const content = contents[orders.indexOf(i)]
       if (i === design.number?.order) removeNumber(node)
       if (idle.has(i)) node.remove()
+      else if (content === 'covered') node.remove()
       else if (content?.t === 'image') withPicture(node, content, subject)
       else if (content) change(node, content)
     }
@@ -101,7 +102,7 @@ export function readSlideDesign(
   const withoutWords = (contents: Contents, shade?: RectElement) =>
     drawn(
       kept(contents, shape => child(shape, 'txBody')?.remove(), shade),
-      contents.filter(content => content?.t === 'image'),
+      contents.filter(isImage),
     )
   const counted = leaves[design.number?.order ?? -1]
   const number = counted && lookOf(counted, 'number', layout, context, media, above)
@@ -124,8 +125,10 @@ export function readSlideDesign(
     under: withoutWords([]),
     behind: drawn(withoutText(tree, unused)),
     filled(words, pictures, shade) {
-      const held = pictures.map((picture, i) => (holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined))
-      const contents = words.map((text, i) => text ?? held[i])
+      const held = pictures.map((picture, i) =>
+        isImage(picture) && holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined,
+      )
+      const contents = words.map((text, i) => text ?? held[i] ?? (pictures[i] && 'covered'))
       const copy = kept(contents, (shape, text) => withWords(shape, text, context.k), shade)
       const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))
       const bg = child(cSld, 'bg')
@@ -218,8 +221,11 @@ function withoutText(tree: Element, unused: number[]): Element {
   return copy
 }
 
-/** By the order of the design's places. */
-type Contents = (TextElement | ImageElement | undefined)[]
+/** By the order of the design's places. `covered`: something is drawn over it. */
+type Contents = (TextElement | ImageElement | 'covered' | undefined)[]
+
+const isText = (content: Contents[number]) => typeof content === 'object' && content.t === 'text'
+const isImage = (content: Contents[number]) => typeof content === 'object' && content.t === 'image'
 
 /** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */
 function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<number> {

@@ -18,9 +18,11 @@ import type { Leaf } from './leaves'
  * Moves the parts that are shown to where they fill the room of all, and makes them as wide as that needs. What belongs to
  * the other parts is no longer there: the orders of that. `k`: points of the page an EMU.
  */
-export function spreadParts(leaves: Leaf[], { parts = [], shown = parts.length }: NamedDesign, k: number): number[] {
+export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): number[] {
+  const { signs = [], shown = design.parts?.length } = design
+  const parts = (design.parts ?? []).map((part, i) => [...part, ...signs.slice(i, i + 1)])
   const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
-  if (shown === parts.length || !words.every(box => !!box)) return []
+  if (shown === undefined || shown === parts.length || !words.every(box => !!box)) return []
   const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)
   const orders = parts.flat()
   // A card is as wide as its part, while a band reaches behind several.
@@ -53,7 +55,8 @@ export function spreadParts(leaves: Leaf[], { parts = [], shown = parts.length }
     else if (from && to)
       for (const order of orders) {
         const { node, box } = leaves[order] ?? {}
-        if (node && box) correct(node, moved(box, from, to, isRound(node, box)), k * scaleIn(node))
+        const isFixed = signs.includes(order) || (!!node && !!box && isRound(node, box))
+        if (node && box) correct(node, moved(box, from, to, isFixed), k * scaleIn(node))
       }
   }
   for (const { box, order } of drawn) {

@@ -87,8 +87,10 @@ function withTitleOf(design: NamedDesign, designs: NamedDesign[]): NamedDesign {
     : design
 }
 
-function describePlaces({ places, parts = [] }: NamedDesign): string {
+function describePlaces({ places: all, parts = [], signs = [] }: NamedDesign): string {
   const [first = []] = parts
+  const isSign = ({ order }: DesignPlace) => signs.includes(order)
+  const [places, pictures] = [all.filter(place => !isSign(place)), all.filter(isSign)]
   const inParts = places.filter(({ order }) => parts.flat().includes(order))
   // The model fills them in this order.
   if (inParts.some(({ order }, i) => order !== parts.flat()[i]))
@@ -99,7 +101,13 @@ function describePlaces({ places, parts = [] }: NamedDesign): string {
       if (place === inParts[0]) return `for each of ${parts.length} parts ${part.join(', ')}`
       return inParts.includes(place) ? [] : describePlace(place, places.length)
     })
+    .concat(pictures.length > 0 ? describeSigns(pictures) : [])
     .join(' · ')
+}
+
+function describeSigns(pictures: DesignPlace[]): string {
+  const names = pictures.map(({ prompt }) => JSON.stringify(prompt)).join(', ')
+  return `its pictures ${names} stay, so take it where these suit what you say; or put your own there as the last places ({image} or {svg}, ${pictures[0]?.ratio?.toFixed(2)} wide to 1 high)`
 }
 
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */

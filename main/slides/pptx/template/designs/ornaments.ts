@@ -20,7 +20,16 @@ export function isOrnament(leaf: Leaf, leaves: Leaf[], rels: TemplatePart['rels'
   return (alike.length > 1 && alike.every(isOfOneKind)) || liesUnder(leaf, leaves)
 }
 
-const isOfOneSize = ({ box }: Leaf, other: Leaf) =>
+/** One little drawing for each part of a slide, as its people chose it for what that said. */
+export function signsAmong(held: Leaf[]): Leaf[] {
+  const pictures = held.filter(({ kind }) => kind === 'picture')
+  const [first] = pictures
+  const isSign = (leaf: Leaf) => isDrawing(leaf) && !showsOldTalk(leaf.said, true)
+  const areAlike = !!first && pictures.length > 1 && pictures.every(one => isSign(one) && isOfOneSize(first, one))
+  return areAlike ? pictures : []
+}
+
+export const isOfOneSize = ({ box }: Leaf, other: Leaf) =>
   Math.abs(other.box.w - box.w) < 0.05 * box.w && Math.abs(other.box.h - box.h) < 0.05 * box.h
 
 /** A few words in its very middle, as in a wheel. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { block, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
 import { readOwnForms } from './own-forms'
 
@@ -45,7 +45,7 @@ test('a slide on which people have drawn several parts alike is a design for new
   )
 })
 
-test('pictures that are the same at each part, of one kind or beneath them all belong to such a slide, and those of its old words do not', () => {
+test('pictures at each part or beneath them all belong to such a slide, where those of its old words can be replaced', () => {
   const owls = [0, 1, 2].flatMap(i => [
     words('Listen', [40 + 300 * i, 200, 280, 30], 24),
     words('to the owls at night', [40 + 300 * i, 240, 280, 80]),
@@ -53,11 +53,30 @@ test('pictures that are the same at each part, of one kind or beneath them all b
   const row = (...told: string[]) =>
     told.map((one, i) => picture(`p${i}`, [40 + 300 * i, 100, 100, 60]).replace('name=""', `name="" descr="${one}"`))
   const beneath = picture('p0', [20, 90, 920, 300]).replace('name=""', 'name="" descr="Wood"')
-  const pages = [row('', '', ''), row('Nest', 'Nest', 'Nest'), row('Barn owl', 'Tawny owl', 'Eagle owl'), [beneath]]
+  const signs = row('Barn owl', 'Tawny owl', 'Eagle owl')
+  const pages = [row('', '', ''), row('Nest', 'Nest', 'Nest'), signs, [beneath]]
   const plain = words('More owls', [40, 120, 800, 300])
   const keptOn = (pictures: string[], rels: Record<string, string>) =>
-    formsOn([[plain], [...pictures, ...owls], [plain], [plain], [plain]], rels).length
+    formsOn([[plain], [...pictures, ...owls], [plain], [plain], [plain]], rels).map(({ signs = [] }) => signs.length)
   const apart = { p0: '0.png', p1: '1.png', p2: '2.png' }
-  expect(pages.map(pictures => keptOn(pictures, apart))).toEqual([0, 1, 0, 1])
-  expect(keptOn(row('', '', ''), { p0: '0.png', p1: '0.png', p2: '0.png' })).toBe(1)
+  expect(pages.map(pictures => keptOn(pictures, apart))).toEqual([[], [0], [3], [0]])
+  expect(keptOn(row('', '', ''), { p0: '0.png', p1: '0.png', p2: '0.png' })).toEqual([0])
+  const [form] = formsOn([[plain], [...signs, ...owls], [plain], [plain], [plain]], apart)
+  expect(form?.places.map(({ kind, prompt }) => (kind === 'picture' ? prompt : kind))).toEqual([
+    ...['title', ...Array(6).fill('text')],
+    ...['Barn owl', 'Tawny owl', 'Eagle owl'],
+  ])
+})
+
+test('requests in one text each are parts where something is drawn at every one of them', () => {
+  const asked = [0, 1, 2].map(i => words('Count owls\nby the end of May', [160, 120 + 90 * i, 400, 70]))
+  const marks = [0, 1, 2].map(i => block([40, 120 + 90 * i, 100, 70]))
+  const contact = words('Ann Lee\n0123 456', [700, 120, 200, 120])
+  const plain = words('More owls', [40, 120, 800, 300])
+  const partsOn = (...shapes: string[]) => formsOn([[plain], [...shapes, contact], [plain], [plain], [plain]])[0]?.parts
+  expect([partsOn(...marks, ...asked)?.length, partsOn(...asked), partsOn(...marks.slice(1), ...asked)]).toEqual([
+    3,
+    undefined,
+    undefined,
+  ])
 })

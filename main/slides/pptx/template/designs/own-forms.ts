@@ -18,15 +18,20 @@ export function readOwnForms(
   if (slides.length < leastSlides) return []
   const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
   return designsOn(read, size, sheets, slides.length - 1).flatMap(design => {
-    const { parts, ...own } = inParts({ ...design, isForm: true }, read, size)
+    const { parts, signs = [], ...own } = inParts({ ...design, isForm: true }, read, size)
     const { leaves = [] } = read.find(({ slide }) => slide.part === design.slide) ?? {}
     const gone = design.gone?.filter(order => leaves[order]?.kind === 'picture') ?? []
     // Without a picture of what was said in each, they would be bare.
     if (!parts || gone.length >= parts.length) return []
     const placeOf = (order: number) => own.places.filter(place => place.order === order)
     const [title, ...rest] = own.places
-    const others = rest.filter(({ order }) => !parts.flat().includes(order))
-    const places = [...(title ? [title] : []), ...parts.flat().flatMap(placeOf), ...others]
-    return { ...own, parts, places }
+    const others = rest.filter(({ order }) => ![...parts.flat(), ...signs].includes(order))
+    const places = [
+      ...(title ? [title] : []),
+      ...parts.flat().flatMap(placeOf),
+      ...others,
+      ...signs.flatMap(placeOf).map(place => ({ ...place, isNeeded: undefined, prompt: leaves[place.order]?.told })),
+    ]
+    return { ...own, parts, ...(signs.length > 0 && { signs }), places }
   })
 }

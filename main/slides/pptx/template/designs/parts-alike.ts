@@ -1,7 +1,9 @@
 import { countingOf } from '../../../../../shared/slides/counting'
+import type { Box } from '../../../../../shared/slides/elements'
 import type { DesignPlace, NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { ReadSlide } from './house-pictures'
 import type { Leaf } from './leaves'
+import { isOfOneSize, signsAmong } from './ornaments'
 
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
@@ -10,8 +12,11 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const drawn = all.filter(({ isPlaced }) => !isPlaced)
   // What fills the layout's own places says something beside the parts that were drawn.
   const held = design.isForm && drawn.length >= 4 ? drawn : all
-  const parts = partsAmong(held, size)?.map(part => part.map(leaf => leaves.indexOf(leaf)))
-  if (!parts) return design
+  const signs = design.isForm ? signsAmong(held) : []
+  const said = held.filter(leaf => !signs.includes(leaf))
+  const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
+  const parts = partsAmong(said, marks, size)?.map(part => part.map(leaf => leaves.indexOf(leaf)))
+  if (!parts || (signs.length > 0 && signs.length !== parts.length)) return design
   const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
   const counts = parts.map(([order = 0]) => order)
   const isCounted = !!countingOf(counts.map(order => leaves[order]?.words ?? ''))
@@ -35,6 +40,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...design,
     places,
     parts,
+    ...(signs.length > 0 && { signs: signs.map(leaf => leaves.indexOf(leaf)) }),
     ...(isGrid && { isGrid }),
     ...(isChain && { isChain }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
@@ -43,8 +49,11 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
 
 const bottomOf = (leaf: Leaf | undefined) => (leaf ? leaf.box.y + leaf.box.h : 0)
 
-/** What belongs together, where all that the slide says, but for one line, stands in several places alike. */
-function partsAmong(held: Leaf[], { cx, cy }: TemplateParts['size']): Leaf[][] | undefined {
+/**
+ * What belongs together, where all that the slide says, but for one line, stands in several places alike. `beside`: what is
+ * drawn there, which shows that single texts are parts.
+ */
+function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['size']): Leaf[][] | undefined {
   // What counts the parts may grow with them.
   const counts = held.filter(({ words }) => /^\d$/.test(words))
   const areCounts = counts.length > 1 && counts.every(({ words }, i) => Number(words) === i + 1)
@@ -58,6 +67,19 @@ function partsAmong(held: Leaf[], { cx, cy }: TemplateParts['size']): Leaf[][] |
   const kinds = held.filter((one, i) => held.findIndex(isAlike(one)) === i).map(one => held.filter(isAlike(one)))
   const rows = kinds.filter(({ length }) => length > 1)
   const [first = [], ...others] = rows
-  const isEven = others.length > 0 && others.every(({ length }) => length === first.length)
+  const isEven =
+    others.length > 0
+      ? others.every(({ length }) => length === first.length)
+      : first.length > 2 && first.every(({ lines }) => lines.includes('\n')) && haveMarks(first, beside, 0.03 * cx)
   return isEven && kinds.length - rows.length <= 2 ? first.map((_, i) => rows.flatMap(row => row[i] ?? [])) : undefined
+}
+
+/** Each has a drawing or a picture of one size next to it. */
+function haveMarks(texts: Leaf[], drawn: Leaf[], near: number): boolean {
+  const isNextTo = ({ box: text }: Leaf, { x, y, w, h }: Box) =>
+    Math.max(text.x - x - w, x - text.x - text.w, text.y - y - h, y - text.y - text.h) < near
+  return drawn.some(mark => {
+    const alike = drawn.filter(one => isOfOneSize(mark, one))
+    return alike.length === texts.length && texts.every((text, i) => isNextTo(text, (alike[i] ?? mark).box))
+  })
 }
