@@ -379,6 +379,25 @@ describe('a slide in HTML', () => {
       ],
     ],
     [
+      'what is typed, chosen and asked for in fields',
+      `<style>input{display:block} input::placeholder{color:red} progress::-webkit-progress-value{background:var(--accent)}</style>
+      <input value="Ada"><input placeholder="Name"><input type="password" value="abc"><select><option>No<option selected>Yes</select>
+      <textarea>a\nb</textarea><input type="checkbox" checked><progress value=".7">70%</progress><input type="hidden" value="Gone">`,
+      [
+        ...[['Ada'], ['Name', '#FF0000'], ['•••']].flatMap(([text, color = '#000000']) => [
+          { name: 'Box', stroke: '#767676' },
+          { color, paras: [{ runs: [{ text }] }] },
+        ]),
+        { name: 'Box' },
+        { paras: [{ runs: [{ text: 'Yes' }] }] },
+        { name: 'Triangle' },
+        { name: 'Box' },
+        { paras: [{ runs: [{ text: 'a' }] }, { runs: [{ text: 'b' }] }] },
+        { t: 'draw', w: 13, code: expect.stringContaining('checked') },
+        { t: 'draw', code: expect.stringMatching(/value\{background: #1F4E8C.*<progress value="\.7"/) },
+      ],
+    ],
+    [
       'a plain drawing',
       svg(
         '<line x2="50" fill="none" stroke="red" stroke-opacity=".5" stroke-dasharray="8 4" marker-end="url(#m)"/><g opacity=".5"><rect width="9" height="9" rx="2"/></g><rect width="9" height="9" transform="rotate(45)"/><circle r="5" fill="none"/><text y="50" font-size="8">Label</text>',
@@ -422,7 +441,7 @@ describe('a slide in HTML', () => {
     expect(textsIn(els).map(text => `${wordsOf(text)} ${text.color}`)).toEqual([
       'Turned #FF0000',
       'Turned #FF0000',
-      'Kept #1B2430',
+      'Kept #000000',
       'Wide #FF0000',
     ])
     expect(warnings).toEqual([

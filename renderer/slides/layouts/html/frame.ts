@@ -38,17 +38,19 @@ function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
     :root { ${colors} }
     html, body { margin: 0; padding: 0; width: ${w}px; height: ${h}px; overflow: hidden; background: transparent }
     *, ::before, ::after { box-sizing: border-box }
-    body { position: relative; font: 16px/1.45 ${theme.body.css}; color: ${theme.text}; -webkit-font-smoothing: antialiased }
+    body { position: relative; font: 16px/1.45 ${theme.body.css}; color: ${theme.text}; accent-color: var(--accent); -webkit-font-smoothing: antialiased }
     p, h1, h2, h3, h4, h5, h6, ul, ol, figure, blockquote, dl, dd { margin: 0 }
     ul, ol { padding-left: 1.3em }
     img, svg, video { max-width: none }
     sub, sup { line-height: 0 }
+    button, input, select, textarea { font: inherit }
+    :where(button, select, textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color], [type=file])) {
+      border: 1px solid #767676; border-radius: 3px }
     [${marks.noPseudo}]::before, [${marks.noPseudo}]::after { content: none !important }`
 }
 
 /** Elements that go, while what stood in them stays. */
-const unwrapped =
-  'iframe, frame, frameset, object, embed, link, meta, base, form, input, button, textarea, select, audio, canvas, template, noscript'
+const unwrapped = 'iframe, frame, frameset, object, embed, link, meta, base, audio, canvas, template, noscript'
 
 const addressAttributes = ['src', 'href', 'xlink:href']
 const foreignAddress = /^\s*(https?:|\/\/|javascript:)/i
@@ -56,7 +58,7 @@ const foreignUrl = /url\(\s*["']?\s*(?:https?:|\/\/)[^)]*\)/gi
 
 /**
  * A model's page without what would run, or be fetched from elsewhere. The frame's sandbox and the window's content
- * policy forbid both as well; this keeps the page from waiting for them and from showing their controls.
+ * policy forbid both as well; this keeps the page from waiting for them.
  */
 function sanitizeSlideHtml(html: string): { style: string; body: string } {
   const page = new DOMParser().parseFromString(`<!doctype html>${html}`, 'text/html')

@@ -7,6 +7,7 @@ import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { ImportedSlide } from '../context'
 import { liesInside } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
+import { showFields } from './form-fields'
 import { mountHtmlFrame } from './frame'
 import { loadPictures } from './pictures'
 import { expandPseudoElements, placeFormulas, settleFaces, wrapLooseText } from './prepare'
@@ -80,6 +81,7 @@ async function importHtmlSlide(
     if (!html?.body) throw new Error('the page did not load')
     const fonts: Reading['fonts'] = new Map()
     expandPseudoElements(html.body)
+    showFields(html.body)
     settleFaces(html.body, { theme, fonts }, inTemplate)
     placeFormulas(html.body, m)
     wrapLooseText(html.body)

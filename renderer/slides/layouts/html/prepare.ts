@@ -4,18 +4,32 @@ import { css } from '../../markup'
 import type { TextMeasurer } from '../pieces/measurer'
 import { isAnySans, resolveCssFont } from '../values/css-font'
 import { type Counters, countOn, generatedText } from './generated-text'
-import { fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks, type Reading } from './reading'
+import {
+  fontSizeOf,
+  hasWords,
+  isElement,
+  isInlineLevel,
+  isSvg,
+  isText,
+  marks,
+  type Reading,
+  type Style,
+} from './reading'
 
 /** An element of ours, under a name that none of the page's own rules means. */
-function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
+export function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
   const element = near.ownerDocument.createElement('tavrin-box')
   element.setAttribute(mark, value)
   element.style.cssText = style
   return element
 }
 
+export function copyLook(from: Style, to: HTMLElement): void {
+  for (const name of from) if (name !== 'content') to.style.setProperty(name, from.getPropertyValue(name))
+}
+
 /** Rules such as `:first-child` and `p > b` no longer find the same children once we have put something among them. */
-function keepingLooks(parent: Element, change: () => void): void {
+export function keepingLooks(parent: Element, change: () => void): void {
   const lookOf = (child: Element) =>
     new Map([...child.computedStyleMap()].map(([name, value]) => [name, String(value)]))
   const before = [...parent.childNodes].filter(isElement).map(child => ({ child, look: lookOf(child) }))
@@ -48,7 +62,7 @@ function copyOf(owner: Element, pseudo: string, counters: Counters): HTMLElement
   const style = getComputedStyle(owner, pseudo)
   if (['', 'none', 'normal'].includes(style.content) || style.display === 'none') return undefined
   const copy = ownElement(owner, marks.pseudo, pseudo, '')
-  for (const name of style) if (name !== 'content') copy.style.setProperty(name, style.getPropertyValue(name))
+  copyLook(style, copy)
   copy.textContent = generatedText(style.content, countOn(counters, style))
   return copy
 }

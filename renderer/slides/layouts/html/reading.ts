@@ -36,6 +36,8 @@ export const marks = {
   formula: 'data-tavrin-tex',
   inline: 'data-tavrin-inline',
   loose: 'data-tavrin-loose',
+  field: 'data-tavrin-field',
+  drawn: 'data-tavrin-drawn',
 }
 
 // The page has classes of its own, so `instanceof` knows none of its nodes.

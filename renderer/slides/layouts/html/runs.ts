@@ -162,7 +162,7 @@ function aroundWords({ textDecorationLine: lines, verticalAlign }: Style): Aroun
 
 /** What stands among words without being words: a picture, a formula, a dot, a pill, a box with blocks of its own. */
 function isObject(element: Element): boolean {
-  if (element.matches(`img, svg, video, [${marks.formula}]`)) return true
+  if (element.matches(`img, svg, video, [${marks.formula}], [${marks.drawn}]`)) return true
   const style = getComputedStyle(element)
   const { display, backgroundColor, backgroundImage, borderWidth, boxShadow } = style
   const isPainted = !!parseCssColor(backgroundColor) || (backgroundImage !== 'none' && !paintsLetters(style))

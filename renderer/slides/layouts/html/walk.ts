@@ -73,6 +73,8 @@ function contentOf(element: Element, own: Inherited, reading: Reading): (() => L
   if (element.localName === 'img') return () => pictureElement(element as HTMLImageElement, own.clip, reading)
   if (element.localName === 'video') return () => videoElement(element)
   if (element.hasAttribute(marks.formula)) return () => mathElement(element, reading)
+  const code = element.getAttribute(marks.drawn)
+  if (code) return () => ({ t: 'draw', ...rounded(borderBox(element)), kind: 'html', code })
   if (hasWords(element) && [...element.children].every(isInlineLevel))
     return () => textBlockElements(element, own, reading, object => walkElement(object, own, reading))
 }
