@@ -1,7 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { leavesInPlace } from './inherited'
 import type { Leaf } from './leaves'
-import { leavesInPlace } from './own-ends'
 
 /**
  * Where most slides of a finished deck say their point in one line, in a box of their own right under the title. In EMU.

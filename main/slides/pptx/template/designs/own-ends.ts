@@ -1,9 +1,9 @@
-import { attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../../shared/office/xml'
+import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
-import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
+import { type Chain, inheritedBy, isOn, leavesInPlace, markOf, said } from './inherited'
+import { type Leaf, treeOf } from './leaves'
 import { frameOf, numberIn } from './places'
-import { placeholdersIn } from './read-designs'
 import { designsOn } from './slide-designs'
 
 /**
@@ -37,12 +37,6 @@ export function readOwnEnds(
   })
 }
 
-/** With the places that they inherit. */
-export function leavesInPlace({ layout, xml }: TemplateParts['slides'][number], sheets: TemplateDesign[]) {
-  const chain = chainOf(layout, sheets)
-  return { chain, leaves: withOneTitle(leavesOf(treeOf(xml), mark => inheritedBy(mark, chain))) }
-}
-
 /** Whoever asks for a layout that was made for covers gets the cover that the company's people made of it. */
 export function withOwnCover(ends: NamedDesign[], designs: NamedDesign[], sheets: TemplateDesign[]): NamedDesign[] {
   const own = ends.find(({ end }) => end === 'cover')
@@ -62,54 +56,6 @@ function groundOf({ xml, rels }: TemplateParts['slides'][number]): string {
   const ground = childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:bg')
   return ground ? JSON.stringify(ground).replace(/(?<=r:embed=\\")\w+/g, id => rels[id] ?? id) : ''
 }
-
-/** A layout's places and its master's, with the styles of that. */
-interface Chain {
-  layout: XmlElement[]
-  master: XmlElement[]
-  styles?: XmlElement
-}
-
-function chainOf(part: string, sheets: TemplateDesign[]): Chain {
-  const sheet = sheets.find(({ layouts }) => layouts.some(layout => layout.part === part))
-  const rootOf = (xml = '') => elementsOf(parseXml(xml))[0]
-  const master = rootOf(sheet?.master.xml)
-  const shapesOf = (root: XmlElement | undefined) => placeholdersIn(root).map(({ shape }) => shape)
-  return {
-    layout: shapesOf(rootOf(sheet?.layouts.find(layout => layout.part === part)?.xml)),
-    master: shapesOf(master),
-    styles: childOf(master, 'p:txStyles'),
-  }
-}
-
-const markOf = (shape: XmlElement) => childOf(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')
-
-const said = (mark: XmlElement | undefined, name: string) => attributeOf(mark?.attributes ?? '', name) ?? ''
-
-function inheritedBy(mark: XmlElement, { layout, master, styles }: Chain) {
-  const [type, idx] = [said(mark, 'type'), said(mark, 'idx')]
-  const isTitle = titleTypes.includes(type)
-  const isAlike = (shape: XmlElement) => {
-    const other = said(markOf(shape), 'type')
-    return isTitle ? titleTypes.includes(other) : idx ? said(markOf(shape), 'idx') === idx : other === type
-  }
-  const kind = isTitle ? 'title' : ['ftr', 'dt', 'sldNum'].includes(type) ? type : 'body'
-  const shapes = [layout.find(isAlike), master.find(shape => said(markOf(shape), 'type') === kind)]
-  const levels = [
-    ...shapes.map(shape => childOf(shape, 'p:txBody', 'a:lstStyle', 'a:lvl1pPr')),
-    childOf(styles, isTitle ? 'p:titleStyle' : 'p:bodyStyle', 'a:lvl1pPr'),
-  ]
-  const looks = levels.flatMap(level => childOf(level, 'a:defRPr') ?? [])
-  return {
-    box: shapes.flatMap(shape => frameOf(childOf(shape, 'p:spPr', 'a:xfrm')) ?? [])[0],
-    size: looks.map(look => numberIn(look, 'sz')).find(Boolean),
-    color: looks.flatMap(look => childOf(look, 'a:solidFill') ?? [])[0],
-    isBold: isOn(looks.map(look => said(look, 'b')).find(Boolean)),
-    align: levels.map(level => said(level, 'algn')).find(Boolean) ?? 'l',
-  }
-}
-
-const isOn = (flag = '') => flag === '1' || flag === 'true'
 
 /** A page of content has more words. */
 function saysLittle(leaves: Leaf[]): boolean {

@@ -1,5 +1,5 @@
 import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
-import { leavesInPlace } from './own-ends'
+import { leavesInPlace } from './inherited'
 import { inParts } from './parts-alike'
 import { designsOn } from './slide-designs'
 

@@ -10,7 +10,7 @@ import {
 import type { ColumnContent, SlideSpec, TableSpec } from '../../../../../shared/slides/deck'
 import type { DesignPlaceKind, NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { toldDesigns } from './describe-designs'
-import { leavesInPlace } from './own-ends'
+import { leavesInPlace } from './inherited'
 
 interface Page {
   name: string

@@ -1,8 +1,8 @@
 import { isPerson } from '../../../../../shared/slides/names'
 import { showsOldTalk } from '../../../../../shared/slides/old-pictures'
 import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { leavesInPlace } from './inherited'
 import type { Leaf } from './leaves'
-import { leavesInPlace } from './own-ends'
 import { designsOn } from './slide-designs'
 
 const quoted = /^["\p{Pi}\p{Pf}„「『][\s\S]{12,}["\p{Pi}\p{Pf}」』][.。]?$/u

@@ -61,13 +61,13 @@ test('a picture that is too small to be seen is no place to fill', () => {
 })
 
 test('where layouts give words no look, the slides that do are the designs', () => {
-  const titled = (title: string, at: [number, number, number, number]) =>
-    shape(xfrm(at), textBody(title, 40), '<p:ph type="title"/>')
+  const titled = (title: string, at?: [number, number, number, number]) =>
+    shape(at ? xfrm(at) : '', textBody(title, 40), '<p:ph type="title"/>')
   const slides = [
     [titled('Yellow', [400, 200, 400, 80]), titled('Lorem ipsum', [400, 300, 300, 30])],
     [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [40, 100, 300, 200], 14)],
     [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [500, 100, 300, 200], 14)],
-    [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [40, 300, 700, 100], 14)],
+    [titled('Ipsum'), words('Lorem ipsum', [40, 300, 700, 100], 14)],
   ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'layout', rels: {}, xml: sheet('sld', shapes) }))
   const designsOf = (style: string) => {
     const shapes = [block([0, 0, 960, 540]), placeholder('title', [40, 20, 880, 60]).replace('<a:p>', `${style}<a:p>`)]
@@ -75,7 +75,9 @@ test('where layouts give words no look, the slides that do are the designs', () 
     const design = { theme: '', master: sheetOf('master', 'sldMaster'), layouts: [sheetOf('layout', 'sldLayout')] }
     return readSlideDesigns([design], slides, { cx: 12192000, cy: 6858000 })
   }
-  expect(designsOf('').map(({ places }) => places.map(({ kind }) => kind))).toEqual(Array(4).fill(['title', 'text']))
+  const designs = designsOf('')
+  expect(designs.map(({ places }) => places.map(({ kind }) => kind))).toEqual(Array(4).fill(['title', 'text']))
+  expect(designs.map(({ places }) => places[0]?.letters)).toEqual([16, 32, 32, 35]) // the last stands where its layout says
   expect(designsOf('<a:lstStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></a:lstStyle>')).toEqual([])
 })
 

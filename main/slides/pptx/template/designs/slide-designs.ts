@@ -6,7 +6,8 @@ import { isStamp } from '../../../../../shared/slides/old-talk'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { HousePictures, type ReadSlide } from './house-pictures'
-import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
+import { leavesInPlace } from './inherited'
+import { type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { isOrnament } from './ornaments'
 import { inParts } from './parts-alike'
@@ -28,7 +29,7 @@ export function readSlideDesigns(
   slides: TemplateParts['slides'],
   size: TemplateParts['size'],
 ): NamedDesign[] {
-  const read = slides.map(slide => ({ slide, leaves: withOneTitle(leavesOf(treeOf(slide.xml))) }))
+  const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
   if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
   return designsOn(read, size, sheets)
     .slice(0, most)
