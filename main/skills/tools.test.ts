@@ -36,6 +36,7 @@ test('a skill is loaded with the list of its files, which can then be read', asy
     'skills/a/bin/run.sh': 'echo',
     'skills/a/logo.png': new Uint8Array([137, 0, 1]),
     'skills/a/long.txt': '字'.repeat(60_001),
+    'skills/a/old.txt': Buffer.from('d7d6b7fbb1edc0efb5c4d6d0cec4', 'hex'),
   })
   const skills = library.listSkills()
   const loaded = await runUseSkill({ name: ' report' }, skills, false)
@@ -49,6 +50,7 @@ test('a skill is loaded with the list of its files, which can then be read', asy
     ['bin', true, /^bin\/ holds:\n- run\.sh \(4 B\)$/],
     ['logo.png', true, /is a binary file \(3 B\)/],
     ['long.txt', true, /^字{60000}\n…\(truncated: the first 60000 of 60001 characters\)$/],
+    ['old.txt', true, /^字符表里的中文$/],
     ['gone.md', false, /there is no file/],
     ['../a.md', false, /is not a file in the skill's folder/],
   ] as const) {

@@ -1,4 +1,3 @@
-import { createReadStream } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sizeText } from '../../../shared/basics/format'
@@ -7,7 +6,7 @@ import { textBlock } from '../../../shared/model-texts/text-block'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
-import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { parseSkillFile, type SkillFile } from '../disk/skill-file'
 import { listSkillFiles, safeSkillPath } from '../disk/skill-folder'
 import { findSkill, type SkillOnDisk } from '../disk/skill-library'
@@ -36,6 +35,8 @@ type Args = Record<string, unknown>
 
 const longestText = 60_000
 const mostFiles = 80
+/** What it is written in shows only in the whole of it. */
+const largestFile = 50 * 1024 * 1024
 
 /** `commands`: the model may run commands in this turn. */
 export async function runUseSkill(args: Args, skills: readonly SkillOnDisk[], commands: boolean): Promise<ToolResult> {
@@ -94,17 +95,12 @@ async function contentOf(path: string, name: string): Promise<string | null> {
     return `${name.replace(/\/$/, '')}/ holds:\n${(await fileLines(path, listSkillFiles(path, mostFiles))) || '(nothing)'}`
   }
   if (!found.isFile()) return null // reading a pipe would never end
-  let start = ''
-  let length = 0
-  for await (const piece of createReadStream(path, 'utf8')) {
-    if (start.length <= longestText) start += piece
-    if (length === 0 && start.slice(0, 8000).includes('\0')) {
-      return `${name} is a binary file (${sizeText(found.size)}); it can't be read as text.`
-    }
-    length += piece.length
-  }
-  if (length <= longestText) return start
-  return `${firstCharacters(start, longestText)}\n…(truncated: the first ${longestText} of ${length} characters)`
+  if (found.size > largestFile) return `${name} is too large to be read (${sizeText(found.size)}).`
+  const bytes = await readFile(path)
+  if (looksBinary(bytes)) return `${name} is a binary file (${sizeText(found.size)}); it can't be read as text.`
+  const text = decodeTextBytes(bytes)
+  if (text.length <= longestText) return text
+  return `${firstCharacters(text, longestText)}\n…(truncated: the first ${longestText} of ${text.length} characters)`
 }
 
 async function fileLines(dir: string, files: string[]): Promise<string> {
