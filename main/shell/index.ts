@@ -17,7 +17,7 @@ export { comparablePath, existingFolders, isInsideFolders, realPathOf, samePath 
 export { isDiskFull, lateWrites } from './disk/late-writes'
 export { entriesIn, isFile, isFolder, isLink, namesIn, sizeOfFile, statsOf, textOfFile } from './disk/look'
 export { ParsedFiles } from './disk/parsed-files'
-export { readZipEntries, type ZipEntry } from './disk/zip-entries'
+export { closedInZip, readZipEntries, type ZipEntry } from './disk/zip-entries'
 export {
   type Download,
   DownloadRefused,

@@ -33,15 +33,27 @@ const inflate = promisify(inflateRaw)
 
 /** The files of a zip archive, but for those that are encrypted or packed in an unusual way. */
 export function readZipEntries(zip: Buffer): ZipEntry[] {
-  const entries: ZipEntry[] = []
+  return [...directoryEntries(zip)].flatMap(at => entryAt(zip, at) ?? [])
+}
+
+/** Why some of an archive's files are missing from its entries. */
+export function closedInZip(zip: Buffer): 'encrypted' | 'unusual' | undefined {
+  const files = [...directoryEntries(zip)]
+  if (files.some(at => isEncrypted(zip, at))) return 'encrypted'
+  return files.every(at => isPackedAsUsual(zip, at)) ? undefined : 'unusual'
+}
+
+/** Where the directory tells of each file. */
+function* directoryEntries(zip: Buffer): Generator<number> {
   let { at, count } = directoryOf(zip)
   for (let left = count; left > 0 && holds(zip, at, 46, signatures.directory); left--) {
-    const entry = entryAt(zip, at)
-    if (entry) entries.push(entry)
+    yield at
     at += 46 + zip.readUInt16LE(at + 28) + zip.readUInt16LE(at + 30) + zip.readUInt16LE(at + 32)
   }
-  return entries
 }
+
+const isEncrypted = (zip: Buffer, at: number) => !!(zip.readUInt16LE(at + 8) & flags.encrypted)
+const isPackedAsUsual = (zip: Buffer, at: number) => Object.values(methods).includes(zip.readUInt16LE(at + 10))
 
 function directoryOf(zip: Buffer): { at: number; count: number } {
   const end = endOfDirectory(zip)
@@ -91,7 +103,7 @@ function entryAt(zip: Buffer, at: number): ZipEntry | null {
   const method = zip.readUInt16LE(at + 10)
   const [size, packedSize, header] = numbersAt(zip, at)
   const name = decodeZipName(zip.subarray(at + 46, at + 46 + zip.readUInt16LE(at + 28)), flagged)
-  const isReadable = !(flagged & flags.encrypted) && Object.values(methods).includes(method)
+  const isReadable = !isEncrypted(zip, at) && isPackedAsUsual(zip, at)
   if (name.endsWith('/') || !isReadable || !holds(zip, header, 30, signatures.file)) return null
   const start = header + 30 + zip.readUInt16LE(header + 26) + zip.readUInt16LE(header + 28)
   const packed = zip.subarray(start, start + packedSize)

@@ -3,7 +3,7 @@ import { basename, dirname, join, posix } from 'node:path'
 import { messageOf } from '../../../shared/basics/values'
 import type { SkillImport } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { readZipEntries, realPathOf, samePath } from '../../shell'
+import { closedInZip, readZipEntries, realPathOf, samePath } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
 import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
@@ -73,13 +73,21 @@ async function* importArchive(library: SkillLibrary, path: string): AsyncGenerat
   }
 }
 
+const closedArchive = {
+  encrypted: () => translate('这个文件有密码保护，打不开'),
+  unusual: () => translate('压缩包的压缩方式不常见，打不开。请重新压缩成普通的 zip'),
+}
+
 /** All of it before anything is written: an archive of a few kilobytes can hold gigabytes. */
 async function unpackArchive(path: string): Promise<Map<string, Uint8Array>> {
   const tooLarge = () => new Error(translate('压缩包解开后超过 {0} MB，没有导入', largestArchiveMiB))
   let room = largestArchiveMiB * 1024 * 1024
   if ((await stat(path)).size > 2 * room) throw tooLarge()
+  const zip = await readFile(path)
+  const closed = closedInZip(zip)
+  if (closed) throw new Error(closedArchive[closed]())
   const files = new Map<string, Uint8Array>()
-  for (const { name, unpack } of readZipEntries(await readFile(path))) {
+  for (const { name, unpack } of readZipEntries(zip)) {
     if (name.split('/').some(part => part === '__MACOSX' || part === '..' || skillSkipFolders.has(part))) continue
     const bytes = await unpack(room)
     if (!bytes) throw tooLarge()

@@ -10,6 +10,13 @@ import { importSkillFiles } from './import-skills'
 const zip = (files: Record<string, string>) =>
   zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])))
 
+/** With another number in the only entry of its directory. */
+function markedInZip(zip: Uint8Array, field: number, value: number): Buffer {
+  const bytes = Buffer.from(zip)
+  bytes.writeUInt16LE(value, bytes.readUInt32LE(bytes.length - 6) + field)
+  return bytes
+}
+
 /** Two files of 101 MiB, which claim to be as small as they are packed. */
 function bomb(): Buffer {
   const packed = deflateRawSync(Buffer.alloc(101 * 1024 * 1024), { level: 1 })
@@ -83,15 +90,28 @@ test('a file that fails becomes a line, leaves nothing, and the others still com
     'broken.zip': whole.map((byte, i) => (i >= 38 && i < 48 ? 0xff : byte)),
     'bomb.zip': bomb(),
     'notes.md': '',
+    'locked.zip': markedInZip(whole, 8, 1),
+    'unusual.zip': markedInZip(whole, 10, 12),
     'whole.zip': whole,
   })
-  const paths = ['short.zip', 'none.zip', 'broken.zip', 'bomb.zip', 'notes.md', 'whole.zip'].map(at)
+  const paths = [
+    'short.zip',
+    'none.zip',
+    'broken.zip',
+    'bomb.zip',
+    'notes.md',
+    'locked.zip',
+    'unusual.zip',
+    'whole.zip',
+  ].map(at)
   expect((await importSkillFiles(library, paths)).errors).toEqual([
     'short.zip：不是有效的 zip 文件',
     'none.zip：压缩包里没有找到 SKILL.md',
     expect.stringMatching(/^broken\.zip：/),
     'bomb.zip：压缩包解开后超过 200 MB，没有导入',
     'notes.md：这个文件夹里没有 SKILL.md',
+    'locked.zip：这个文件有密码保护，打不开',
+    expect.stringMatching(/^unusual\.zip：压缩包的压缩方式不常见/),
   ])
   expect(readdirSync(at('skills'))).toEqual(['whole'])
 })
