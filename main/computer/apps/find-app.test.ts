@@ -25,7 +25,7 @@ const running = appsOn(true).groupWindowsByApp([
   windowOf('wxwork', 0, { desc: 'WeCom' }),
   windowOf('qqmusic'),
   windowOf('qqnt'),
-  windowOf('sheets', 0, { title: 'Budget 2026' }),
+  windowOf('sheets', 0, { title: 'Budget 2026 - Sums' }),
   windowOf('chrome', 0, { pid: 7 }),
 ])
 
@@ -33,7 +33,9 @@ test.each([
   ['企业微信', 'wxwork.exe'],
   ['QQ', 'qqnt.exe'],
   ['qq音乐', 'qqmusic.exe'],
-  ['budget', 'sheets.exe'], // whatever runs comes first
+  ['2026', 'sheets.exe'],
+  ['sums', 'sheets.exe'],
+  ['budget', 'budget.exe'], // a document of that name is no obstacle
   ['photo-lab', 'photo lab.exe'],
   ['设置', 'systemsettings.exe'],
   ['deep', undefined],
@@ -79,6 +81,8 @@ test('on Linux a program is found by its name in any language, with what starts 
   const found = (name: string) => findApp(name, [], entries)
   expect(await found('计算器')).toMatchObject({ key: 'org.sums', launch: '/opt/my sums/run', args: ['--at=5%'] })
   expect(await found('office words')).toMatchObject({ key: 'office-words', launch: 'office', args: ['--words'] })
+  entry('calculus', 'Name=Password Vault', 'Exec=vault')
+  expect(await found('word')).toMatchObject({ name: 'Office Words' })
   expect(await found('cells')).toMatchObject({ key: 'office-cells', name: 'Office Cells', running: false })
   expect([await found('secret'), await found('画图软件'), await found('dim')]).toEqual([
     undefined,

@@ -23,11 +23,19 @@ export interface InstalledApps {
   list(): Promise<InstalledApp[]>
 }
 
+const betweenWords = /[\s_\-.·・()（）]+/g
+
 export function normalizeAppName(name: string): string {
-  return withoutExe(name).replace(/[\s_\-.·・()（）]/g, '')
+  return withoutExe(name).replace(betweenWords, '')
 }
 
-/** The app that somebody means by a name: a running one, else an installed one, else one that Windows always has. */
+/** How well an app fits a name. From `named` on, it is the one that is meant. */
+const fits = { exactly: 6, named: 5, byWords: 4, byStart: 3, byLetters: 2, byTitle: 1 }
+
+/**
+ * The app that somebody means by a name: a running one, else an installed one, else one that Windows always has. A
+ * running one that merely has the name in its own, or in a title, is no obstacle to the app that is called so.
+ */
 export async function findApp(
   name: string,
   running: AppGroup[],
@@ -38,23 +46,24 @@ export async function findApp(
   const known = knownApps.find(app => app.name.test(name))
 
   function likeness(key: string, ...names: string[]): number {
-    const own = names.map(normalizeAppName)
-    if (own.includes(wanted)) return 4
-    if (known?.programs.includes(key)) return 3
-    const overlaps = (one: string) =>
-      one.length >= 2 && (one.includes(wanted) || (wanted.length >= 3 && wanted.includes(one)))
-    return own.some(overlaps) ? 2 : 0
+    if (names.some(own => normalizeAppName(own) === wanted)) return fits.exactly
+    return known?.programs.includes(key) ? fits.named : Math.max(...names.map(own => overlap(own, name)))
   }
-  const inTitle = ({ wins }: AppGroup) =>
-    wanted.length >= 2 && wins.some(({ title }) => normalizeAppName(title).includes(wanted))
-
-  const open = best(running, group => likeness(group.app.key, group.app.name, group.app.key) || Number(inTitle(group)))
-  if (open) return { ...open.app, running: true }
+  function inTitles({ wins }: AppGroup): number {
+    const titles = wins.map(({ title }) => normalizeAppName(title))
+    if (titles.some(title => title.endsWith(wanted))) return fits.named // after a document's name stands the app's
+    return wanted.length >= 2 && titles.some(title => title.includes(wanted)) ? fits.byTitle : 0
+  }
+  const open = best(running, group => Math.max(likeness(group.app.key, group.app.name, group.app.key), inTitles(group)))
+  if (open && open.fit >= fits.named) return { ...open.one.app, running: true }
   const isWanted = (other: string) => normalizeAppName(other) === wanted
   const app = best(await installed.list(), ({ key, name, calledAlso }) =>
-    Math.max(likeness(key, name), calledAlso?.some(isWanted) ? 3 : 0),
+    Math.max(likeness(key, name), calledAlso?.some(isWanted) ? fits.named : 0),
   )
-  if (app) return { ...app, running: false }
+  const isInstalled = !!app && app.fit >= fits.named
+  const isOfWindows = !!known?.start && installed.onWindows
+  if (open && !isInstalled && !isOfWindows) return { ...open.one.app, running: true }
+  if (app) return { ...app.one, running: false }
   if (!known?.start || !installed.onWindows) return undefined
   const exe = win32.join(process.env.SystemRoot || 'C:\\Windows', 'System32', known.start)
   return {
@@ -79,8 +88,21 @@ export async function standIns(names: string[], installed: InstalledApps) {
   return { ofKind, apps: (ofKind ? fitting : others()).slice(0, 10).map(({ name }) => name) }
 }
 
-/** The first of those with the highest score, unless that is nought. */
-function best<T>(all: T[], score: (one: T) => number): T | undefined {
-  const scores = all.map(score)
-  return all[scores.indexOf(Math.max(1, ...scores))]
+/** "Calc" is meant by "Office Calc" rather than by "Calculator", and by that rather than by "Recalculate". */
+function overlap(one: string, other: string): number {
+  const [own, wanted] = [one, other].map(normalizeAppName) as [string, string]
+  const isPart = own.length >= 2 && (own.includes(wanted) || (wanted.length >= 3 && wanted.includes(own)))
+  if (!isPart) return 0
+  const [shorter = '', longer = ''] = [one, other]
+    .map(name => ` ${withoutExe(name).replace(betweenWords, ' ').trim()}`)
+    .sort((a, b) => a.length - b.length)
+  if (`${longer} `.includes(`${shorter} `)) return fits.byWords
+  return longer.includes(shorter) ? fits.byStart : fits.byLetters
+}
+
+/** The first of those that fit best. */
+function best<T>(all: T[], fitOf: (one: T) => number): { one: T; fit: number } | undefined {
+  const found = all.map(one => ({ one, fit: fitOf(one) }))
+  const highest = Math.max(...found.map(({ fit }) => fit))
+  return highest > 0 ? found.find(({ fit }) => fit === highest) : undefined
 }
