@@ -120,6 +120,14 @@ test('the tests of a project are found', async () => {
     'FOO=1; tsc',
     'pytest -k "a|b" 2>&1 && ls;',
     'make clean && poetry run pytest',
+    'npm t',
+    'CI=1 npm test',
+    'tox -e py312',
+    'node --import tsx --test',
+    './mvnw test',
+    '.\\gradlew.bat test',
+    '.venv/bin/python manage.py test shop',
+    './node_modules/.bin/vitest run',
   ]
   const others = [
     'ls',
@@ -135,6 +143,10 @@ test('the tests of a project are found', async () => {
     'mvn spring-boot:run',
     './gradlew bootRun',
     'pytest --version',
+    './make-slides.py',
+    'python manage.py runserver',
+    'tox -l',
+    'node test.js',
   ]
   expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
 })

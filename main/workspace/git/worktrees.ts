@@ -76,6 +76,8 @@ export function enterWorktree(worktree: Worktree): Promise<boolean> {
 }
 
 async function addWorktree(top: string, base: string, name: string): Promise<Worktree | { error: string }> {
+  // It may itself be a worktree, and have been removed since: its agent was stopped, and this call goes on.
+  if (!(await isThere(join(top, '.git')))) return { error: `the repository of "${top}" is gone` }
   const parent = join(top, worktreesDir)
   if (leadsAway(top, worktreesDir)) return { error: `${parent} is a link, or lies in one` }
   try {
