@@ -131,16 +131,20 @@ async function hasPythonTests(folder: string): Promise<boolean> {
 /** They start, publish or tidy the project, and tell nothing of whether it works. */
 const startingGoals = 'run|bootRun|spring-boot:run|start|serve|dev|deploy|format|fmt|-n'
 
+/** Settings for one command, and the folder of its program, as in `CI=1 .venv/bin/pytest`. */
+const beforeProgram = '(?:\\w+=\\S* )*(?:[\\w.~:/\\\\-]*[/\\\\](?=\\w+(?:\\.exe|\\.cmd|\\.bat)?(?: |$)))?'
+
 const checkCommand = new RegExp(
-  `^(?:${[
-    '(?:npm|pnpm|yarn|bun) (?:run )?(?:test|build|lint|check|typecheck|type-check)',
-    'npx (?:jest|vitest|tsc|eslint|mocha)',
-    `${pythonRunner}(?:python3?|py(?: -3)?) -m (?:pytest|unittest|py_compile|compileall|mypy)`,
-    `${pythonRunner}(?:pytest|mypy|ruff(?! format)|flake8|pylint)|tsc|eslint`,
+  `^${beforeProgram}(?:${[
+    '(?:npm|pnpm|yarn|bun) (?:run )?(?:test|build|lint|check|typecheck|type-check)|npm (?:t|tst)',
+    '(?:(?:npx|pnpm|yarn|bunx) )?(?:jest|vitest|tsc|eslint|mocha)|node (?:-\\S+ (?:[^-\\s]\\S* )?)*--(?:run )?test',
+    `${pythonRunner}(?:python3?(?:\\.exe)?|py(?: -3)?) -m (?:pytest|unittest|py_compile|compileall|mypy|tox)`,
+    `${pythonRunner}(?:python3?(?:\\.exe)?|py(?: -3)?) \\S*manage\\.py (?:test|check)`,
+    `${pythonRunner}(?:pytest|mypy|ruff(?! format)|flake8|pylint|tox(?! (?:-l|-a|list)\\b))`,
     'cargo (?:test|check|build|clippy)',
     'go (?:test|build|vet)',
     'dotnet (?:test|build)',
-    `(?:mvn|gradle|(?:\\./)?gradlew|make)(?! (?:-v|clean|install|help|tasks)$)(?! (?:${startingGoals})(?: |$))`,
+    `(?:mvnw?|gradlew?|make)(?:\\.cmd|\\.bat)?(?! (?:-v|clean|install|help|tasks)$)(?! (?:${startingGoals})(?: |$))`,
   ].join('|')})\\b(?!.* --(?:version|help|init|collect-only)\\b)`,
   'i',
 )
