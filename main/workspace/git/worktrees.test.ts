@@ -93,6 +93,18 @@ test.skipIf(lacks.git)('a worktree stays as long as another agent has its own in
   expect(git('branch', '--list', 'tavrin/*')).toBe('')
 })
 
+test.skipIf(lacks.git)('none is made in a worktree that is removed meanwhile', async () => {
+  const { space, git } = repository()
+  git('init', '-q')
+  git(...author, 'commit', '-q', '--allow-empty', '-m', 'First')
+  const outer = await make(space.root, 'agent-1')
+  git('config', 'core.sshCommand', 'ssh')
+  const approve = async () => !(await settleWorktree(outer)).kept
+  const made = await createWorktree(outer.dir, 'agent-2', { mode: 'ask', approve })
+  expect(made).toEqual({ error: `the repository of "${outer.dir}" is gone` })
+  expect(readdirSync(space.path('.claude/worktrees'))).toEqual(['.gitignore'])
+})
+
 test.skipIf(lacks.git)('a worktree that git makes, though it calls that a failure, is gone again', async () => {
   const { space, git } = repository()
   git('init', '-q')
