@@ -34,10 +34,12 @@ export const interactiveRoles = new Set([
   ...'button link slider tab option treeitem menuitem menuitemcheckbox menuitemradio'.split(' '),
 ])
 
+const writable = '[contenteditable]:not([contenteditable=false])'
+
 /** Whatever has a number in every page. */
 export const actionable = [
   'a[href], button, summary, input:not([type=hidden]), select, textarea, [onclick], [tabindex="0"]',
-  '[contenteditable]:not([contenteditable=false])',
+  writable,
   ...[...interactiveRoles].map(role => `[role=${role}]`),
 ].join()
 
@@ -63,10 +65,19 @@ export function shownText(element: Element | null | undefined): string {
   return element && 'innerText' in element ? String(element.innerText) : ''
 }
 
-/** What can be written on in a frame: mail services and forums keep their editors in one. Null in those of other sites. */
+/**
+ * What can be written on in a frame: mail services and forums keep their editors in one. Null in those of other sites,
+ * and where a press on the middle of the frame would do something else.
+ */
 export function pageToWrite(frame: Element): HTMLElement | null {
   const page = frame instanceof HTMLIFrameElement ? frame.contentDocument : null
-  return page?.body && (page.designMode === 'on' || page.body.isContentEditable) ? page.body : null
+  if (!page?.body) return null
+  if (page.designMode === 'on' || page.body.isContentEditable) return page.body
+  const middle = page.elementFromPoint(frame.clientWidth / 2, frame.clientHeight / 2)
+  const box = middle?.closest<HTMLElement>(writable)
+  if (box) return box
+  const [only, ...others] = page.querySelectorAll<HTMLElement>(actionable)
+  return only?.matches(writable) && others.every(one => only.contains(one)) ? only : null
 }
 
 export function isVisible(element: HTMLElement): boolean {

@@ -15,6 +15,7 @@ export const prepareType: PageAgent['prepareType'] = (ref, append) => {
   }
   element.focus()
   const page = pageToWrite(element)
+  page?.focus()
   const selection = writingPage().getSelection()
   if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) element.select()
   else if (page || element.isContentEditable) selection?.selectAllChildren(page ?? element)

@@ -5,6 +5,7 @@ import {
   gridCells,
   hrefOf,
   interactiveRoles,
+  pageToWrite,
   parentOf,
   pressedBoxOf,
   roleOf,
@@ -96,7 +97,10 @@ function elementSaying(words: string): Element | undefined {
 
 export function focused(): ElementLocation | null {
   const element = activeElement()
-  return element instanceof HTMLElement && !element.matches('html, body') ? locationOf(element) : null
+  if (!(element instanceof HTMLElement) || element.matches('html, body')) return null
+  const page = pageToWrite(element)
+  const isBesideEditor = page && !page.contains(page.ownerDocument.activeElement) // on a button in the same frame
+  return { ...locationOf(element), ...(isBesideEditor && { role: '' }) }
 }
 
 export function mark(place: ElementPlace | null): void {

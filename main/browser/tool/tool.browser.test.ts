@@ -65,7 +65,7 @@ describe.concurrent('sending and paying', () => {
     const { tab, act, approve } = await visit(`<script>paid = 0</script>
       <form onsubmit="paid++; return false"><input name="coupon"><button>Pay 48 €</button></form>
       <button id="save" onclick="paid++">Save</button>
-      <iframe id="till" srcdoc="<button onclick='parent.paid++'>Pay</button>"></iframe>`)
+      <iframe id="till" srcdoc="<button onclick='parent.paid++'>Pay</button><p contenteditable style='height: 150px'>Wishes"></iframe>`)
     approve.mockResolvedValue(false)
     await act('type', { ref: 1, text: 'a', submit: true })
     expect(approve.mock.lastCall?.[0]).toMatchObject({ pay: true, title: '在网页上提交「Pay 48 €」' })
@@ -82,14 +82,16 @@ describe.concurrent('typing', () => {
     const long = 'a long text that goes on past the middle'
     const { act } = await visit(
       `<input type="email" value="${long}"><textarea>old</textarea><div contenteditable>old</div>
-      <iframe srcdoc="<body contenteditable>old"></iframe>`,
+      <iframe srcdoc="<body contenteditable>old"></iframe><iframe srcdoc="<div contenteditable>old"></iframe>
+      <iframe srcdoc="<button>Send</button><div contenteditable style='height: 90px'>old"></iframe>`,
     )
     await act('type', { ref: 1, text: '!', append: true })
     await act('type', { ref: 2, text: '新\n行' })
-    for (const ref of [3, 4]) await act('type', { ref, text: 'new' })
-    for (const ref of [3, 4]) await act('type', { ref, text: 'er', append: true })
+    for (const ref of [3, 4, 5, 6]) await act('type', { ref, text: 'new' })
+    for (const ref of [3, 4, 5, 6]) await act('type', { ref, text: 'er', append: true })
     const { text } = await act('snapshot')
-    expect(text.match(/value=".*"/g)).toEqual([`value="${long}!"`, 'value="新 行"', 'value="newer"', 'value="newer"'])
+    const newer = Array.from({ length: 4 }, () => 'value="newer"')
+    expect(text.match(/value=".*"/g)).toEqual([`value="${long}!"`, 'value="新 行"', ...newer])
   })
 
   test('an empty text clears a field, and no text leaves it as it is', async () => {
