@@ -132,6 +132,8 @@ export interface PlaceLook {
   isNext?(i: number, count: number): boolean
   /** It is one line high, and has this height for two: nothing lies below. */
   secondLine?: number
+  /** By how much it is wider than its people drew it, like others. */
+  wider?: number
   /** Of the title of a cover: after a free line, who speaks stands there, too. */
   hasSpeaker?: boolean
   /** A field is drawn around it alone, and its words stand in the middle of that. */

@@ -261,8 +261,10 @@ const wanted: Partial<Record<PlaceLook['kind'], string>> = {
 const isLike = (look: PlaceLook) => (other: PlaceLook) =>
   other.kind === look.kind &&
   other.levels[0]?.size === look.levels[0]?.size &&
-  Math.abs(other.box.w - look.box.w) < 12 &&
+  Math.abs(drawnWidth(other) - drawnWidth(look)) < 12 &&
   Math.abs(other.box.h - look.box.h) < 12
+
+const drawnWidth = ({ box, wider = 0 }: PlaceLook) => box.w - wider
 
 /** Places that are alike have words of one size, also when they are to be larger. */
 function askedFor({ look, asked }: PlacedWords, all: PlacedWords[]): Spread | undefined {

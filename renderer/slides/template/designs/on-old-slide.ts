@@ -43,7 +43,9 @@ export async function onOldSlide(
   const slide = cuts.length > 0 ? readWith(new Map([...straight, ...withCuts])) : drawn
   if (!slide) return undefined
   const isInCapitals = !isOuter && !!content?.title?.caps
-  const inked = slide.places.map(one => {
+  const inked = slide.places.map((drawn, i) => {
+    const { wider } = straight.get(design.places[i]?.order ?? -1) ?? {}
+    const one = wider ? { ...drawn, wider } : drawn
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })

@@ -71,7 +71,7 @@ test('words close the gaps that old icons leave', () => {
   expect(Object.values(before)).toEqual(Array(4).fill({ across: -60 }))
 })
 
-test('a title has the free ground beside it, and a large figure ends before the words', () => {
+test('a title and a label have the free ground beside them, and a large figure ends before the words', () => {
   // Four points of the page to a pixel; a drawing begins at 600.
   const rgba = new Uint8ClampedArray(4 * 240 * 135)
   for (let i = 0; i < 240 * 135; i++) rgba.set(i % 240 < 150 ? [255, 255, 255, 255] : [0, 80, 120, 255], 4 * i)
@@ -82,5 +82,9 @@ test('a title has the free ground beside it, and a large figure ends before the 
   expect(free).toBeGreaterThan(60)
   expect(free).toBeLessThanOrEqual(100)
   expect(widerBy([titleAt(200, 100), ['text', 'l', 510, 100, 80, 60, 14]])).toBe(0)
+  // A label over its text, which begins right below it.
+  const under = (label: Place) => widerBy([label, ['text', 'l', 200, 126, 320, 80, 14]])
+  expect(under(['text', 'l', 200, 100, 120, 24, 14])).toBeGreaterThan(40)
+  expect(under(['text', 'c', 200, 100, 120, 40, 14])).toBe(0)
   expect(correctionsOf([['figure', 'l', 60, 100, 200, 120, 90], titleAt(230, 120)])).toEqual({ 0: { wider: -42 } })
 })

@@ -37,7 +37,7 @@ export function corrections(
     const own = isFigure
       ? besideWords(look, texts)
       : { ...underHead(look, texts), ...inRow(look, texts), ...fromEdge(look) }
-    if (ground && look.kind === 'title') Object.assign(own, overFreeGround(look, looks, ground))
+    if (ground && (look.kind === 'title' || isLabel(look))) Object.assign(own, overFreeGround(look, looks, ground))
     const { across = 0, down = 0 } = closer(look)
     if (across) own.across = (own.across ?? 0) + across
     if (down) own.down = (own.down ?? 0) + down
@@ -46,16 +46,23 @@ export function corrections(
   return new Map(found)
 }
 
-/** A title's place may be no wider than its old words: before new ones take a second line, they go on where nothing is. */
+/** A word or two over the text of a part. */
+const isLabel = (look: PlaceLook) =>
+  look.kind === 'text' && !look.box.turn && alignOf(look) === 'l' && look.box.h < 2 * (look.levels[0]?.size ?? 18)
+
+/**
+ * A title's place may be no wider than its old words, and so that of a label: before new ones take a second line or get
+ * smaller, they go on where nothing is.
+ */
 function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Correction {
-  const { box, outer } = title
+  const { box, outer, kind } = title
   const [align, main, step] = [alignOf(title), ground.main(box), 8]
   if (align === 'r' || title.highlight) return {}
   // On a photograph of the sky, more sky will do.
   const evenness = ground.evenness(box)
   const [least, slack] = evenness < 0.97 ? [evenness - 0.02, 50] : [0.99, 20]
   const color = title.levels[0]?.color ?? '#000000'
-  const others = all.filter(other => other !== title).map(other => around(other.outer, 16))
+  const others = all.filter(other => other !== title).map(other => around(other.outer, 16, kind === 'title' ? 16 : 0))
   const isFree = (x: number) => {
     const strip = { x, y: outer.y, w: 3 * step, h: outer.h }
     return (
@@ -74,7 +81,12 @@ function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Cor
   return align === 'l' ? { wider: more } : { wider: 2 * more, across: -more }
 }
 
-const around = ({ x, y, w, h }: Box, by: number) => ({ x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by })
+const around = ({ x, y, w, h }: Box, aside: number, above: number) => ({
+  x: x - aside,
+  y: y - above,
+  w: w + 2 * aside,
+  h: h + 2 * above,
+})
 
 /** A large number keeps off the words beside it. */
 function besideWords(figure: PlaceLook, texts: PlaceLook[]): Correction {
