@@ -7,7 +7,7 @@ import { plainMarkFont, runsLeftwards, stressRuns } from '../../../../shared/sli
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
-import type { TextStyle } from '../pieces/text'
+import { mailAddress, type TextStyle } from '../pieces/text'
 
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress'>
 
@@ -71,8 +71,14 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
   const heads = lines.filter(({ level }) => level === 0)
   const isNumbered =
     kind === 'content' && heads.length > 1 && heads.every(({ text }, i) => text.trim().startsWith(`${i + 1}. `))
-  return ({ level }) => isSentence || (isNumbered && level === 0)
+  // Whom to ask is no point among the others.
+  const last = heads.at(-1)
+  const isLastContact = heads.length > 2 && last === lines.at(-1) && heads.filter(isContact).length === 1
+  const contact = levels[0]?.mark && last && isLastContact && isContact(last) ? last : undefined
+  return line => isSentence || (isNumbered && line.level === 0) || line === contact
 }
+
+const isContact = ({ text }: Line) => text.length < 120 && mailAddress.test(text)
 
 /** The words of a line say themselves where they look otherwise than the first line. */
 function runsFor({ bullets }: ColumnContent, lines: Line[], look: PlaceLook, context: WordsContext) {

@@ -253,6 +253,23 @@ test.each([
   expect([...xml.matchAll(/marL="(\d+)"/g)].map(([, one]) => Number(one))).toEqual([250_000, indent, 250_000])
 })
 
+test('whom to ask is no point among others, in the file as in its picture', async () => {
+  const mark = '<a:pPr marL="250000" indent="-250000"><a:buFont typeface="Arial"/><a:buChar char="•"/></a:pPr>'
+  const old = `<a:p>${mark}<a:r><a:t>Old</a:t></a:r></a:p>`
+  const marksOf = async (...points: string[]) => {
+    const { paras, xml } = await pointsOnSlide(old, points)
+    const written = [...xml.matchAll(/marL="(\d+)".*?<(?:a:)?bu(None|Font)/g)]
+    return paras.map(({ inherited }, i) => [!!inherited?.mark, ...(written[i]?.slice(1) ?? [])])
+  }
+  const [point, plain] = [
+    [true, '250000', 'Font'],
+    [false, '0', 'None'],
+  ]
+  const contact = 'Questions: ann@example.org'
+  expect(await marksOf('Vote', 'Sign', contact)).toEqual([point, point, plain])
+  expect(await marksOf('Ask bob@example.org', 'Sign', contact)).toEqual([point, point, point])
+})
+
 test("who speaks stands under the title of a company's cover where the old speaker did", async () => {
   const said = ['Our year', '', 'Anna Owl, MD'].map(text => `<a:r><a:t>${text}</a:t></a:r>`).join('<a:br/>')
   const title = shape(xfrm([40, 100, 800, 100]), `<p:txBody><a:bodyPr anchor="ctr"/><a:p>${said}</a:p></p:txBody>`)

@@ -138,7 +138,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     space.append(value)
     return space
   }
-  const paragraphs = text.paras.map(({ runs, inherited, isTurned, before = 0, level }, i) => {
+  const paragraphs = text.paras.map(({ runs, inherited, isTurned, isUnmarked, before = 0, level }, i) => {
     const { paragraph, run } = level ? subPoint : others?.isOther(i, text.paras.length) ? others : first
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
@@ -155,6 +155,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
       if (pitch) pitch.after(...spaces)
       else settings.prepend(...spaces)
     }
+    if (isUnmarked) withoutMark(settings, make('buNone'))
     written.append(settings)
     for (const one of runs) {
       for (const [i, line] of one.text.split('\n').entries()) {
@@ -183,6 +184,14 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const warp = child(settings, 'prstTxWarp')
   if (warp) warp.after(smaller)
   else settings.prepend(smaller)
+}
+
+function withoutMark(settings: Element, none: Element): void {
+  for (const name of ['marL', 'indent']) settings.setAttribute(name, '0')
+  for (const old of children(settings)) if (/^bu[A-Z]/.test(old.localName)) old.remove()
+  const next = children(settings, 'tabLst', 'defRPr', 'extLst')[0]
+  if (next) next.before(none)
+  else settings.append(none)
 }
 
 function inColor(look: Element, color: string): void {
