@@ -33,6 +33,8 @@ export interface LayoutResult {
   page: Box
   /** Each begins "slide <n> (<layout>): ". */
   warnings: string[]
+  /** What is drawn otherwise than the model may expect, begun in the same way. */
+  notes: string[]
   theme: DeckTheme
   /** The template's own slides that lie under some of ours, by their part names. */
   copies?: Record<string, TemplateCopy>

@@ -82,7 +82,7 @@ export async function makeDeck(
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings,
-    notes: [...normalized.notes, ...notes],
+    notes: [...normalized.notes, ...notes, ...laid.notes],
   }
 }
 

@@ -41,6 +41,7 @@ function plainWindow(): SlidesWindow {
     slides: deck.slides.map(slide => ({ els: elementsOf(slide) })),
     page: usualPage,
     warnings: [],
+    notes: [],
     theme: pickDeckTheme(deck),
   })
   const shown = { parts: [{ index: 0, x: corner.x, y: corner.y, width: corner.w, height: corner.h }], broken: [] }

@@ -62,6 +62,8 @@ export interface LayoutContext {
   today: Date
   /** Tells the model what it should change. The slide is drawn all the same. */
   warn(text: string): void
+  /** Tells it what is drawn otherwise than it may expect, and right so. */
+  explain(text: string): void
 }
 
 /** Where content may stand. Its top depends on the title. */

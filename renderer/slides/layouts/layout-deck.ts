@@ -40,7 +40,7 @@ export function layoutDeck(
 ): LayoutResult {
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
-  const result: LayoutResult = { slides: [], page, warnings: [], theme }
+  const result: LayoutResult = { slides: [], page, warnings: [], notes: [], theme }
   const shared = {
     m,
     theme,
@@ -70,8 +70,9 @@ export function layoutDeck(
     const own = { build: !!slide.build, isLast: ends.isLast, part, mark, html: housed.html, design }
     const layIn = (frame?: TemplateFrame, { titleSize, pointGap, down = 0 }: Evened = {}): Attempt => {
       const warnings: string[] = []
+      const notes: string[] = []
       const copies = frame?.copy ? [frame.copy] : []
-      const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
+      const tellIn = (list: string[]) => (text: string) => list.push(`slide ${i + 1} (${slide.layout}): ${text}`)
       const inFrame = {
         frame: clearOfLine(frame, slide),
         contentFrame: contentFrameOf(slide, frame, page),
@@ -80,9 +81,16 @@ export function layoutDeck(
         pointGap,
         design: design && down ? withTitleLower(design, down) : design,
         keep: (copy: TemplateCopy) => copies.push(copy),
-        warn,
+        warn: tellIn(warnings),
+        explain: tellIn(notes),
       }
-      return { frame, warnings, copies, laid: wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame }) }
+      return {
+        frame,
+        warnings,
+        notes,
+        copies,
+        laid: wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame }),
+      }
     }
     const { words } = template?.content.date ?? {}
     const date = words !== undefined && design?.date ? { ...design.date.box, words } : undefined
@@ -92,9 +100,10 @@ export function layoutDeck(
     const attempt = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
     drafts.push({ ...attempt, slide, design, again: evened => layIn(attempt.frame, evened) })
   }
-  for (const { copies, warnings, laid } of template ? inOneRhythm(drafts, page, m) : drafts) {
+  for (const { copies, warnings, notes, laid } of template ? inOneRhythm(drafts, page, m) : drafts) {
     result.slides.push(withOwnSigns(laid, { ...shared, zero }))
     result.warnings.push(...warnings)
+    result.notes.push(...notes)
     for (const copy of copies) result.copies = { ...result.copies, [copy.id]: copy }
   }
   m.done()
@@ -145,6 +154,7 @@ interface Attempt {
   frame?: TemplateFrame
   laid: LaidSlide
   warnings: string[]
+  notes: string[]
   /** What it takes from the template's own slides. */
   copies: TemplateCopy[]
 }

@@ -22,7 +22,7 @@ const deck: DeckSpec = {
   ],
 }
 
-/** How many boxes each slide has, and the colour of the first card's title. */
+/** How many boxes each slide has, the colour of the first card's title, and how many notes the model gets. */
 const drawnWith = (...boxes: string[]) => drawnOn(deck, {}, ...boxes)
 
 async function drawnOn(deck: DeckSpec, own: Partial<DeckTheme>, ...boxes: string[]) {
@@ -35,30 +35,31 @@ async function drawnOn(deck: DeckSpec, own: Partial<DeckTheme>, ...boxes: string
   const theme = { ...template.content.theme, ...own }
   template.content.theme = theme
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
-  const { slides } = layoutDeck(deck, theme, new Map(), options)
+  const { slides, notes } = layoutDeck(deck, theme, new Map(), options)
   const title = slides[0]?.els.find(({ name }) => name === 'Card Title')
   return [
     slides.map(({ els }) => els.filter(one => one.t === 'rect' && !one.tpl).length),
     title?.t === 'text' && title.color,
+    notes.length,
   ]
 }
 
 test('where a house has no boxes, only steps that would be small beside each other have some, and their headings are those of its columns', async () => {
-  expect(await drawnWith()).toEqual([[0, 0, 0, 5], '#C05010'])
+  expect(await drawnWith()).toEqual([[0, 0, 0, 5], '#C05010', 0])
   const cards = [40, 500].map(x => block([x, 130, 420, 300], 'E0E8F0'))
-  expect(await drawnWith(...cards)).toEqual([[3, 1, 2, 5], expect.any(String)])
+  expect(await drawnWith(...cards)).toEqual([[3, 1, 2, 5], expect.any(String), 0])
 })
 
-test('steps in whole sentences are numbered points where a house without boxes writes points with others below them', async () => {
+test('steps in whole sentences are numbered points where a house without boxes writes points with others below them, and the model hears why', async () => {
   const boxesWith = async (text: string, hasHeadedPoints: boolean) => {
     const steps = ['Look', 'Turn', 'Swoop', 'Grab', 'Eat'].map(label => ({ label, text }))
-    const [counts] = await drawnOn(
+    const [counts, , notes] = await drawnOn(
       { ...deck, slides: [{ layout: 'pipeline', title: 'Who', steps }] },
       { hasHeadedPoints },
     )
-    return counts
+    return [counts, notes]
   }
-  expect(await boxesWith('They hunt', true)).toEqual([0])
-  expect(await boxesWith('in the dark', true)).toEqual([5])
-  expect(await boxesWith('They hunt', false)).toEqual([5])
+  expect(await boxesWith('They hunt', true)).toEqual([[0], 1])
+  expect(await boxesWith('in the dark', true)).toEqual([[5], 0])
+  expect(await boxesWith('They hunt', false)).toEqual([[5], 0])
 })

@@ -19,6 +19,7 @@ export function partsAsPoints(
   parts: Part[],
   context: LayoutContext,
 ): Placed {
+  context.explain("its parts are points, as this company's people write them: their slides have no boxes for them")
   const lines = parts.length + parts.filter(({ text }) => text?.trim()).length
   const hasLevels = !!context.frame?.points?.levels[1] && lines <= mostLines
   // French has a space before it.
