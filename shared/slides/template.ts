@@ -44,6 +44,8 @@ export interface TemplateParts extends TemplateDesign {
   designs?: NamedDesign[]
   /** Where most of its slides have a line of their own under the title, in EMU. */
   line?: Box
+  /** Beside a chart, its people write one large figure and a few words on it. */
+  hasFiguresByCharts?: boolean
   /** XML of the styles that its tables refer to. */
   tableStyles?: string
   /** Data URLs of its pictures, by their paths. */

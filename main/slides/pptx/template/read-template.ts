@@ -5,6 +5,7 @@ import { attributeOf } from '../../../../shared/office/xml'
 import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
 import type { NamedDesign, TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { hasFiguresByCharts } from './designs/figures-by-charts'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
@@ -120,6 +121,7 @@ async function readParts(
     // The model chose a picture after it had been told of the designs: these stay as they were.
     designs: withoutShapes(slides, chosenOut, designsIn(used, named, slides, size, [shown[0]?.part, last])),
     line: lineUnderTitles(used, slides, size),
+    hasFiguresByCharts: hasFiguresByCharts(used, slides, size),
     slides: slides.map(slide => withoutPictures(slide, chosenOut, emptyShape)),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
