@@ -77,3 +77,19 @@ test('heads, names and sums are written as in the tables of a house, as far as t
   expect(looksIn(filled)[2]?.[0]).not.toBe('#EEF2F6')
   expect(looksIn({ ...filled, hasBoldTotal: true })[2]?.[0]).toBe('#EEF2F6')
 })
+
+test('sums stand under a line where all words of a house are bold and none of its rows are filled', () => {
+  const rows = ['Was', 'Pumpe', 'Filter', 'Summe'].map((name, i) => ({
+    cells: [name],
+    header: i === 0,
+    hi: i === 3,
+    h: 20,
+  }))
+  const table = { cols: [90], rows } as unknown as TableElement
+  const own = { hasUnderlinedHeads: true, lines: {} }
+  const linesIn = (look: Partial<typeof deckThemes.clarity>) =>
+    rows.map((_, i) => !!tableRowLook(table, i, { ...deckThemes.clarity, ...look }).below)
+  expect(linesIn({ isAllBold: true, table: own })).toEqual([false, false, true, false])
+  expect(linesIn({ table: own })).toEqual([false, false, false, false])
+  expect(linesIn({ isAllBold: true, table: { ...own, onTotal: '#C05000' } })).toEqual([false, false, false, false])
+})

@@ -81,11 +81,15 @@ const namesColumn = ({ cols, rtl }: Pick<TableElement, 'cols' | 'rtl'>) => (rtl 
 function rulesAt(
   { rows }: TableElement,
   index: number,
-  { table, rule, text, accent, line }: DeckTheme,
+  { table, rule, text, accent, line, isAllBold }: DeckTheme,
 ): Partial<Record<'above' | 'below' | 'between' | 'sides', TableRule>> {
   const [isFirst, isLast, isHead] = [index === 0, index === rows.length - 1, !!rows[index]?.header]
-  const { lines } = table ?? {}
+  const { lines, total, onTotal, onHead } = table ?? {}
   if (lines) {
+    // Where all words are bold alike, sums have a line over them.
+    const isBare = !!isAllBold && !lines.rows && !(total ?? onTotal ?? onHead)
+    const isOverSum = isBare && index === rows.length - 2 && !isHead && !!rows.at(-1)?.hi
+    if (isOverSum) return { below: { width: 1.5, color: text } }
     const below = isLast ? lines.below : isHead ? lines.underHead : lines.rows
     return { above: isFirst ? lines.above : undefined, below, between: lines.columns, sides: lines.sides }
   }

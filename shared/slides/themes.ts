@@ -134,6 +134,10 @@ export interface ChartColors {
   quiet?: string
   /** Of that one. */
   picked?: string
+  /** Of all bars of a single series, none of which is marked. */
+  usual?: string
+  /** Their names are in colours, and the bars aren't. */
+  hasColoredNames?: boolean
   /** Around all bars. */
   outline?: TableRule
   /** There are none to learn from yet. */

@@ -32,8 +32,10 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   const colors = (series.length > 1 && theme.chart?.series) || theme.series
   // Who draws a line around white bars has them all so.
   const outlined = theme.chart?.outline && theme.chart.quiet
+  const plain = series.length === 1 ? theme.chart?.usual : undefined
   const usual =
-    (series.length === 1 && (outlined || brightBeside(theme))) || (colors[index % colors.length] ?? theme.accent)
+    plain ??
+    ((series.length === 1 && (outlined || brightBeside(theme))) || (colors[index % colors.length] ?? theme.accent))
   const kind = highlighted(chart)
   const name = kind === 'series' ? series[index]?.name : label
   if (!kind || name === undefined) return usual
@@ -41,26 +43,35 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   if (name === highlight) return pickedColor(chart, theme)
   const { quiet, picked } = theme.chart ?? {}
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
-  if (picked) return usual
-  const beside = besideStress(theme, usual)
+  if (picked || plain) return usual
+  const beside = besidePicked(chart, theme, usual)
   if (beside) return beside
   if (signalOf(chart, theme)) return mainColor(theme)
   return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 
-/** The first in the template's own charts or, on a light page, the usual one, that is no tone of the colour for what counts. */
-function besideStress({ stress, chart, bg }: DeckTheme, usual: string): string | undefined {
-  const isOther = (color: string) => !!stress && hueDistance(color, stress) > 0.08 && colorDistance(color, stress) > 70
-  return [...(chart?.series ?? []), ...(luminance(bg) > 0.5 ? [usual] : [])].find(isOther)
+/** The first in the template's own charts or, beside a colour for what counts, the usual one on a light page: no tone of the picked one. */
+function besidePicked(chart: ColoredChart, theme: DeckTheme, usual: string): string | undefined {
+  const { stress, bg } = theme
+  if (!stress && chart.series.length > 1) return undefined
+  const picked = stress ?? pickedColor(chart, theme)
+  const isOther = (color: string) => hueDistance(color, picked) > 0.08 && colorDistance(color, picked) > 70
+  return [...(theme.chart?.series ?? []), ...(stress && luminance(bg) > 0.5 ? [usual] : [])].find(isOther)
 }
 
 /** Around a bar, where a house draws one. */
 export const outlineOf = ({ chart: { outline } = {} }: DeckTheme) =>
   outline && { stroke: outline.color, 'stroke-width': Math.max(0.75, outline.width) }
 
-/** What a highlight names has it. */
-export const pickedColor = (chart: ColoredChart, theme: DeckTheme) =>
-  theme.chart?.picked ?? theme.stress ?? signalOf(chart, theme) ?? mainColor(theme)
+/** What a highlight names has it, unless the house has all its bars alike and marks their names. */
+export function pickedColor(chart: ColoredChart, theme: DeckTheme): string {
+  const { picked, usual, hasColoredNames } = theme.chart ?? {}
+  const plain = chart.series.length === 1 ? usual : undefined
+  if (plain && hasColoredNames && !picked) return plain
+  const color = picked ?? theme.stress ?? signalOf(chart, theme) ?? mainColor(theme)
+  // Two tones that are hardly told apart would look like a mistake.
+  return plain && colorDistance(color, plain) < 70 ? plain : color
+}
 
 /** The template's own charts do, or, where it has none, its colours are made for it. */
 export const marksOneBar = (theme: DeckTheme) =>
@@ -102,6 +113,9 @@ function houseTone(theme: DeckTheme, place: number): string {
   // On yellow beside black, a tone of either would be a third colour.
   const isOnColor = chroma(theme.bg) > 80 && chroma(main) < 30
   if (isOnColor && place === 0 && contrast('#FFFFFF', theme.bg) >= 1.5) return '#FFFFFF'
+  // A tone of red is pink, which no house with red has.
+  const isRed = hueDistance(main, '#FF0000') < 0.03 && chroma(main) > 120 && chroma(theme.bg) < 20
+  if (isRed) return mixColor(theme.text, theme.bg, place === 0 ? 0.25 : 0.45)
   const [, second = main] = theme.series
   // Gold goes with a dark red, but violet not with a blue.
   const isNear = hueDistance(main, second) < (isWarm(second) ? 0.17 : 0.12)
@@ -133,8 +147,9 @@ function toneOnDark(theme: DeckTheme, place: number): string {
 /** The bar that is picked out may have a colour that a template only has for it: its words are bold, and no more. */
 export function labelWords(
   picked: boolean,
-  { accent, text, table, isAllBold }: DeckTheme,
+  { accent, text, table, chart, stress, isAllBold }: DeckTheme,
   weight = isAllBold ? 700 : undefined,
 ): Words {
+  if (picked && chart?.hasColoredNames) return { fill: stress ?? accent, weight: 700 }
   return picked ? { fill: table ? text : accent, weight: 700 } : { fill: text, weight }
 }

@@ -72,6 +72,25 @@ test('a house in a cool colour has its warm one for what is picked out', () => {
   ])
 })
 
+test('where all bars of a house are alike, the one that counts has the colour for that, or its name does', () => {
+  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
+  const colorsOf = (own: Partial<typeof theme>) =>
+    ['A', 'B'].map(label => seriesColor(chart, { ...theme, accent: '#000000', ...own }, 0, label))
+  const usual = '#000000'
+  expect(colorsOf({ chart: { usual } })).toEqual([usual, usual])
+  expect(colorsOf({ chart: { usual }, stress: '#DD1111' })).toEqual([usual, '#DD1111'])
+  const named = { ...theme, chart: { usual, hasColoredNames: true }, stress: '#DD1111' }
+  expect(colorsOf(named)).toEqual([usual, usual])
+  expect(chartSvg(chart, named, { w: 600, h: 300 }).match(/fill="#DD1111"/g)).toHaveLength(2)
+})
+
+test('beside a red bar, the others have another colour of the house or are grey, but never pink', () => {
+  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
+  const red = { ...theme, accent: '#CC0000', text: '#000000', bg: '#FFFFFF', series: ['#CC0000', '#1F3A57'] }
+  const otherIn = (own: typeof theme.chart) => seriesColor(chart, { ...red, chart: own }, 0, 'A')
+  expect([otherIn({}), otherIn({ series: ['#B3261E', '#3C6E2F'] })]).toEqual(['#BFBFBF', '#3C6E2F'])
+})
+
 test('without an axis, a short unit stands behind the numbers themselves', () => {
   const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [3, 5] }], unit: '%' }
   expect(chartSvg(chart, theme, { w: 600, h: 300 }, { isPlain: true }).match(/\d%/g)).toEqual(['3%', '5%'])

@@ -166,7 +166,9 @@ function tickLabel(tick: number, chart: DrawnChart): string {
 function grid({ chart, isPlain, theme, ticks, x, w, yOf }: Plot): string[] {
   if (isPlain) {
     const y = yOf(0)
-    return [tag('line', { x1: x, y1: y, x2: x + w, y2: y, stroke: theme.line, 'stroke-width': 1 })]
+    // Who draws a line around bars has it below them, too.
+    const stroke = theme.chart?.outline?.color ?? theme.line
+    return [tag('line', { x1: x, y1: y, x2: x + w, y2: y, stroke, 'stroke-width': 1 })]
   }
   return ticks.flatMap((tick, i) => {
     const y = yOf(tick)

@@ -8,9 +8,11 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
   const group = slot * groupShare(chart)
   const share = group / chart.series.length
   const width = 0.88 * share
-  const ofOne = chart.series.length === 1 || highlighted(chart) === 'series'
-  const drawn = chart.series.flatMap(({ values }, s) =>
+  const kind = highlighted(chart)
+  const drawn = chart.series.flatMap(({ name, values }, s) =>
     values.map((value, i) => {
+      const isOfOne = chart.series.length === 1 && chart.labels[i] === chart.highlight
+      const isPicked = kind === 'series' ? name === chart.highlight : !!kind && isOfOne
       const x = left + i * slot + (slot - group) / 2 + (s + 0.06) * share
       const y = Math.min(yOf(0), yOf(value))
       const height = Math.max(1, Math.abs(yOf(value) - yOf(0)))
@@ -24,7 +26,7 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
         fill,
         ...outlineOf(theme),
       })
-      const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(chart, theme), theme, 600)
+      const words = labelWords(isPicked, theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * smallSize) < 0.8 * smallSize)
       const look = {

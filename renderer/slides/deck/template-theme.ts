@@ -141,7 +141,8 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const [main = bg] = fills
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 60 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
-  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, outline, ...habits } = own
+  const { series, picked, usual: alike, outline, ...habits } = own
+  const { quiet = luminance(bg) > 0.5 && !alike ? fills.find(isQuiet) : undefined } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
   const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.2)
   // Beside bars of its own colour, the one that counts would be none.
@@ -149,9 +150,11 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   return {
     // Pale ones are seen, too: each of their bars has its figure.
     series: series && toldApart([...series, ...usual], bg, 1.2).slice(0, 6),
-    ...(isShown && { quiet: isBeside ? quiet : undefined, picked }),
-    outline: isOutlined ? outline : undefined,
     ...habits,
+    ...(isShown && { picked }),
+    quiet: isShown && isBeside ? quiet : undefined,
+    usual: alike && isSeen(alike) ? alike : undefined,
+    outline: isOutlined ? outline : undefined,
   }
 }
 

@@ -9,7 +9,7 @@ import { finished } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
 import { bar, type Layer, layers } from '../pieces/shapes'
 import { paragraph, plain, spaced, textAt } from '../pieces/text'
-import { mainFigure } from '../values/main-figure'
+import { figureOfBar, mainFigure } from '../values/main-figure'
 
 /** Its colour was the template's choice. */
 export const mainFigureName = 'Main Figure'
@@ -45,7 +45,7 @@ function wordsIn(
 ): Layer {
   const { theme, m } = context
   const ground = box?.fill ?? theme.bg
-  const figure = look.figure && mainFigure(takeaway, chart)
+  const figure = look.figure && (mainFigure(takeaway, chart) ?? withFigureOfBar(takeaway, chart, context))
   const own = { font: words.font, bold: words.bold }
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
   if (!look.figure || !figure) {
@@ -70,4 +70,10 @@ function wordsIn(
     textAt(mainFigureName, number, x, y + over, contrast(ink, ground) >= 2.2 ? ink : color),
     textAt('Takeaway', block, x, below, color),
   ]
+}
+
+/** A remark that names several figures, none of which counts most, stays as it is. */
+function withFigureOfBar(takeaway: string, chart: ChartSpec, { languages }: LayoutContext) {
+  const text = /\p{Nd}/u.test(takeaway) ? undefined : figureOfBar(chart, languages.main)
+  return text === undefined ? undefined : { text, rest: takeaway.replaceAll('**', '') }
 }

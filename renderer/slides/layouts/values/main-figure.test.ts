@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChartSpec } from '../../../../shared/slides/deck'
-import { mainFigure } from './main-figure'
+import { figureOfBar, mainFigure } from './main-figure'
 
 const chart: ChartSpec = {
   type: 'bar',
@@ -18,4 +18,10 @@ test.each([
   ['4주차에 390명이 왔어요', '390명', '4주차에 390명이 왔어요'],
 ])('of "%s", what stands large is %s', (remark, text, rest) => {
   expect(mainFigure(remark, chart)).toEqual(text && { text, rest })
+})
+
+test('a remark without a figure has that of the bar that counts over it, as it is written there', () => {
+  expect(figureOfBar({ ...chart, unit: '%' }, 'de-DE')).toBe('1.390 %')
+  expect(figureOfBar({ ...chart, highlight: undefined }, 'de-DE')).toBeUndefined()
+  expect(figureOfBar({ ...chart, series: [...chart.series, ...chart.series] }, 'de-DE')).toBeUndefined()
 })

@@ -1,4 +1,5 @@
 import type { ChartSpec } from '../../../../shared/slides/deck'
+import { formatChartNumber, withUnit } from '../../charts/chart-text'
 
 /** With its sign and unit: "+62%", "R$ 24 milhões", "3,7 mil. Kč", "390명". */
 const figures = new RegExp(
@@ -41,6 +42,14 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
     .trim()
   const goesOn = isFirst && /^\p{L}/u.test(after) && after.length > 8
   return { text: figure.text, rest: goesOn ? after : said.replaceAll('**', '') }
+}
+
+/** What stands large over a remark without any figure: the one of the bar that counts, as it stands there. */
+export function figureOfBar(chart: ChartSpec, lang: string): string | undefined {
+  const { type, series, labels, highlight = '' } = chart
+  const value = series[0]?.values[labels.indexOf(highlight)]
+  if (type === 'line' || series.length > 1 || value === undefined) return undefined
+  return withUnit(formatChartNumber(value, { ...chart, lang }), { ...chart, lang })
 }
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')

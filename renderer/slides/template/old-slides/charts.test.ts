@@ -46,7 +46,7 @@ test('colours that a chart leaves to its theme, the lines around its bars, and b
   expect(colorsOf({ charts: [own.replace('<c:ser>', '<c:style val="4"/><c:ser>')] })).toBeUndefined()
   const lined = `<c:spPr>${fill('FFFFFF')}<a:ln w="9525">${fill('000000')}</a:ln></c:spPr>`
   const bars = chart(lined).replace('<c:ser>', '<c:barChart><c:ser>').replace('</c:ser>', '</c:ser></c:barChart>')
-  expect(colorsOf({ charts: [bars] })).toEqual({ outline: { width: 0.75, color: '#000000' } })
+  expect(colorsOf({ charts: [bars] })).toEqual({ usual: '#FFFFFF', outline: { width: 0.75, color: '#000000' } })
   const drawn = ['#3366CC', '#3366CC', '#00B000'].map(fill => ({ fill, stroke: '#FFFFFF' }))
   expect(colorsOf({ bars: [drawn] })).toEqual({
     ...{ quiet: '#3366CC', picked: '#00B000' },

@@ -8,6 +8,7 @@ import { schemeIn } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, type Node, rootOf, whole } from '../nodes'
 import { placeholdersOf } from '../placeholders'
+import { handDrawnBars } from './hand-drawn-bars'
 
 export function chartColorsOf(
   { slides }: TemplateParts,
@@ -16,7 +17,8 @@ export function chartColorsOf(
 ): ChartColors | undefined {
   const ofLayouts = colorsBesideCharts(layouts)
   if (slides.length === 0) return { isNew: true, quiet: layouts[0] && paleToneIn(layouts[0].context.pal), ...ofLayouts }
-  const found = slides.flatMap(({ charts = [], bars = [], layout }) => {
+  const found = slides.flatMap(slide => {
+    const { charts = [], bars = [], layout } = slide
     const { pal: usual, k } = layoutOf(layout).context
     const written = charts.flatMap(xml => {
       const root = rootOf(xml)
@@ -29,7 +31,9 @@ export function chartColorsOf(
         ...(hasNamesBelow(root) && { hasNamesBelow: true }),
       }
     })
-    return [...written, ...bars.map(colorsOfDrawnBars)]
+    const drawn = charts.length === 0 ? handDrawnBars(slide, layoutOf) : undefined
+    const { hasColoredNames } = drawn ?? {}
+    return [...written, ...bars.map(colorsOfDrawnBars), { ...colorsOfDrawnBars(drawn?.bars ?? []), hasColoredNames }]
   })
   const told = found.map(one => Object.fromEntries(Object.entries(one).filter(([, value]) => value)))
   const colors = Object.assign({}, ...told.toReversed())
@@ -73,10 +77,9 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
   const accents = series.flatMap((_, i) => pal.scheme[`accent${(i % 6) + 1}`] ?? [])
   if (isUnsaid && accents.length > 1) return { series: accents, ...pairIn(accents) }
   if (fills.length > 1) return { series: fills, ...pairIn(fills) }
-  return pickedAmong(
-    series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? [])),
-    fills[0],
-  )
+  const points = series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? []))
+  const { usual, ...colors } = pickedAmong(points, isUnsaid ? accents[0] : fills[0])
+  return usual && descendants(chart, 'barChart').length > 0 ? { usual } : colors
 }
 
 /** Of the eight styles that PowerPoint has for charts in each of its rows, only the second isn't in tones of one colour. */
@@ -97,14 +100,15 @@ function colorsOfDrawnBars(bars: DrawnBar[]): ChartColors {
 }
 
 /** The one bar that counts, among others that are alike. */
-function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'quiet' | 'picked'> {
+function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'quiet' | 'picked' | 'usual'> {
   const timesOf = (color: string) => ofPoints.filter(other => other === color).length
   const singles = [...new Set(ofPoints)].filter(color => timesOf(color) === 1)
   const others = [...new Set(ofPoints.filter(color => !singles.includes(color)))]
   const [quiet = usual, ...more] = others
   const [picked] = singles
   const isOne = singles.length === 1 && more.length === 0
-  return isOne && quiet && picked && picked !== quiet ? { quiet, picked } : {}
+  if (isOne && quiet && picked && picked !== quiet) return { quiet, picked }
+  return singles.length === 0 && more.length === 0 ? { usual: quiet } : {}
 }
 
 /** A line around every bar, in another colour than these. */
