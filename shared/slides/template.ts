@@ -12,6 +12,7 @@ import type {
 } from './elements'
 import type {
   Backings,
+  BlockArrow,
   BoxFinish,
   BulletMark,
   ChartColors,
@@ -23,11 +24,13 @@ import type {
   Plate,
   QuoteLook,
   QuoteWords,
+  SideFrames,
   SideHeads,
   StepLook,
   StrongCards,
   SubheadLook,
   TableLook,
+  TitleBox,
 } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
@@ -94,6 +97,8 @@ export interface DesignFrame {
     pictures: (ImageElement | 'covered' | undefined)[],
     /** Beneath the words, on all else. */
     shade?: RectElement,
+    /** For the boxes that are drawn around its places. */
+    fits?: (FieldFit | undefined)[],
   ): FilledSlide
   /** All that is drawn on that slide beneath the words, the boxes of its places among it. */
   behind?: SlideElement[]
@@ -140,6 +145,8 @@ export interface PlaceLook {
   hasSpeaker?: boolean
   /** A field is drawn around it alone, and its words stand in the middle of that. */
   isInField?: boolean
+  /** What is drawn around it alone, which people made as large as their old words needed. */
+  field?: WordsField
   /** Its lines are breaks of one paragraph. */
   hasOneParagraph?: boolean
   /** On the template's slides, the first of several paragraphs there is bold, and the others aren't. */
@@ -156,6 +163,23 @@ export interface PlaceLook {
   sample: string
   /** In `levels`, too: the words on the template's slides have it, and not their places. */
   own?: OwnLook
+}
+
+export interface WordsField {
+  box: Box
+  /** It is longer than high, and nothing is beside it. */
+  isAlone: boolean
+}
+
+/** How such a box changes for new words, in points of our page. */
+export interface FieldFit {
+  across: number
+  wider: number
+  taller: number
+  down: number
+  /** How far the words themselves are moved. */
+  wordsAcross: number
+  up: number
 }
 
 /** Lengths are in points of our page. */
@@ -361,6 +385,10 @@ export interface TemplateFrames {
   strong?: StrongCards
   finish?: BoxFinish
   figures?: FigureLook
+  titleBox?: TitleBox
+  sideFrames?: SideFrames
+  /** What leads from one thing to the next. */
+  arrow?: BlockArrow
   /** The headings over its columns. */
   subhead?: SubheadLook
   sideHeads?: SideHeads

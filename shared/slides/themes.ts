@@ -73,6 +73,9 @@ export interface DeckTheme {
   panel?: PanelLook
   finish?: BoxFinish
   figures?: FigureLook
+  titleBox?: TitleBox
+  sideFrames?: SideFrames
+  arrow?: BlockArrow
   /** A template without any boxes: figures, parts and remarks stand on the page itself. */
   isOpen?: boolean
   /** The headings that a template has over its columns. */
@@ -272,6 +275,32 @@ export interface PanelLook {
   h?: number
   /** The house has all content in such boxes, and never on the bare page. */
   holdsAll?: boolean
+  /** Its people set the words in the middle of them. */
+  isCentred?: boolean
+  /** They have titles and single messages in them, and all else on the bare page. */
+  isForMessages?: boolean
+}
+
+/** What short titles stand in, where long ones don't. */
+export interface TitleBox extends Pick<PanelLook, 'radius' | 'stroke' | 'strokeW'> {
+  fill?: string
+  /** Of the longest that does. */
+  letters: number
+  /** From its edge to the words, as shares of their size. */
+  beside: number
+  above: number
+}
+
+/** What two sides stand in, each with an outline in a colour of its own. */
+export interface SideFrames extends Pick<PanelLook, 'radius' | 'strokeW'> {
+  colors: [string, string]
+}
+
+/** Short thick arrows. */
+export interface BlockArrow {
+  fill: string
+  stroke?: string
+  strokeW?: number
 }
 
 /** What a template's boxes have beside their colour. */
@@ -340,6 +369,8 @@ export interface StepLook {
   isBold: boolean
   align?: 'c'
   size: number
+  /** They are discs with the name of each, and all else is said below. */
+  areDiscs?: boolean
   /** The colour of thin arrows between them. */
   arrow?: string
   /** Their words stand in boxes below. */

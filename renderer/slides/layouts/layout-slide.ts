@@ -63,13 +63,18 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   html: layoutHtmlSlide,
 }
 
-export function layoutSlide(slide: SlideSpec, context: LayoutContext): Placed {
+/** What a company has on the bare page, where its boxes are only for titles and messages. */
+const onPage: SlideLayout[] = ['metrics', 'cards', 'pipeline', 'comparison', 'two-column', 'timeline']
+
+export function layoutSlide(slide: SlideSpec, around: LayoutContext): Placed {
+  const isBare = !!around.theme.panel?.isForMessages && onPage.includes(slide.layout)
+  const context = isBare ? { ...around, theme: { ...around.theme, panel: undefined, isOpen: true } } : around
   const layout = lookUp<unknown>(layouts, slide.layout) as Layout<SlideLayout> | undefined
   if (!layout) return { els: [] }
   // Points have theirs in their own size.
   if (!slide.kicker || slide.layout === 'bullets') return layout(slide, context)
   const { contentFrame } = context
-  const takeaway = takeawayBox(slide.kicker, standsOpen(context) ? usualSize(context) : 17, contentFrame, context)
+  const takeaway = takeawayBox(slide.kicker, standsOpen(context) ? usualSize(context) : 17, contentFrame, around)
   const bottom = contentFrame.bottom - takeaway.taken
   const { els, bare } = layout(slide, { ...context, contentFrame: { ...contentFrame, bottom } })
   const last = Math.max(0, ...els.map(({ step = 0 }) => step))

@@ -163,6 +163,7 @@ function measureCards(
   largest: number,
   { m, theme }: LayoutContext,
 ) {
+  const align = theme.panel?.isCentred && !pictureH ? 'c' : undefined
   const isLed = !pictureH && !theme.bar && cards.every(goesOnFromTag)
   // A short title under a label is its value, and leads as a figure does.
   const areValues = !isLed && !pictureH && cards.every(card => isLabel(card.tag) && card.title.length <= 16)
@@ -177,10 +178,10 @@ function measureCards(
     ? { ...heading, size: 30, line: 38 }
     : { ...spaced(areValues ? Math.max(14, size - 2) : size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
   const titlesAt = (size: number) =>
-    cards.map(card => m.words(card.title, w, { ...subheadStyle(theme), ...spaced(size, 1.32) }))
+    cards.map(card => m.words(card.title, w, { ...subheadStyle(theme), ...spaced(size, 1.32), align }))
   const areLines = (titles: TextBlock[]) => titles.every(({ h, line }) => h <= line + 1)
   const leadStyle = (size: number) => ({ ...spaced(size, 1.3), bold: true })
-  const leadsAt = (size: number) => cards.map(({ tag = '' }) => m.text(plain(tag.trim()), w, leadStyle(size)))
+  const leadsAt = (size: number) => cards.map(({ tag = '' }) => m.text(plain(tag.trim(), align), w, leadStyle(size)))
   const [leads, isLeading] = shrinkToFloor({ from: 1.7 * size, to: 1.2 * size, step: 0.5 }, leadsAt, areLines)
   const labelStyle = isLed && isLeading ? leadStyle(leads[0]?.size ?? size) : usualLabel
   // One that is a little too long for a line makes them all a little smaller.
@@ -196,9 +197,9 @@ function measureCards(
   const tagOf = ({ tag }: Card, i: number) => tag?.trim() ?? counted(i)
   const measured = cards.map((card, i) => ({
     image: card.image,
-    label: m.text(plain(tagOf(card, i)), w, labelStyle),
+    label: m.text(plain(tagOf(card, i), align), w, labelStyle),
     title: titles[i] ?? m.text([], w, labelStyle),
-    text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
+    text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent, align }),
   }))
   const tagH = tallest(measured.map(({ label }) => label))
   const labelH = tagH && tagH + (numbered ? 8 : 6)

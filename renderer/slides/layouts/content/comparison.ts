@@ -1,5 +1,6 @@
+import { channelsOf } from '../../../../shared/slides/colors'
 import type { TextPara } from '../../../../shared/slides/elements'
-import type { BulletMark, DeckTheme, SideHeads } from '../../../../shared/slides/themes'
+import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../shared/slides/themes'
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
@@ -9,7 +10,9 @@ import { underTitle } from '../pieces/slide-title'
 import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, textAt } from '../pieces/text'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
-  const { m, theme } = context
+  const { m } = context
+  const frames = slide.columns.length === 2 ? context.theme.sideFrames : undefined
+  const theme = frames ? inFrames(frames, context.theme) : context.theme
   const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
@@ -40,7 +43,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
         points: m.text(
           areTexts
             ? column.points.map(point => paragraph(point, theme.accent))
-            : pointsOf(column.points, size, below, theme),
+            : pointsOf(column.points, size, below, theme, frames && theme.text),
           inner - inset,
           spaced(size, 1.36),
         ),
@@ -56,7 +59,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   if (!fits) context.warn('too much text in the columns')
 
   const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
-  const h = context.frame && !theme.isOpen ? boxHeight(needed, most) : needed
+  // Frames hold their words as closely as people draw them.
+  const h = context.frame && !theme.isOpen && !frames ? boxHeight(needed, most) : needed
   const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : 0.36)
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14
@@ -65,6 +69,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
     const fill = columns.length > inTurns.length ? theme.bar?.fill : inTurns[i]
+    const stroke = frames && frameColor(frames, i, columns)
     return withStep(
       i + 1,
       context,
@@ -73,7 +78,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
         0,
         theme,
         12,
-        outlineBelow(fill, theme.bar) ?? (good && { stroke: theme.accent, strokeW: 1.5 }),
+        (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
+          (good && { stroke: theme.accent, strokeW: 1.5 }),
       ),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
       headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, fill),
@@ -86,7 +92,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             x,
             y + aboveWords - 12,
             theme,
-            sides?.colors[isBetter(i) ? 1 : 0] ??
+            stroke ??
+              sides?.colors[isBetter(i) ? 1 : 0] ??
               (theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text),
           ),
         textAt(areTexts ? 'Card Text' : 'Points', points, x + inset, y + aboveWords + headH + apart, theme.text),
@@ -94,6 +101,24 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     )
   })
   return { els: layers(title, panels) }
+}
+
+/** As a company's people draw two sides: on the page's own colour, each in an outline of another one. */
+function inFrames({ radius }: SideFrames, theme: DeckTheme): DeckTheme {
+  return { ...theme, isOpen: false, bar: undefined, panel: { fills: [theme.bg], radius } }
+}
+
+/** Green is for the better one. */
+function frameColor({ colors }: SideFrames, i: number, columns: { good?: boolean }[]): string {
+  const green = colors.find(isGreen)
+  const areTold = columns.filter(({ good }) => good).length === 1
+  if (!green || !areTold) return colors[i % 2] ?? ''
+  return (columns[i]?.good ? green : colors.find(color => color !== green)) ?? green
+}
+
+function isGreen(color: string): boolean {
+  const [red = 0, green = 0, blue = 0] = channelsOf(color)
+  return green > 1.2 * red && green > 1.2 * blue
 }
 
 interface Habits {
@@ -114,7 +139,15 @@ function headOf(heading: string | undefined, { sides, below }: Habits): TextPara
   return words?.trim() ? [paragraph(words, undefined, below && { bullet: true })] : []
 }
 
-function pointsOf(points: string[], size: number, below: Habits['below'], theme: DeckTheme): TextPara[] {
-  const marked = below && { mark: below.text, markColor: below.color, markAt: 0, indent: Math.round(1.3 * size) }
+function pointsOf(
+  points: string[],
+  size: number,
+  below: Habits['below'],
+  theme: DeckTheme,
+  markColor: string | undefined,
+): TextPara[] {
+  const marked = below
+    ? { mark: below.text, markColor: below.color, markAt: 0, indent: Math.round(1.3 * size) }
+    : markColor && { markColor }
   return bulletParas(points, theme.accent, Math.round(size * 0.6)).map(point => ({ ...point, ...marked }))
 }

@@ -11,7 +11,8 @@ import { arrow, type Layer, line, type Point, withStep } from '../pieces/shapes'
 import { upToTitle } from '../pieces/slide-title'
 import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { countedSteps } from './counted-steps'
-import { boxAt, type Drawn, fillOf, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
+import { inDiscs } from './disc-steps'
+import { arrowBetween, boxAt, type Drawn, fillOf, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
 
 /** None where these words don't go into the company's shapes. */
 export function houseSteps(steps: Step[], room: Box, title: SlideElement[], context: LayoutContext): Drawn | undefined {
@@ -23,6 +24,7 @@ export function houseSteps(steps: Step[], room: Box, title: SlideElement[], cont
     const [shapes, bottom] = countedSteps(steps, room, largest, look, counted, context) ?? []
     return bottom === undefined ? undefined : [shapes, bottom]
   }
+  if (look.areDiscs) return inDiscs(steps, room, look, context)
   return inBestRows(steps.length, room, upToTitle(room, title, context), (perRow, room) =>
     look.tip > 0 ? inArrows(steps, perRow, room, look, context) : inBoxes(steps, perRow, room, largest, look, context),
   )
@@ -158,7 +160,7 @@ function inBoxes(
   const { m, theme } = context
   const count = steps.length
   const rows = Math.ceil(count / perRow)
-  const gap = perRow > 4 ? 26 : 34
+  const gap = perRow > 4 ? 26 : context.theme.arrow && !look.arrow ? 48 : 34
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * rowGap) / rows
   const inset = rows > 1 ? 16 : 8 + (look.strokeW ?? 0)
@@ -203,7 +205,7 @@ function inBoxes(
       i + 1,
       context,
       i % perRow > 0
-        ? arrow([x + 6 - gap, top + h / 2], [x - 6, top + h / 2], color, 1.5)
+        ? arrowBetween([x + 6 - gap, top + h / 2], [x - 6, top + h / 2], color, 1.5, look.arrow ? {} : context.theme)
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], color, 1.5),
       finished(boxAt({ x, y: top, w, h }, look, fill), theme),
       at(head, 'Step', start),

@@ -28,7 +28,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   // On the bare page, the figures themselves are what one sees.
   const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, context.frame ? 34 : 24, 110]
   // Without boxes, they begin where the title does, or stand in the middle as it does.
-  const isAtLeft = isOpen ? context.frame?.title?.align !== 'c' : !!panel
+  const isAtLeft = isOpen ? context.frame?.title?.align !== 'c' : !!panel && !panel.isCentred
   const align = isAtLeft ? 'l' : 'c'
   const caption = remarkUnder(slide.caption, area.w, context, title, align)
   const metrics = slide.metrics.slice(0, 4)
@@ -68,7 +68,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const highest = context.frame && rows > 1 ? Math.floor((most - (isWide ? 28 : 84)) / 1.2) : Infinity
   const style = styleIn(perRow, isWide ? 0.36 : undefined, Math.min(largest, highest))
   const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
-  const side = isWide && isOpen ? 'l' : align
+  const isInMiddle = isWide && !isAtLeft && (isOpen || !!panel)
+  const side = isInMiddle || (isWide && isOpen) ? 'l' : align
   const measureAt = (size: number) => {
     const scale = Math.min(1, size / 16)
     const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
@@ -96,7 +97,11 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const inLine = (size: number) => measureAt(size).measured.every(({ label }) => label.h < 1.9 * label.line)
   const [{ measured, pad, labelTop, needed }] = fill({
     sizes: {
-      from: isOpen ? limited(usualSize(context), 16, 24) : isWide ? ([18, 17, 16].find(inLine) ?? 18) : 16,
+      from: isOpen
+        ? limited(usualSize(context), 16, 24)
+        : isWide
+          ? ((isInMiddle ? [24, 22, 20, 18, 17, 16] : [18, 17, 16]).find(inLine) ?? 18)
+          : 16,
       to: 10,
       step: 0.5,
     },
@@ -109,20 +114,36 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     share: context.frame && rows > 1 ? 0.98 : context.frame && caption.h > 0 ? 0.9 : undefined,
     // Wide cards with larger words would be a wall of colour.
     suits: tried =>
-      (isOpen || !isWide) && tried.measured.every(({ label }) => label.h <= (isWide ? 1 : 2) * label.line + 1),
+      (isOpen || !isWide) &&
+      tried.measured.every(({ value, label }) => value.size >= 1.4 * label.size) &&
+      tried.measured.every(({ label }) => label.h <= (isWide ? 1 : 2) * label.line + 1),
   })
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
-  const h = Math.min(most, context.frame ? (isOpen ? needed : boxHeight(needed, most)) : Math.max(needed, usualH))
+  const boxH = panel?.isCentred
+    ? Math.max(needed, limited(1.4 * needed, 0.4 * most, 0.6 * most))
+    : boxHeight(needed, most)
+  const h = Math.min(most, context.frame ? (isOpen ? needed : boxH) : Math.max(needed, usualH))
   const whole = rows * h + 16 * (rows - 1)
   // Figures alone on a company's page stand near its middle.
   const isLow = isOpen && !!context.frame && rows === 1 && !isUpright(room) && whole - 2 * pad < 0.52 * room.h
-  const top = isLow ? topIn(room, whole, 0.42) : contentTop(room, whole, context, isOpen ? 0.3 : undefined)
+  // In the middle, each number stands in one line with its words.
+  const isInLine = isInMiddle && measured.every(({ label, note }) => label.h < 1.5 * label.line && !note.h)
+  const top =
+    isLow || (isOpen && isInLine)
+      ? topIn(room, whole, 0.42)
+      : contentTop(room, whole, context, isOpen ? 0.3 : undefined)
 
+  const startOf = ({ value, label }: (typeof measured)[number]) => {
+    const [number, words] = [m.width(value.paras, value), m.width(label.paras, label)]
+    const start = (w - number - words - 14) / 2
+    return isInLine ? { value: start, label: start + number + 14 } : { value: 0, label: beside }
+  }
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]
-    const start = y + Math.max(0, h - needed) / 2
+    const first = y + Math.max(0, h - needed) / 2
+    const starts = startOf({ value, label, note })
     const middle = (piece: { h: number }) => y + (h - piece.h) / 2
-    const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : start + labelTop
+    const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : first + labelTop
     const ink = inkOn(i, theme)
     return withStep(
       i + 1,
@@ -130,8 +151,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       panelAt({ x, y, w, h }, i, theme, 14),
       panelWords(
         theme,
-        textAt('Value', value, x + insetOf(theme, 14), isWide ? middle(value) : start + pad, ink.accent),
-        textAt('Label', label, x + beside + insetOf(theme, 10), labelY, ink.text),
+        textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, ink.accent),
+        textAt('Label', label, x + starts.label + insetOf(theme, 10), labelY, ink.text),
         textAt(
           'Note',
           note,

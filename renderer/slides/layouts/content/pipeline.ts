@@ -22,6 +22,7 @@ import { given, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize
 import { houseSteps, inBestRows, inPlainBoxes, rowGap, wayDown } from './house-steps'
 import { usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
+import { arrowBetween } from './step-shapes'
 
 const pad = 14
 
@@ -114,15 +115,18 @@ function inPanels(
 ): [boxes: Layer, bottom: number, size: number] {
   const { m, theme } = context
   // Words need more air around the arrow than boxes.
-  const [gap, air] = theme.isOpen ? [56, 14] : [34, 6]
+  const [gap, air] = theme.isOpen ? [56, 14] : [theme.arrow ? 48 : 34, 6]
   const { w, left } = columnsIn(room, perRow, gap)
   const rows = Math.ceil(steps.length / perRow)
   const most = (room.h - (rows - 1) * rowGap) / rows
   const inset = insetOf(theme, 16)
-  const inner = w - inset - 12
+  const align = theme.panel?.isCentred ? 'c' : undefined
+  const inner = w - inset - (align ? inset : 12)
   const measure = (size: number) => {
-    const heads = steps.map(({ label }) => m.words(label, inner, { ...subheadStyle(theme), ...spaced(size, 1.3) }))
-    const texts = steps.map(({ text }) => m.words(text, inner, spaced(Math.max(11, size - 2), 1.4)))
+    const heads = steps.map(({ label }) =>
+      m.words(label, inner, { ...subheadStyle(theme), ...spaced(size, 1.3), align }),
+    )
+    const texts = steps.map(({ text }) => m.words(text, inner, { ...spaced(Math.max(11, size - 2), 1.4), align }))
     const headH = tallest(heads)
     return { heads, texts, headH, needed: 20 + headH + withGap(8, { h: tallest(texts) }) + 20 }
   }
@@ -146,7 +150,7 @@ function inPanels(
       i + 1,
       context,
       i % perRow > 0
-        ? arrow([x + air - gap, middle], [x - air, middle], theme.accent, 2)
+        ? arrowBetween([x + air - gap, middle], [x - air, middle], theme.accent, 2, theme)
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], theme.accent, 2),
       panelAt({ x, y: top, w, h }, i, theme, 12),
       textAt('Step', head, x + inset, start, theme.isOpen ? subheadColor(theme) : ink.accent),

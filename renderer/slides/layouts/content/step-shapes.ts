@@ -3,7 +3,8 @@ import { lookUp } from '../../../../shared/basics/look-up'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'
-import { type Layer, rect } from '../pieces/shapes'
+import { blockArrow } from '../pieces/ready-made'
+import { arrow, type Layer, type Point, rect } from '../pieces/shapes'
 
 export type Drawn = [shapes: Layer, bottom: number]
 
@@ -38,4 +39,18 @@ export function inkOf({ ink: usual, inks = {} }: StepLook, fill: string | undefi
   const ink = lookUp(inks, fill) ?? usual
   if (contrast(ink, ground) >= 2.5) return ink
   return contrast(text, ground) >= 4.5 ? text : wordsOn(ground)
+}
+
+/** A thick one, where the company's people draw such. */
+export function arrowBetween(
+  from: Point,
+  to: Point,
+  color: string,
+  w: number,
+  { arrow: look }: Pick<DeckTheme, 'arrow'>,
+): SlideElement {
+  const length = to[0] - from[0]
+  if (!look || length < 18) return arrow(from, to, color, w)
+  const box = { x: from[0], y: from[1] - 0.45 * length, w: length, h: 0.9 * length }
+  return { ...blockArrow(box), ...look }
 }

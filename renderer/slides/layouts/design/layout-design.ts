@@ -32,6 +32,7 @@ import { hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { startingTogether } from './side-by-side'
+import { inSnugFields } from './snug-fields'
 import { areNearlyEmpty, enlargedQuote, isBody, onFewerLines, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
@@ -78,7 +79,8 @@ export function layoutDesign(
   tellOfSizes(typed, words, spreadOf, context)
   const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
   if (design.filled) for (const [look, text] of typeset) typesetIn(text, look, context)
-  const texts = design.filled ? overSpeaker(startingTogether(typeset, context), context) : typeset
+  const asBefore = design.filled ? overSpeaker(startingTogether(typeset, context), context) : typeset
+  const { texts, fits } = design.filled ? inSnugFields(asBefore, context) : { texts: asBefore, fits: undefined }
   const lists = words.filter(({ isList }) => isList)
   const brief = design.filled || isDrawnOn ? undefined : briefColumns(words, filled, context)
   const els = filled.map(({ look, content }): Layer => {
@@ -109,6 +111,7 @@ export function layoutDesign(
     design.places.map(look => texts.get(look)),
     pictures,
     shadeUnder(texts, context),
+    design.places.map(look => fits?.get(look)),
   )
   const inShapes = layers(...els)
     .filter(element => !onSlide.pictures.some(picture => picture === element))
@@ -174,11 +177,12 @@ function keepMiddle(text: TextElement, inset: number, m: LayoutContext['m']): vo
 function hasOneList(words: PlacedWords[], { places, behind = [] }: DesignFrame, context: LayoutContext): boolean {
   const [list, ...others] = words.filter(own => own.isList || isBody(own, context))
   if (!list?.isList || list.look.next || others.length > 0) return false
-  const { outer } = list.look
+  // Many a hand draws them wider than the page.
+  const outer = overlapOf(list.look.outer, context.page)
   const drawn = [...places.map(look => look.outer), ...behind.flatMap(one => ('y' in one ? one : []))]
   // A logo may touch the lower edge of the place, which no points reach.
   const isClear = (one: Box) => areaOf(overlapOf(one, outer)) <= 0.1 * Math.min(areaOf(one), 0.1 * areaOf(outer))
-  return drawn.every(one => one === outer || isClear(one) || liesInside(outer, one, 4))
+  return drawn.every(one => one === list.look.outer || isClear(one) || liesInside(outer, one, 4))
 }
 
 /**

@@ -26,6 +26,22 @@ export function slantedShape(name: 'homePlate' | 'chevron' | 'parallelogram', bo
   return readyMade(name, box, { adj: tip / Math.min(w, h) }, corners[name] as Point[])
 }
 
+/** A thick one that points to the right. */
+export function blockArrow(box: Box): PathElement {
+  const { x, y, w, h } = box
+  const tip = Math.min(w, h) / 2
+  const [right, neck] = [x + w, x + w - tip]
+  return readyMade('rightArrow', box, { adj1: 0.5, adj2: tip / Math.min(w, h) }, [
+    [x, y + h / 4],
+    [neck, y + h / 4],
+    [neck, y],
+    [right, y + h / 2],
+    [neck, y + h],
+    [neck, y + 0.75 * h],
+    [x, y + 0.75 * h],
+  ])
+}
+
 /** `tail`: how far it reaches out, at the left of the lower side. */
 export function speechBubble(box: Box, radius: number, tail: number): PathElement {
   const { x, y, w, h } = box

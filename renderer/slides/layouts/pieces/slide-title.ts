@@ -1,9 +1,10 @@
 import type { TitleLook } from '../../../../shared/slides/deck'
 import type { Box, ImageElement, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
-import { runsLeftwards } from '../../../../shared/slides/paragraphs'
+import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
+import { wordsBox } from '../../look/looked'
 import type { LayoutContext, Logo } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
 import { uprightTitle } from '../values/upright-words'
@@ -81,7 +82,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   const asTyped = titleAsTyped(text, context)
   if (asTyped && frame?.body)
     return {
-      els: layers(frame.plate && { ...frame.plate }, asTyped),
+      els: layers(frame.plate ? { ...frame.plate } : boxAround(asTyped, context), asTyped),
       bottom: clearOf(asTyped, frame.body, context) - 24,
     }
   const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
@@ -111,9 +112,23 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   )
   const top = frame?.body && title ? clearOf(title, frame.body, context) : 0
   return {
-    els: layers(frame?.plate && { ...frame.plate }, title),
+    els: layers(frame?.plate ? { ...frame.plate } : title && boxAround(title, context), title),
     bottom: frame?.body ? Math.max(top - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
   }
+}
+
+/** Where a company has its short titles in boxes. */
+function boxAround(title: TextElement, { theme, m, page }: LayoutContext): Layer {
+  const { titleBox } = theme
+  const said = title.paras.map(({ runs }) => runsText(runs)).join(' ')
+  const { x, y, w, h } = wordsBox(title, m, theme)
+  const isLine = h < 1.5 * title.line && !title.turn && !title.downwards
+  if (!titleBox || !isLine || said.trim().length > titleBox.letters) return undefined
+  const { fill, beside, above, ...look } = titleBox
+  const [across, down] = [beside * title.size, above * title.size]
+  const box = { x: x - across, y: y - down, w: w + 2 * across, h: h + 2 * down }
+  if (!liesInside(box, page, -8)) return undefined
+  return rect(box, fill, { radius: look.radius, stroke: look.stroke, strokeW: look.strokeW, name: 'Title Box' })
 }
 
 /** Where content begins: at the top of its place, unless the words of a large title above would nearly touch it. */

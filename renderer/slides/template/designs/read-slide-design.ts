@@ -2,7 +2,14 @@ import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { Box, ImageElement, RectElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DesignFrame, LevelLook, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import type {
+  DesignFrame,
+  FieldFit,
+  LevelLook,
+  NamedDesign,
+  PlaceLook,
+  TemplateParts,
+} from '../../../../shared/slides/template'
 import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
@@ -30,7 +37,7 @@ import {
   withWords,
 } from './slide-words'
 import { spreadParts } from './spread-parts'
-import { settleInFields } from './words-in-fields'
+import { fieldsOf, fitField, settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -73,15 +80,25 @@ export function readSlideDesign(
   for (const [order, correction] of corrections) correct(leaves[order]?.node, correction, context.k)
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
+  const fields = fieldsOf(leaves, orders)
 
   /** A copy of what stays, with something done to each shape in which there are to be words. */
-  function kept(contents: Contents, change: (shape: Element, text: TextElement) => void, shade?: RectElement): Element {
+  function kept(
+    contents: Contents,
+    change: (shape: Element, text: TextElement) => void,
+    shade?: RectElement,
+    fits: (FieldFit | undefined)[] = [],
+  ): Element {
     const copy = tree.cloneNode(true) as Element
     for (const known of descendants(copy, 'cNvPr')) forget(known)
     const [title] = contents
     const subject = isText(title) ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
     const idle = new Set([...idleAmong(leaves, orders, contents), ...gone])
     const all = leavesOf(copy, slideMapping(context.k))
+    for (const [i, fit] of fits.entries()) {
+      const [place = -1] = [orders[i]]
+      if (fit) fitField(all[place]?.node, all[fields.get(place)?.order ?? -1]?.node, fit, context.k)
+    }
     const lowest = shade && all.find((_, i) => orders.includes(i) && isText(contents[orders.indexOf(i)]))
     const above = lowest && children(copy).find(one => one.contains(lowest.node))
     const band = shade && rootOf(writtenShade(shade, context.k))
@@ -99,9 +116,9 @@ export function readSlideDesign(
     return copy
   }
 
-  const withoutWords = (contents: Contents, shade?: RectElement) =>
+  const withoutWords = (contents: Contents, shade?: RectElement, fits?: (FieldFit | undefined)[]) =>
     drawn(
-      kept(contents, shape => child(shape, 'txBody')?.remove(), shade),
+      kept(contents, shape => child(shape, 'txBody')?.remove(), shade, fits),
       contents.filter(isImage),
     )
   const counted = leaves[design.number?.order ?? -1]
@@ -115,25 +132,27 @@ export function readSlideDesign(
       sample: design.number?.isPadded ? '0#' : '#',
       isLoose: true,
     },
-    places: design.places.flatMap(({ kind, order }) => {
-      const leaf = leaves[order]
-      if (!leaf) return []
-      const look = lookOf(leaf, kind, layout, context, media, above)
-      return inFields.has(order) ? { ...look, isInField: true } : look
-    }),
+    places: design.places
+      .flatMap(({ kind, order }) => {
+        const leaf = leaves[order]
+        if (!leaf) return []
+        const look = lookOf(leaf, kind, layout, context, media, above)
+        return { ...look, ...(inFields.has(order) && { isInField: true }), field: fields.get(order) }
+      })
+      .map(upToNext),
     gaps: gapsIn(leaves, orders, design.gone ?? []),
     under: withoutWords([]),
     behind: drawn(withoutText(tree, unused)),
-    filled(words, pictures, shade) {
+    filled(words, pictures, shade, fits) {
       const held = pictures.map((picture, i) =>
         isImage(picture) && holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined,
       )
       const contents = words.map((text, i) => text ?? held[i] ?? (pictures[i] && 'covered'))
-      const copy = kept(contents, (shape, text) => withWords(shape, text, context.k), shade)
+      const copy = kept(contents, (shape, text) => withWords(shape, text, context.k), shade, fits)
       const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))
       const bg = child(cSld, 'bg')
       return {
-        under: withoutWords(contents, shade),
+        under: withoutWords(contents, shade, fits),
         pictures: held.filter(picture => !!picture),
         copy: {
           id: `${slide.part} ${++count}`,
@@ -318,6 +337,20 @@ function lookOf(
     ...(others && { next: lookOf(asLevel(node, others)), isNext: others.isOther }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }
+}
+
+/** Many a box reaches far into the one below. Its words end above that. */
+function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
+  const { box, outer, kind } = look
+  const isBelow = (next: Box) =>
+    next.y > outer.y + 0.4 * outer.h &&
+    next.y < bottomOf(outer) &&
+    overlapOf({ ...next, y: outer.y }, outer).w > 0.5 * next.w
+  const nexts = all.flatMap(one => (one === look ? [] : (one.field?.box ?? one.outer))).filter(isBelow)
+  if (nexts.length === 0 || kind === 'title' || box.turn || box.anchor === 'middle' || box.anchor === 'bottom')
+    return look
+  const less = bottomOf(outer) - Math.min(...nexts.map(({ y }) => y))
+  return { ...look, box: { ...box, h: box.h - less }, outer: { ...outer, h: outer.h - less } }
 }
 
 /** Where old points keep off their marks by spaces that were typed, new ones are indented. */

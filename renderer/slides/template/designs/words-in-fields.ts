@@ -1,37 +1,83 @@
-import { areaOf, liesInside, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
+import type { FieldFit, WordsField } from '../../../../shared/slides/template'
+import { areaOf, bottomOf, liesInside, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
 import { attribute, child, children, type Node, whole } from '../nodes'
+import { correct } from './correct-place'
 import type { Leaf } from './leaves'
 import { spokenIn } from './slide-words'
+import { scaleIn } from './spread-parts'
 
 /**
  * Makes new words stand well in a frame or field of a finished slide that was drawn around its old ones. Gives the places
  * that now have theirs in the middle of a field.
  */
 export function settleInFields(leaves: Leaf[], places: number[]): Set<number> {
-  const fields = leaves.filter(({ node }, order) => isSeen(node) && !places.includes(order))
-  // Of several behind it, the smallest is its own.
-  const fieldOf = ({ box }: Leaf) => {
-    const middle = box && { x: middleAcross(box), y: middleDown(box), w: 0, h: 0 }
-    const around = fields.flatMap(field => (field.box && middle && liesInside(middle, field.box, 0) ? field : []))
-    return around.toSorted((one, other) => areaOf(one.box ?? noBox) - areaOf(other.box ?? noBox))[0]
-  }
   const texts = places.flatMap(order => (leaves[order] ? { order, leaf: leaves[order] } : []))
-  const owners = texts.map(({ leaf }) => fieldOf(leaf))
+  const owners = texts.map(({ leaf }) => fieldBehind(leaf, leaves, places))
   const centred = new Set<number>()
   for (const [i, { leaf, order }] of texts.entries()) {
     const { node } = leaf
     const settings = child(node, 'txBody', 'bodyPr')
     if (isSeen(node) && attribute(settings, 'wrap') === 'none') settings?.setAttribute('wrap', 'square')
     const isAlone = !!owners[i] && owners.filter(owner => owner === owners[i]).length === 1
-    const isCentred = attribute(child(spokenIn(node).paragraph, 'pPr'), 'algn') === 'ctr'
-    if (isAlone && isCentred && owners[i]) keepWithin(leaf, owners[i])
+    const isInMiddle = isCentred(node)
+    if (isAlone && isInMiddle && owners[i] && !standsAlone(owners[i], leaf, leaves)) keepWithin(leaf, owners[i])
     // Their box is just as high as the old words were.
-    if (!isAlone || !isCentred || !child(settings, 'spAutoFit')) continue
+    if (!isAlone || !isInMiddle || !child(settings, 'spAutoFit')) continue
     settings?.setAttribute('anchor', 'ctr')
     centred.add(order)
   }
   return centred
 }
+
+/** The boxes around single places, by the order of these, with their own. */
+export function fieldsOf(leaves: Leaf[], places: number[]): Map<number, WordsField & { order: number }> {
+  const owners = places.map(order => {
+    const leaf = leaves[order]
+    return leaf && isSeen(leaf.node) ? leaf : leaf && fieldBehind(leaf, leaves, places)
+  })
+  return new Map(
+    places.flatMap((place, i) => {
+      const [field, leaf] = [owners[i], leaves[place]]
+      const isAlone = owners.filter(owner => owner === field).length === 1
+      if (!field?.box || !leaf || !isAlone || attribute(child(field.node, 'spPr', 'xfrm'), 'rot')) return []
+      return [
+        [place, { order: leaves.indexOf(field), box: field.box, isAlone: standsAlone(field, leaf, leaves) }] as const,
+      ]
+    }),
+  )
+}
+
+/** Makes such a box as large as new words need. `k`: points of the page an EMU. */
+export function fitField(words: Element | undefined, field: Element | undefined, fit: FieldFit, k: number): void {
+  if (!words || !field) return
+  const { across, wider, taller, down, wordsAcross, up } = fit
+  correct(field, { across, wider, taller, down: down - up }, k * scaleIn(field))
+  if (words !== field) correct(words, { across: wordsAcross, down: -up }, k * scaleIn(words))
+}
+
+/** Of several behind it, the smallest is its own. */
+function fieldBehind({ box }: Leaf, leaves: Leaf[], places: number[]): Leaf | undefined {
+  const middle = box && { x: middleAcross(box), y: middleDown(box), w: 0, h: 0 }
+  const around = leaves.filter(
+    (field, order) =>
+      !!field.box && !!middle && isSeen(field.node) && !places.includes(order) && liesInside(middle, field.box, 0),
+  )
+  return around.toSorted((one, other) => areaOf(one.box ?? noBox) - areaOf(other.box ?? noBox))[0]
+}
+
+/** A box with one line in it, as a title has, and nothing beside it. */
+function standsAlone({ node, box }: Leaf, words: Leaf, leaves: Leaf[]): boolean {
+  const isBeside = (other: Leaf) =>
+    !!other.box &&
+    other !== words &&
+    other.node !== node &&
+    !!box &&
+    bottomOf(other.box) > box.y &&
+    other.box.y < bottomOf(box)
+  return !!box && box.w > 3 * box.h && !leaves.some(isBeside)
+}
+
+const isCentred = (node: Element) => attribute(child(spokenIn(node).paragraph, 'pPr'), 'algn') === 'ctr'
 
 /** Short words never reached the sides of the field, but the box around them may be wider or higher. */
 function keepWithin(leaf: Leaf, field: Leaf): void {

@@ -1,5 +1,6 @@
 import { manySlides } from '../../../../shared/slides/old-pictures'
 import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { PanelLook, TitleBox } from '../../../../shared/slides/themes'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
 import { drawnOn } from '../old-slides/content-colors'
@@ -9,6 +10,8 @@ import { colorsOfBars } from '../old-slides/tables'
 import type { House } from '../pages/house'
 import { isSquare, paletteOf, panelColor } from '../palette'
 import { panelLook, withoutLoudFills } from '../panels'
+import { blockArrow } from './block-arrows'
+import { discsWithArrows } from './discs'
 import { drawnShapes } from './drawn-shapes'
 import { figureShapes } from './figure-shapes'
 import { filledBoxes, headsOfBoxes } from './filled-boxes'
@@ -17,10 +20,11 @@ import { hasContentOnCards } from './on-cards'
 import { quoteLook } from './quotes'
 import { stepLook } from './steps'
 import { strongCards } from './strong-cards'
+import { areForMessages, hasCentredWords, isFrameOf, sideFrames, titleBox, writtenBoxes } from './written-boxes'
 
 /** What the house's boxes and steps look like. */
 export async function boxesOf(
-  { page, parts, layouts, layoutOf, sistersOf, oldSlides }: House,
+  { page, parts, layouts, layoutOf, sistersOf, oldSlides, slides }: House,
   { part, under, body = page, colors }: TemplateFrame,
   draw: DrawGround,
 ) {
@@ -33,20 +37,32 @@ export async function boxesOf(
   const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
   const shapes = drawnShapes(parts, layoutOf)
   const paper = (await draw(under)).main(body)
+  const written = writtenBoxes(oldSlides, slides, page)
+  const sides = sideFrames(written)
+  const forAll = drawings.map(els => els.filter(one => !sides || !isFrameOf(sides, one)))
   const shaded = shapes.map(shadedBoxes)
-  const drawn = withoutLoudFills(panelLook([...drawings, ...shaded], page, paper), [...onSlides, ...shaded], house)
-  const panels = filledBoxes(shapes, page, paper) ?? drawn
+  const drawn = withoutLoudFills(panelLook([...forAll, ...shaded], page, paper), [...onSlides, ...shaded], house)
+  const title = titleBox(written, slides)
+  const panels = filledBoxes(shapes, page, paper) ?? drawn ?? (title && asPanel(title))
   // What stands on a strong colour, or on several, is chosen by hand.
   const isCalm = panels?.fills.length === 1 && !panels.ink
   const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
   const holdsAll = isCalm && hasContentOnCards(oldSlides, parts, page, paper)
   return {
     panel: panelColor(oldSlides),
-    panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
+    panels: panels && {
+      ...panels,
+      ...(holdsAll && { holdsAll }),
+      ...(hasCentredWords(panels, shapes, page) && { isCentred: true }),
+      ...(areForMessages(panels, written, page) && { isForMessages: true }),
+    },
+    titleBox: title,
+    sideFrames: sides,
+    arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     finish: boxFinish(shapes, page),
     figures: figureShapes(shapes, page),
-    steps: stepLook(shapes, page),
+    steps: stepLook(shapes, page) ?? discsWithArrows(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,
     idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),
@@ -54,6 +70,13 @@ export async function boxesOf(
     isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
   }
 }
+
+const asPanel = ({ fill, radius, stroke, strokeW }: TitleBox): PanelLook => ({
+  fills: fill ? [fill] : [],
+  radius,
+  stroke,
+  strokeW,
+})
 
 const idleComparisons = (layouts: TemplateLayout[], slides: ExampleSlide[]) =>
   layouts.flatMap(({ type, part }) =>

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { type TextElement, type TextPara, usualPage } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { PlaceLook } from '../../../../shared/slides/template'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import type { LayoutContext } from '../context'
+import { inSnugFields } from './snug-fields'
+
+/** Each letter is half as wide as it is high. */
+const widthOf = (paras: TextPara[], { size }: { size: number }) =>
+  Math.max(...paras.map(({ runs }) => (size / 2) * runsText(runs).length))
+const m = {
+  width: widthOf,
+  text: (paras: TextPara[], w: number, style: { size: number; line: number }) => ({
+    h: style.line * paras.reduce((lines, para) => lines + Math.ceil(widthOf([para], style) / w), 0),
+  }),
+}
+
+const level = { size: 20, face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 }
+
+function placed(
+  y: number,
+  h: number,
+  sample: string,
+  text: string,
+  field?: PlaceLook['field'],
+): [PlaceLook, TextElement] {
+  const box = { x: 100, y, w: 760, h }
+  const look: PlaceLook = { kind: 'text', name: '', mark: {}, box, outer: box, levels: [level], sample, field }
+  const paras = text
+    .split('\n')
+    .map(line => ({ runs: [{ text: line }], align: field?.isAlone ? ('c' as const) : ('l' as const) }))
+  return [look, { t: 'text', ...box, paras, size: 20, line: 20, color: '#000000' }]
+}
+
+test('boxes on a finished slide grow with a longer title, and are no larger than a shorter message, which follows up', () => {
+  const title = placed(30, 20, 'Ends', 'What we ask you for', {
+    box: { x: 430, y: 20, w: 100, h: 40 },
+    isAlone: true,
+  })
+  const points = placed(100, 260, 'o\no\no\no\no\no\no\no\no\no\no\no', 'One\nTwo')
+  const message = placed(410, 80, 'o'.repeat(300), 'ann@owls.example', {
+    box: { x: 90, y: 400, w: 780, h: 100 },
+    isAlone: false,
+  })
+  const context = {
+    m,
+    page: usualPage,
+    theme: pickDeckTheme({ theme: 'clarity' } as never),
+  } as unknown as LayoutContext
+  const { texts, fits } = inSnugFields(new Map([title, points, message]), context)
+  const [wider, , shorter] = [title, points, message].map(([look]) => fits.get(look))
+  expect(wider).toMatchObject({ wider: expect.any(Number), taller: 0, up: 0 })
+  expect(wider?.wider).toBeGreaterThan(100)
+  expect(shorter).toMatchObject({ wider: 0, taller: -60 })
+  expect(shorter?.up).toBeGreaterThan(200)
+  expect(texts.get(message[0])?.y).toBe(410 - (shorter?.up ?? 0))
+  expect(fits.has(points[0])).toBe(false)
+})
