@@ -396,6 +396,8 @@ export interface TemplateFrames {
   steps?: StepLook
   /** And quotes, where no layout is for them. */
   bubble?: QuoteLook
+  /** Its people set a title over what somebody said, as over all else. */
+  hasTitledQuotes?: boolean
   quoteWords?: QuoteWords
   /** Its layouts have the headings of columns in bars. */
   bars?: HeadLook

@@ -21,7 +21,7 @@ export async function designsOf(
   draw: DrawGround,
 ): Promise<DeckDesigns> {
   const names = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
-  const hasQuote = !frames.quote && deck.slides.some(({ layout }) => layout === 'quote')
+  const hasQuote = deck.slides.some(({ layout }) => layout === 'quote')
   const quote = hasQuote ? template.designs?.find(({ isForQuotes }) => isForQuotes)?.name : undefined
   const filled = await readDesigns(template, { names: quote ? [...names, quote] : names, frames, page }, draw)
   for (const { frame, filled: isOnSlide, panels } of filled.values()) {

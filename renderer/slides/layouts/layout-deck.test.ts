@@ -496,13 +496,14 @@ test("a quote in a company's template begins where its titles do, with the marks
   )
   expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toBe('“Glass!”')
   const sign: SlideElement = { t: 'rect', x: 40, y: 15, w: 880, h: 70, fill: '#000000' }
-  const namesIn = (author: string, title?: string, quote?: TemplateFrame, under = [sign]) => {
-    const template = { fonts: { head: {}, body: {} }, content: { ...content, under }, quote }
+  const namesIn = (author: string, title?: string, quote?: TemplateFrame, under = [sign], hasTitledQuotes = false) => {
+    const template = { fonts: { head: {}, body: {} }, content: { ...content, under }, quote, hasTitledQuotes }
     const { slides } = lay([{ layout: 'quote', quote: 'Glass!', author, title }], {}, template)
     return [wordsOf(slides[0], 'Title'), wordsOf(slides[0], 'Author')]
   }
   expect(namesIn('Jan Horn, smelter')).toEqual(['Jan Horn, smelter', undefined])
   expect(namesIn('Jan Horn, smelter', undefined, undefined, [])).toEqual([undefined, '— Jan Horn, smelter'])
+  expect(namesIn('Jan Horn, smelter', undefined, undefined, [], true)).toEqual(['Jan Horn, smelter', undefined])
   expect(namesIn('Jan Horn, smelter', 'What people say')).toEqual(['What people say', '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', undefined, { ...content, role: 'quote' })[0]).toBeUndefined()
 })

@@ -6,7 +6,7 @@ import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
 import { boxesOf } from './forms/boxes'
 import { remarkBesideCharts } from './forms/chart-remarks'
-import { quoteWords } from './forms/quotes'
+import { hasTitledQuotes, quoteWords } from './forms/quotes'
 import { sideHeads } from './forms/side-heads'
 import { subheadLook, underlinedHeads } from './forms/subheads'
 import { writtenLines } from './forms/written-lines'
@@ -85,6 +85,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     hasHeadedPoints: hasHeadedPoints(parts),
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),
+    hasTitledQuotes: hasTitledQuotes(house.oldSlides),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
     sideHeads: sideHeads(house.oldSlides, page),
     subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),

@@ -73,12 +73,16 @@ export class HouseTitles {
     else if (!design && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
   }
 
-  /** Where all slides draw a sign for their title, an empty one would look forgotten: there it names who says the quote. */
+  /**
+   * Where all slides draw a sign for their title, an empty one would look forgotten, and where quotes have one, the page
+   * would seem to be another house's: there it names who says the quote.
+   */
   private named(slide: SlideOf<'quote'>): SlideSpec {
     const { title, background, author } = slide
     const { title: place, under, untitled } = this.template.content
-    if (title || background || this.template.quote || untitled || !place) return slide
-    const isNamed = author && author.length <= 50 && hasSignAt(place, under)
+    if (title || background || this.template.quote || !place) return slide
+    const isTitled = this.template.hasTitledQuotes || (!untitled && hasSignAt(place, under))
+    const isNamed = author && author.length <= 50 && isTitled
     return isNamed ? { ...slide, title: author, author: undefined } : slide
   }
 
