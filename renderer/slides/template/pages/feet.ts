@@ -20,7 +20,7 @@ export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFra
   const footer = footerOf(slides)
   // "Apply to all" writes the title of a talk into every layout.
   const talk = slides[0] && firstWord(slides[0].words)?.text
-  // A whole talk was given without a footer, on a master that nobody touched: a new one has none, either.
+  // A whole talk was given without a footer, with many slides or on a master that nobody touched: a new one has none, either.
   const hadNone = slides.length >= 5 && !isShown('ftr') && !slides.some(slide => slide.foot)
   // Nobody knows of the place for it where most slides have a line there that was typed by hand.
   const byHand = isShown('ftr') ? [] : slides.flatMap(slide => slide.foot ?? [])
@@ -31,7 +31,8 @@ export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFra
     const foot = frame.foot && { ...frame.foot, ...typed }
     if (!foot) return uprightFoot(frame, layout, slides, footer.words)
     const standing = foot.words === talk || isFiller ? undefined : foot.words
-    const usual = hadNone && isOfficeBlue(paletteOf(layout).accents[0]) ? '' : undefined
+    const isTalk = slides.length > manySlides || isOfficeBlue(paletteOf(layout).accents[0])
+    const usual = hadNone && isTalk ? '' : undefined
     const words = standing ?? footer.words ?? usual
     return { ...foot, ...(standing === undefined && footer), words, isUnused: !isShown('ftr') }
   }
