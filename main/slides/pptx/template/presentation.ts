@@ -51,6 +51,26 @@ export function withoutLaidAside(xml: string, { cx, cy }: PageSize): string {
 
 const frame = /<a:off\s+x="(-?\d+)"\s+y="(-?\d+)"\s*\/>\s*<a:ext\s+cx="(\d+)"\s+cy="(\d+)"/
 
+const drawnShape = elementPattern('p:sp')
+
+/** Some files centre the words of all text boxes or have them larger than usual, and none of these says so itself. */
+export function asInherited(slide: string, { xml }: OpenPart): string {
+  const [style = ''] = elementPattern('p:defaultTextStyle').exec(xml) ?? []
+  const [level = ''] = elementPattern('a:lvl1pPr').exec(style) ?? []
+  const align = attributeOf(tagsOf(level, 'a:lvl1pPr', 1)[0] ?? '', 'algn')
+  const size = attributeOf(tagsOf(level, 'a:defRPr', 1)[0] ?? '', 'sz')
+  if (!/^(ctr|r)$/.test(align ?? '') && (size ?? '1800') === '1800') return slide
+  const withOwn = (shape: string, tag: string, name: string, value: string | undefined) =>
+    value ? shape.replace(new RegExp(`<${tag}\\b(?![^<>]*\\s(?:${name}|lvl)=)`, 'g'), `$& ${name}="${value}"`) : shape
+  return slide.replace(drawnShape, shape => {
+    if (/<p:ph\b/.test(shape)) return shape
+    const whole = shape
+      .replace(/<a:p>(?!\s*<a:pPr\b)/g, '<a:p><a:pPr/>')
+      .replace(/<a:r>(?!\s*<a:rPr\b)/g, '<a:r><a:rPr/>')
+    return withOwn(withOwn(whole, 'a:pPr', 'algn', align), 'a:(?:rPr|endParaRPr)', 'sz', size)
+  })
+}
+
 /** A master, a layout or a slide without what was left in it by mistake, and would show on slides. */
 export const cleaned = (xml: string) => withoutPastedPrompts(withoutSigns(withoutHidden(xml)))
 

@@ -18,6 +18,7 @@ import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
 import { forgetOldTalk } from './old-talk'
 import {
+  asInherited,
   cleaned,
   inListedOrder,
   type OpenPart,
@@ -137,12 +138,14 @@ async function readSlides(
   presentation: Presentation,
 ): Promise<{ shown: TemplateParts['slides']; last?: string }> {
   const listed = inListedOrder(presentation, 'slide', 'p:sldId')
-  const opened = await openAll(file, listed.slice(0, mostSlides), openPart)
+  const [cover, ...others] = listed.slice(0, mostSlides)
+  // Embedded there is an emblem, and no chart.
+  const opened = [...(await openAll(file, cover ? [cover] : [])), ...(await openAll(file, others, openPart))]
   const visible = opened.filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
   // Hidden ones hold what a talk left out, unless they are all there is.
   const examples = visible.length > 0 ? visible : opened
   const shown = examples.map(async slide => ({
-    ...templatePart({ ...slide, xml: withoutLaidAside(slide.xml, presentation.size) }),
+    ...templatePart({ ...slide, xml: asInherited(withoutLaidAside(slide.xml, presentation.size), presentation) }),
     layout: partOfKind(slide.links, 'slideLayout') ?? '',
     diagrams: await diagramsOf(file, slide),
     charts: await chartsOf(file, slide),

@@ -53,7 +53,9 @@ function asLastPage(slide: SlideSpec): SlideOf<'end'> | undefined {
   const { title = '', notes, transition, kicker } = slide
   const contents = contentsOf(slide)
   const lines = contents && linesOf([...contents, ...(kicker ? [{ text: kicker }] : [])])
-  if (!lines || lines.length > 7 || lines.join('').length > 160) return undefined
+  if (!lines || lines.length > 7) return undefined
+  const isAiry = lines.length < 5 && lines.every(({ length }) => length <= 70)
+  if (lines.join('').length > (isAiry ? 210 : 160)) return undefined
   const isContact = slide.layout === 'bullets' && lines.some(line => /\S@\S+\.\S/.test(line))
   if (!thanks.test(title) && !isContact) return undefined
   return { layout: 'end', title, contact: lines.join('\n'), notes, transition }

@@ -9,8 +9,12 @@ const x = 100
 
 export const layoutEnd: Layout<'end'> = (slide, context) => {
   const { m, frame, page } = context
-  if (frame?.title && (frame.role === 'cover' || frame.role === 'end'))
-    return templateTitleSlide({ ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }, frame.title, context)
+  if (frame?.title && (frame.role === 'cover' || frame.role === 'end')) {
+    const words = { ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }
+    // What its people wrote on such a page has one colour.
+    const accent = (frame.role === 'end' && frame.sub?.color) || context.theme.accent
+    return templateTitleSlide(words, frame.title, { ...context, theme: { ...context.theme, accent } })
+  }
 
   const { ground, ink } = groundOf(slide.background, context)
   const w = page.w - 2 * x

@@ -1,8 +1,9 @@
+import type { Box } from '../../../../shared/slides/elements'
 import { namesHouse, speaks } from '../../../../shared/slides/names'
 import { event, isMeeting, isOfOneDay } from '../../../../shared/slides/old-talk'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { CoverFact, CoverPart, CoverText, FrameBox, TemplatePart } from '../../../../shared/slides/template'
-import { sum } from '../../layouts/pieces/geometry'
+import { bottomOf, rightOf, sum } from '../../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from '../drawing/placement'
 import {
   alignOf,
@@ -20,7 +21,7 @@ import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { child, children, descendants, firstOf, flag, type Node, rootOf, share, whole } from '../nodes'
 import { placeholderOf, smallestBox } from '../placeholders'
-import { atFoot } from './example-slide'
+import { atFoot, type ExampleSlide } from './example-slide'
 import { isHouseMark, spokenBy } from './old-words'
 
 interface Line {
@@ -62,7 +63,27 @@ export function coverTexts({ xml, rels }: TemplatePart, layout: TemplateLayout):
   const texts = written.map(({ box, lines }) => ({ box, parts: partsOf(lines, title) }))
   // Where the title has a text for itself, there are places for the rest.
   const beside = texts.find(({ parts }) => parts.some(tellsOf('title')))?.parts ?? []
-  return beside.some(tellsOf('speaker', 'occasion')) ? texts : undefined
+  const others = texts.flatMap(({ box, parts }) => (parts.some(tellsOf('title')) ? [] : box))
+  const isMixed = beside.some(tellsOf('speaker', 'occasion'))
+  return isMixed || (own.length === 1 && areParted(others, tree, context)) ? texts : undefined
+}
+
+/** An emblem stands between them: one place for all would lie on that. */
+function areParted(texts: Box[], tree: Element, { k }: PartContext): boolean {
+  return children(tree, 'pic')
+    .flatMap(picture => nodeBox(picture, slideMapping(k)) ?? [])
+    .some(({ x, y, w, h }) => {
+      const inColumn = texts.filter(text => text.x < x && rightOf(text) > x + w)
+      return inColumn.some(text => bottomOf(text) <= y + 12) && inColumn.some(text => text.y >= y + h - 12)
+    })
+}
+
+/** However much it says of its occasion and its speakers, in a few texts. */
+export function opensTalk({ xml }: TemplatePart, { pieces }: ExampleSlide): boolean {
+  // Lines follow each other without a space.
+  const texts = pieces.flatMap(({ words }) => words.map(({ text }) => text.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')))
+  const isList = (xml.match(/<a:buChar\b/g) ?? []).length > 1
+  return !isList && texts.length <= 6 && texts.join('').length <= 450 && texts.some(isOfOneDay)
 }
 
 const tellsOf =

@@ -89,7 +89,17 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   // Many a cover has the title, the speaker and the day in one text.
   const hasSpeaker = isInParts && below.length === 0 && labels.length === 0 && !box.turn
   const heading = role === 'cover' ? { ...box, typeface, ...(hasSpeaker && { hasSpeaker }) } : box
-  return { ...frameOf(slide), isBare: slide.isBare, role, title: heading, sub, mark: mark?.box, labels }
+  const places = title.ph ? { title: heading, sub } : inOneLine(heading, sub, slide.layout.context.page)
+  return { ...frameOf(slide), isBare: slide.isBare, role, ...places, mark: mark?.box, labels }
+}
+
+/** A hand that draws text boxes seldom lets them begin at one edge. */
+function inOneLine(title: FrameBox, sub: FrameBox | undefined, { w }: Box): Pick<TemplateFrame, 'title' | 'sub'> {
+  const isRagged = !!sub && !title.turn && title.align === 'l' && sub.align === 'l' && title.x !== sub.x
+  if (!isRagged || Math.abs(title.x - sub.x) > 0.08 * w) return { title, sub }
+  const from = <Place extends FrameBox>(box: Place, x: number): Place => ({ ...box, x, w: rightOf(box) - x })
+  const x = Math.min(title.x, sub.x)
+  return { title: from(title, x), sub: from(sub, x) }
 }
 
 /** However a section is counted, its number is short and stands for itself beside the title. */

@@ -9,9 +9,11 @@ import type { Examples } from './sort-examples'
 /** By the paths of the layouts: what people put behind their slides in them, where the layout has something else. */
 export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], examples: Examples) {
   const found = layouts.flatMap((layout): [string, TemplateGround][] => {
-    // A cover that was drawn on the empty layout says nothing about other pages there.
-    const isForeign = (slide: DesignedSlide) => layout.type === 'blank' && slide === examples.cover
-    const ofLayout = slides.filter(slide => slide.layout.part === layout.part && !isForeign(slide))
+    const onIt = slides.filter(slide => slide.layout.part === layout.part)
+    // A cover that was drawn on the empty layout, or on that of other pages, says nothing about these.
+    const isForeign = (slide: DesignedSlide) =>
+      slide === examples.cover && (layout.type === 'blank' || (layout.type !== 'title' && onIt.length > 1))
+    const ofLayout = onIt.filter(slide => !isForeign(slide))
     const usual = usualGround(ofLayout.length > 0 ? ofLayout : likeIt(layout, examples))
     const isPhotograph =
       usual === examples.cover && layout.pictures.length === 0 && usual?.looks.some(look => look.hasPicture)

@@ -1,4 +1,4 @@
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker } from '../../../../shared/slides/names'
 import { isInLogoPlace, manySlides, wholePage } from '../../../../shared/slides/old-pictures'
 import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
@@ -127,7 +127,7 @@ export class OldDeck {
   /** What the new slide may take of this piece. */
   ownLook({ look, words }: SlidePiece, slide: number): SlideLook | undefined {
     if (!look || this.isOfGuest(look, slide) || this.isBetweenRows(look, slide)) return undefined
-    if (this.isLogo(look)) return look
+    if (this.isLogo(look) || this.isLargerLogo(look, slide)) return look
     const { box, share: size } = look
     // Without its words a label says nothing, while a banner, a card or the ground of a page number waits for others.
     const chapter = this.said.chapterNumber(slide)
@@ -200,6 +200,15 @@ export class OldDeck {
     return (middle < 0.2 || middle > 0.85) && count >= Math.max(3, 0.6 * this.slides.length)
   }
 
+  /** Many a cover shows in large what stands in a corner of all other slides. */
+  private isLargerLogo(look: SlideLook, slide: number): boolean {
+    if (!look.hasPicture || look.els.length !== 1 || !this.said.isOuter(slide)) return false
+    const isSame = (one: SlideElement) =>
+      one.t === 'image' && isInLogoPlace(one, this.page) && picturesIn(look) === picturesIn({ els: [one] })
+    const showing = this.slides.filter(({ layout, hidesLayout }) => !hidesLayout && layout.deco.some(isSame))
+    return showing.length >= this.slides.length / 2
+  }
+
   /**
    * Beside the thanks that end a talk are the face and the codes of whoever gave it. The cover may have a logo there, but
    * what is cut out round is a portrait.
@@ -249,6 +258,11 @@ export class OldDeck {
     return !!this.looks[slide]?.some(look => isSidePanel(look, this.page))
   }
 
+  /** Whatever lies behind the thanks at its end sets a mood for any talk. */
+  private isFarewell(slide: number): boolean {
+    return slide > 0 && slide === this.slides.length - 1 && this.said.isOuter(slide) && this.said.thanks(slide)
+  }
+
   private timesOf(look: SlideLook, slides: Map<string, Box[]>[]): number {
     const key = keyOf(look)
     return slides.filter(drawn => drawn.get(key)?.some(box => isNear(box, look.box))).length
@@ -256,7 +270,8 @@ export class OldDeck {
 
   /** Another slide has another picture at this place: both are what their slides show. */
   private changes(look: SlideLook, slide: number, isOuter: boolean): boolean {
-    if (look.hasPicture && look.share >= wholePage) return !this.grounds.belongs(slide, this.mayShowPhotographs(slide))
+    if (look.hasPicture && look.share >= wholePage)
+      return !this.isFarewell(slide) && !this.grounds.belongs(slide, this.mayShowPhotographs(slide))
     if (!look.hasPicture || isOuter) return false
     return this.looks.some((others, i) => i !== slide && others.some(other => takesPlaceOf(other, look)))
   }

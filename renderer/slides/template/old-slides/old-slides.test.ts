@@ -287,6 +287,18 @@ describe('example slides', () => {
     expect(frames.cover?.copy?.xml.match(/"(photo|other)"/g)).toEqual(['"photo"'])
   })
 
+  test('however much the cover of a talk says, it keeps its ground and the large logo, and others on its layout have neither', async () => {
+    const when = words(`${'An evening for all who hear them at night. '.repeat(5)}14 June 2018`, [60, 400, 800, 90], 20)
+    const logo = picture('photo', [30, 10, 60, 40])
+    const large = picture('photo', [380, 160, 200, 170])
+    const opening = { bg: background('207060'), shapes: [words('Why owls hoot', [60, 60, 800, 60], 40), large, when] }
+    const others = Array.from({ length: 9 }, (_, i) => ({ shapes: [heading(`Owl ${i}`), body] }))
+    const { cover, content, habits } = await framesOf(design('m', plain, [logo]), [opening, ...others])
+    expect(cover).toMatchObject({ title: { size: 40 }, colors: { background: '#207060' }, copy: { slide: 'slide1' } })
+    expect(cover?.under).toContainEqual(expect.objectContaining({ t: 'image', w: expect.closeTo(200) }))
+    expect(JSON.stringify([content.under, habits?.grounds])).not.toMatch(/207060|"w":200/)
+  })
+
   test('who gave the old talk, and what a picture is said to show, stays out of a new one, with face, name and address', async () => {
     const said = (name: string, what: string, at: At) => picture(name, at).replace('name=""', `name="" descr="${what}"`)
     const corner: At = [860, 440, 100, 100]

@@ -34,12 +34,6 @@ const emptyFooter =
 const aboutTalk =
   /^((thema|titel|anlass|vortrag|name|datum|ort|abteilung|referent(in)?|topic|title|subject|event|occasion|author|date|place|department|sujet|titre|événement|auteur|lieu|service|tema|asunto|título|evento|ocasión|autor(e)?|fecha|lugar|departamento|titolo|oggetto|data|luogo|onderwerp|gelegenheid|datum|emne|anledning|ämne|tillfälle|aihe|tilaisuus|temat|wydarzenie|téma|тема|событие|主题|主題|标题|日期|部门|テーマ|주제)([ ,/|·•–-]+|$))+$/i
 
-const thanks =
-  /谢|謝|thank|dank|merci|gra[cz]i|obrigad|takk?\b|kiitos|dzięku|děkuj|köszön|teşekkür|terima kasih|cảm ơn|спасиб|дякуємо|ευχαριστ|תודה|شكر|سپاس|ありがとう|감사|고맙|批评指正|敬请|q\s*&\s*a|questions/i
-
-/** What a last page says: thanks, or where to write to. */
-export const isFarewell = (text: string) => thanks.test(text) || /[^\s@]@[^\s@]+\.\p{L}|\bwww\./u.test(text)
-
 const credits =
   /creative commons|\bcc[ -]by\b|licen[sc]ed under|slidesgo|freepik|flaticon|template (was )?(created|designed|made) by/i
 

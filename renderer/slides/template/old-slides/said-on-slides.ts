@@ -1,7 +1,8 @@
 import type { Box } from '../../../../shared/slides/elements'
+import { isFarewell } from '../../../../shared/slides/old-talk'
 import { middleAcross } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'
-import { isFarewell, sectionNumber } from './old-words'
+import { sectionNumber } from './old-words'
 import { isNear } from './same-looks'
 
 /** What the slides of a finished deck say, seen side by side. */

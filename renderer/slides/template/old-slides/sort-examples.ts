@@ -1,9 +1,10 @@
 // What a template's own slide is for has to be guessed from how it looks and what it says.
+import { isFarewell } from '../../../../shared/slides/old-talk'
 import { bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from './designed-slide'
 import { firstWord, headingOf } from './headings'
-import { isContents, isCredits, isFarewell, sectionNumber } from './old-words'
+import { isContents, isCredits, sectionNumber } from './old-words'
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
 export interface Examples {

@@ -2,7 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { CoverText, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
 import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
-import { coverTexts } from '../old-slides/cover-texts'
+import { coverTexts, opensTalk } from '../old-slides/cover-texts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
 import { lineLook } from '../old-slides/line-look'
@@ -43,7 +43,9 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
   const [opening, ...others] = parts.slides
   const cover = opening && others.length >= 4 ? coverTexts(opening, layoutOf(opening.layout)) : undefined
-  const slides = withoutContent(oldSlides, page, !!cover)
+  const [seen] = oldSlides
+  const hasCover = !!cover || (!!opening && !!seen && others.length >= 4 && opensTalk(opening, seen))
+  const slides = withoutContent(oldSlides, page, hasCover)
   const colored = designs.filter(design => isMainColorUsed(design, parts))
   const line = parts.line && lineLook(parts.line, oldSlides, page.w / parts.size.cx)
   return {
@@ -54,7 +56,7 @@ export function readHouse(parts: TemplateParts, page: Box): House {
     sistersOf: part => layouts.filter(({ master }) => master === layoutOf(part).master),
     oldSlides,
     slides,
-    examples: sortExamples(slides, !!cover),
+    examples: sortExamples(slides, hasCover),
     cover,
     colored: new Set(colored.map(({ master }) => master.part)),
     isPlain: isWrittenPlainly(designs, parts),

@@ -9,6 +9,7 @@ import {
   showsOldTalk,
   wholePage,
 } from '../../../../../shared/slides/old-pictures'
+import { isFarewell } from '../../../../../shared/slides/old-talk'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf } from './leaves'
 
@@ -56,7 +57,7 @@ export class HousePictures {
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
-    if ([0, this.last].includes(i) && isAtEdges(leaf.box, this.size)) return true
+    if (([0, this.last].includes(i) || this.isFarewell(i)) && isAtEdges(leaf.box, this.size)) return true
     if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
     if (isWhole && !this.isOnGround(i)) return false
     const page = { w: this.size.cx, h: this.size.cy }
@@ -65,6 +66,11 @@ export class HousePictures {
     const often = this.slides.length > manySlides && !isWhole ? this.slides.length / 2 : 2
     const times = this.timesOf(leaf, i)
     return times >= often || (i === 0 && times > 1 && isProduct(leaf, slide, leaves, this.size))
+  }
+
+  /** Whatever lies behind the thanks at its end sets a mood for any talk. */
+  private isFarewell(i: number): boolean {
+    return i > 0 && i === this.slides.length - 1 && !!this.slides[i]?.leaves.some(({ words }) => isFarewell(words))
   }
 
   isOnSheet(part: string): boolean {

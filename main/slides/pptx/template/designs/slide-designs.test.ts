@@ -153,3 +153,32 @@ test('a picture on a few slides of a finished deck is no look of its house, as o
   expect([usual?.places.map(({ kind }) => kind), usual?.gone]).toEqual([['title', 'text'], undefined])
   expect([shown?.places.map(({ kind }) => kind), shown?.gone]).toEqual([['title', 'text', 'picture'], [5]])
 })
+
+test('a photograph behind the thanks of a talk stays there, as one behind other words goes', () => {
+  const page = (title: string, ...more: string[]) => [
+    block([0, 0, 960, 9]),
+    words(title, [40, 24, 640, 40], 28),
+    ...more,
+  ]
+  const whole = (id: string) => picture(id, [0, 0, 960, 540])
+  const slides = [
+    page('Owls', words('Ann Lee', [40, 100, 300, 200])),
+    [whole('sea'), words('At the sea', [40, 24, 640, 40], 28), words('We swam', [40, 400, 300, 40])],
+    page('Why', words('Because', [40, 100, 500, 200])),
+    page('How', words('So', [40, 300, 300, 200])),
+    [whole('sky'), words('Thank you!', [40, 200, 640, 40], 48), words('ann@owls.example', [40, 300, 500, 40])],
+  ].map((shapes, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: { sea: 'sea.png', sky: 'sky.png' },
+    xml: sheet('sld', [...shapes, block([0, 530, 960, 10])]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const kinds = [designs[1], designs.at(-1)].map(design => design?.places.map(({ kind }) => kind))
+  expect(kinds).toEqual([
+    ['title', 'picture', 'text'],
+    ['title', 'text'],
+  ])
+})
