@@ -93,12 +93,15 @@ function describePlaces({ places: all, parts = [], signs = [] }: NamedDesign): s
   const [places, pictures] = [all.filter(place => !isSign(place)), all.filter(isSign)]
   const inParts = places.filter(({ order }) => parts.flat().includes(order))
   // The model fills them in this order.
-  if (inParts.some(({ order }, i) => order !== parts.flat()[i]))
+  const areIn = (orders: number[]) => inParts.every(({ order }, i) => order === orders[i])
+  const isRowByRow = !areIn(parts.flat())
+  if (isRowByRow && !areIn(first.flatMap((_, at) => parts.flatMap(part => part[at] ?? []))))
     return places.map(place => describePlace(place, places.length)).join(' · ')
   const part = places.filter(({ order }) => first.includes(order)).map(place => describePlace(place))
   return places
     .flatMap(place => {
-      if (place === inParts[0]) return `for each of ${parts.length} parts ${part.join(', ')}`
+      if (place === inParts[0])
+        return `for each of ${parts.length} parts ${part.join(isRowByRow ? ', and after the last one again for each ' : ', ')}`
       return inParts.includes(place) ? [] : describePlace(place, places.length)
     })
     .concat(pictures.length > 0 ? describeSigns(pictures) : [])

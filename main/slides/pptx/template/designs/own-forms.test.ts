@@ -68,6 +68,18 @@ test('pictures at each part or beneath them all belong to such a slide, where th
   ])
 })
 
+test('parts whose headings all come before their texts are told in this order, too', () => {
+  const place = (order: number, prompt: string) => ({ kind: 'text' as const, order, letters: 20, prompt })
+  const said = ['Look', 'Count', 'in the barn', 'the nests'].map((prompt, i) => place(i + 1, prompt))
+  const places = [{ ...place(0, 'How'), kind: 'title' as const }, ...said]
+  const design = { name: 'slide 1', part: 'layout', slide: 's1', places }
+  const toldOf = (...parts: number[][]) => describeDesigns([{ ...design, parts }]).at(-1)
+  expect(toldOf([1, 3], [2, 4])).toMatch(
+    /for each of 2 parts text "Look" \(20\), and after .* each text "in the barn" \(20\)$/,
+  )
+  expect(toldOf([1, 4], [2, 3])).toMatch(/"Look".*"Count".*"in the barn".*"the nests"/)
+})
+
 test('requests in one text each are parts where something is drawn at every one of them', () => {
   const asked = [0, 1, 2].map(i => words('Count owls\nby the end of May', [160, 120 + 90 * i, 400, 70]))
   const marks = [0, 1, 2].map(i => block([40, 120 + 90 * i, 100, 70]))
