@@ -47,7 +47,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     ...parts.map((part, i) => ({ i, orders: part })),
     ...drawn.map(({ box, order }) => ({ i: belongsTo(box), orders: [order] })),
   ]
-  const slots = slotsFor(boxes, shown)
+  const slots = slotsFor(boxes, shown, design)
   const gone: number[] = []
   for (const { i, orders } of all) {
     const [from, to] = [boxes[i], slots[i]]
@@ -91,11 +91,11 @@ export function scaleIn(node: Element): number {
 }
 
 /** In a column they follow each other as before, and in a row they get wider. */
-function slotsFor(boxes: Box[], shown: number): Box[] {
+function slotsFor(boxes: Box[], shown: number, { isGrid }: NamedDesign): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
   const asDrawn = [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
-  if (isGrid(boxes)) return asDrawn.slice(0, shown)
+  if (isGrid) return asDrawn.slice(0, shown)
   // Arrows reach into each other.
   const isRow = boxes.every(box => box === first || Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
   // Discs that grow stand over words in one line.
@@ -111,13 +111,6 @@ function slotsFor(boxes: Box[], shown: number): Box[] {
     const at = isLeftwards ? shown - 1 - i : i
     return { ...box, x: whole.x + at * (w + gap), y: yAt(i), w }
   })
-}
-
-/** Several rows of several parts, which stay where they are. */
-function isGrid(boxes: Box[]): boolean {
-  const isAside = (lengthOf: (box: Box) => number) => (box: Box) =>
-    boxes.some(other => other !== box && Math.abs(lengthOf(other) - lengthOf(box)) < 4)
-  return boxes.every(isAside(middleAcross)) && boxes.every(isAside(({ y }) => y))
 }
 
 /** A wheel, a star or a picture, which would be out of shape if it got wider. */
