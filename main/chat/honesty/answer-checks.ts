@@ -139,6 +139,9 @@ export function explainWrittenCall(turn: RunningTurn, { tools, result }: ModelSt
   )
 }
 
+/** That of the service itself, or of a network that wants a login. */
+const webPage = /^\s*<(?:!doctype html|html)\b/im
+
 /** The very first answer was empty: the user gets to know why, as far as the service tells. */
 export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const raw = clipForLog(result.raw)
@@ -147,6 +150,12 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
   if (generated) return generated
   if (blocked.test(result.finish ?? '')) {
     return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
+  }
+  if (webPage.test(result.raw)) {
+    const message = translate(
+      '这个地址返回的是一个网页，不是模型的回答。看看服务的接口地址对不对（通常以 /v1 结尾）；连着要登录的 Wi-Fi 时，先登录。',
+    )
+    return emptyEnd('other', message, raw.slice(0, 600))
   }
   const message =
     result.finish !== 'length'
