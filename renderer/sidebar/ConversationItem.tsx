@@ -50,6 +50,10 @@ export const ConversationItem = memo(function ConversationItem({
             aria-current={active ? 'page' : undefined}
             onClick={() => void openConversation(id)}
             onDoubleClick={() => setRenaming(true)}
+            onContextMenu={event => {
+              event.preventDefault() // else what is selected in the chat brings up a menu of its own
+              setMenuOpen(true)
+            }}
           >
             {/* Another title is another element, so that it fades in. */}
             <span key={title} className={classNames('ell', title !== firstTitle && 'fresh')}>

@@ -63,6 +63,10 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
           aria-expanded={open}
           onClick={start}
           onKeyDown={toggleByKey}
+          onContextMenu={event => {
+            event.preventDefault() // else what is selected in the chat brings up a menu of its own
+            setMenuOpen(true)
+          }}
         >
           <span className="ell">{name}</span>
         </button>

@@ -67,6 +67,17 @@ test('a new title counts when Enter or leaving ends the typing, not after Escape
   expect([titles(), saved.length]).toEqual([['Found by the model'], 2])
 })
 
+test('a right click on a chat or a project opens its menu', async () => {
+  show([entry('a')], ['p'])
+  for (const [row, item] of [
+    ['Chat a', '重命名'],
+    ['Project p', '项目设置'],
+  ] as const) {
+    fireEvent.contextMenu(screen.getByText(row))
+    await screen.findByRole('menuitem', { name: item })
+  }
+})
+
 test('a list that is open overnight knows yesterday from today', () => {
   vi.useFakeTimers()
   show([entry('a')])
