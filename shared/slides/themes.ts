@@ -277,6 +277,8 @@ export interface PanelLook {
   holdsAll?: boolean
   /** Its people set the words in the middle of them. */
   isCentred?: boolean
+  /** None of its many slides numbers what stands beside each other. */
+  isUncounted?: boolean
   /** They have titles and single messages in them, and all else on the bare page. */
   isForMessages?: boolean
 }

@@ -124,7 +124,9 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
 }
 
 /** A company counts steps and requests. Over a figure, a number that nobody asked for would be one more. */
-function uncounted(cards: Card[], { frame, isLast }: LayoutContext): Card[] {
+function uncounted(cards: Card[], { frame, isLast, theme }: LayoutContext): Card[] {
+  if (frame && theme.panel?.isUncounted && cards.every(({ tag }) => !tag))
+    return cards.map(card => ({ ...card, tag: noTag }))
   const areFigures = cards.every(({ tag }) => !tag) && cards.some(({ title }) => /\p{Nd}/u.test(title))
   return frame && !isLast && areFigures ? cards.map(card => ({ ...card, tag: noTag })) : cards
 }

@@ -120,7 +120,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   })
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
   const boxH = panel?.isCentred
-    ? Math.max(needed, limited(1.4 * needed, 0.4 * most, 0.6 * most))
+    ? Math.max(needed, limited(1.15 * needed, 0.4 * most, 0.6 * most))
     : boxHeight(needed, most)
   const h = Math.min(most, context.frame ? (isOpen ? needed : boxH) : Math.max(needed, usualH))
   const whole = rows * h + 16 * (rows - 1)

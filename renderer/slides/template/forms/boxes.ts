@@ -54,6 +54,7 @@ export async function boxesOf(
       ...panels,
       ...(holdsAll && { holdsAll }),
       ...(hasCentredWords(panels, shapes, page) && { isCentred: true }),
+      ...(isUncounted(oldSlides) && { isUncounted: true }),
       ...(areForMessages(panels, written, page) && { isForMessages: true }),
     },
     titleBox: title,
@@ -70,6 +71,15 @@ export async function boxesOf(
     isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
   }
 }
+
+/** A few slides may only have had nothing to number. */
+const isUncounted = (slides: ExampleSlide[]) =>
+  slides.length >= 6 &&
+  !slides.some(({ pieces }) =>
+    pieces.some(({ words }) =>
+      words.some(({ text, isField }) => !isField && /^(0?[123]|[一二三壹贰叁])\.?$/.test(text.trim())),
+    ),
+  )
 
 const asPanel = ({ fill, radius, stroke, strokeW }: TitleBox): PanelLook => ({
   fills: fill ? [fill] : [],

@@ -5,7 +5,7 @@ import type { Box, Gradient, Shadow } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { Plate } from '../../../../shared/slides/themes'
-import { boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { boxOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import { parsePathData } from '../../layouts/values/path-data'
 import { customPath } from '../drawing/custom-path'
 import type { TemplateFill } from '../drawing/fills'
@@ -126,6 +126,13 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
 /** What stands on it in a text box of its own, which may go over several such shapes. */
 export function wordsOver(shape: DrawnShape, shapes: DrawnShape[]): ShapeWords | undefined {
   return shapes.find(one => !one.fill && !one.stroke && one.words && liesInside(shape, one, 0.5 * shape.h))?.words
+}
+
+/** What stands in the middle of it in a text box of its own. */
+export function wordsWithin(shape: DrawnShape, shapes: DrawnShape[]): ShapeWords | undefined {
+  const isIn = (one: DrawnShape) =>
+    liesInside({ x: middleAcross(one), y: middleDown(one), w: 0, h: 0 }, shape, -0.2 * Math.min(shape.w, shape.h))
+  return shapes.find(one => !one.fill && !one.stroke && one.words && one.w < 1.2 * shape.w && isIn(one))?.words
 }
 
 /** Only one that covers what lies under it. */

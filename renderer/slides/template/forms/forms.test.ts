@@ -16,9 +16,14 @@ test('steps are what a template has in arrows, or in boxes between which arrows 
   )
   const boxes = [40, 340, 640].map(x => drawn('roundRect', [x, 150, 200, 90], 'B09050'))
   const between = [250, 550].map(x => drawn('rightArrow', [x, 180, 80, 20], 'C0C0C0', ''))
+  const thick = [40, 200, 360].flatMap(x => [
+    drawn('rightArrow', [x, 150, 200, 120], 'A0D090', ''),
+    shape(xfrm([x + 30, 190, 130, 40]), textBody('Look')),
+  ])
   const lines = [240, 540].map(x => drawn('bentConnector3', [x, 190, 100, 0], 'C0C0C0', ''))
-  const [inArrows, inBoxes, inDiagram, apart] = await Promise.all([
+  const [inArrows, onThick, inBoxes, inDiagram, apart] = await Promise.all([
     lookIn(...arrows),
+    lookIn(...thick),
     lookIn(...boxes, ...between),
     lookIn(...boxes, ...lines),
     lookIn(...boxes),
@@ -30,6 +35,7 @@ test('steps are what a template has in arrows, or in boxes between which arrows 
     last: '#E06040',
     ...near({ tip: 0.5, gap: 1 / 3 }),
   })
+  expect(onThick.steps).toMatchObject({ shape: 'chevron', hasFlatStart: true, fills: ['#A0D090'] })
   expect(inBoxes.steps).toMatchObject({ shape: 'box', fills: ['#B09050'], radius: expect.closeTo(15) })
   expect(inDiagram.steps).toEqual(inBoxes.steps)
   expect(apart.steps).toBe(undefined)

@@ -2,7 +2,7 @@ import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
 import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
-import { type DrawnShape, outlinesBelow, wordsOver } from './drawn-shapes'
+import { type DrawnShape, outlinesBelow, wordsOver, wordsWithin } from './drawn-shapes'
 
 /**
  * How a template's people draw steps. Several shapes alike are steps only where something leads from one to the next.
@@ -11,7 +11,7 @@ import { type DrawnShape, outlinesBelow, wordsOver } from './drawn-shapes'
 export function stepLook(sheets: DrawnShape[][], page: Box): StepLook | undefined {
   const lookWhere = (isWanted: (row: DrawnShape[], shapes: DrawnShape[]) => boolean) =>
     sheets.flatMap(shapes => {
-      const rows = alikeIn(withWordsOnThem(shapes).filter(one => isStep(one, page)))
+      const rows = alikeIn(withWordsOnThem(shapes.map(one => asField(one, shapes))).filter(one => isStep(one, page)))
       return rows.filter(row => row.length >= 3 && isWanted(row, shapes)).map(row => lookOf(row, shapes))
     })
   const steps = lookWhere((row, shapes) => {
@@ -21,6 +21,16 @@ export function stepLook(sheets: DrawnShape[][], page: Box): StepLook | undefine
   const found = steps.length > 0 ? steps : lookWhere(isConnected)
   const timesOf = (look: StepLook) => found.filter(other => other.shape === look.shape).length
   return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
+}
+
+/** Thick arrows with words on them, each beginning on the one before, are fields with a point. */
+function asField(one: DrawnShape, shapes: DrawnShape[]): DrawnShape {
+  const isOther = (other: DrawnShape) =>
+    other !== one && other.shape === 'rightArrow' && Math.abs(other.y - one.y) < 3 && Math.abs(other.h - one.h) < 3
+  const isInChain = shapes.some(other => isOther(other) && other.x < rightOf(one) && rightOf(other) > one.x)
+  const words = one.words ?? wordsWithin(one, shapes)
+  if (one.shape !== 'rightArrow' || !one.fill || !words || !isInChain) return one
+  return { ...one, shape: 'homePlate', tip: Math.min(one.tip, 0.5 * one.h), words, isArrow: false }
 }
 
 const slanted = /^(homePlate|chevron|parallelogram)$/
