@@ -1,4 +1,7 @@
-import type { Layout } from '../context'
+import type { Metric } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import type { Layout, LayoutContext } from '../context'
 import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
 import {
   boxHeight,
@@ -14,23 +17,20 @@ import {
 } from '../pieces/geometry'
 import { inkOn, insetOf, onStrongCards, panelAt, panelWords } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
-import { layers, withStep } from '../pieces/shapes'
+import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, textAt } from '../pieces/text'
+import { heading, plain, spaced, type TextStyle, textAt } from '../pieces/text'
 import { houseFigures } from './house-figures'
 import { usualSize } from './open-columns'
 
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
-  const { m } = context
+  const { frame } = context
   const theme = onStrongCards('figures', context.theme)
   const [title, area] = underTitle(slide.title, 30, context)
   const { panel, isOpen } = theme
-  // On the bare page, the figures themselves are what one sees.
-  const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, context.frame ? 34 : 24, 110]
   // Without boxes, they begin where the title does, or stand in the middle as it does.
-  const isAtLeft = isOpen ? context.frame?.title?.align !== 'c' : !!panel && !panel.isCentred
-  const align = isAtLeft ? 'l' : 'c'
-  const caption = remarkUnder(slide.caption, area.w, context, title, align)
+  const isAtLeft = isOpen ? frame?.title?.align !== 'c' : !!panel && !panel.isCentred
+  const caption = remarkUnder(slide.caption, area.w, context, title, isAtLeft ? 'l' : 'c')
   const metrics = slide.metrics.slice(0, 4)
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
   const inShapes = theme.figures && houseFigures(metrics, room, theme.figures, context)
@@ -38,64 +38,11 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     const [shapes, bottom] = inShapes
     return { els: layers(title, shapes, caption.at(area.x, bottom + 20)) }
   }
-  const usual = isUpright(room)
-    ? metrics.length === 4
-      ? 2
-      : 1
-    : perRowIn(room, metrics.length, isOpen ? 100 : 130, gap)
-  const values = metrics.flatMap(({ value }) => plain(value))
-  const largest = (context.frame ? 20 : 0) + (metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44)
-  const styleIn = (perRow: number, share = 0.88, from = largest) =>
-    shrinkToFloor(
-      { from, to: 10, step: 2 },
-      size => ({ ...heading, ...spaced(size, 1.2) }),
-      // They stay on one line, and where the typeface is missing, another and wider one takes its place.
-      tried => m.width(values, tried) <= share * (columnsIn(room, perRow, gap).w - 2 * insetOf(theme, 14)),
-    )[0]
-  // A number is what its card is for: where it would be no larger than a label, fewer cards stand in a row.
-  const fewer = [2, 1].find(count => count < usual && metrics.length % count === 0 && styleIn(count).size >= leastValue)
-  const areLow = fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * leastH
-  // Side by side on the bare page of a company, they would leave most of it empty, unless it's wide.
-  const isHigh = !!context.frame && !isUpright(room) && room.w < 2 * room.h
-  const areRows = isOpen && isAtLeft && isHigh && room.h >= metrics.length * leastH
-  const perRow = areLow ? fewer : areRows ? 1 : usual
-  const rows = Math.ceil(metrics.length / perRow)
-  const { w, left } = columnsIn(room, perRow, gap)
-  // A card as wide as the page has its words beside the number.
-  const isWide = !!context.frame && perRow === 1 && rows > 1 && !isUpright(room)
-  const most = (room.h - 16 * (rows - 1)) / rows
-  // Its words need room, too.
-  const highest = context.frame && rows > 1 ? Math.floor((most - (isWide ? 28 : 84)) / 1.2) : Infinity
-  const style = styleIn(perRow, isWide ? 0.36 : undefined, Math.min(largest, highest))
-  const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
-  const isInMiddle = isWide && !isAtLeft && (isOpen || !!panel)
-  const side = isInMiddle || (isWide && isOpen) ? 'l' : align
-  const measureAt = (size: number) => {
-    const scale = Math.min(1, size / 16)
-    const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
-    const measured = metrics.map(({ value, label, note }) => ({
-      value: m.text(plain(value, side), w - 2 * insetOf(theme, 14), {
-        ...style,
-        ...sized(scale * style.size, 1.2),
-      }),
-      label: m.words(label, w - beside - 2 * insetOf(theme, 10), {
-        ...sized(largestSize(size, room, context), 1.38),
-        align: side,
-      }),
-      note: m.words(note, w - beside - 2 * insetOf(theme, 10), {
-        ...sized(largestSize((theme.isAllBold ? 0.88 : 0.78) * size, room, context), 1.44),
-        align: side,
-      }),
-    }))
-    const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
-    const pad = Math.round(scale * (isWide ? 12 : rows > 1 ? 16 : 32))
-    const words = heightOf('label') + withGap(8, { h: heightOf('note') })
-    const labelTop = pad + heightOf('value') + pad / 2 + 2
-    const needed = isWide ? Math.max(heightOf('value'), words) + 2 * pad : labelTop + words + pad
-    return { measured, pad, labelTop, needed }
-  }
-  const inLine = (size: number) => measureAt(size).measured.every(({ label }) => label.h < 1.9 * label.line)
-  const [{ measured, pad, labelTop, needed }] = fill({
+  const grid = gridFor(metrics, room, isAtLeft, theme, context)
+  const { rows, most, isWide, isInMiddle } = grid
+  const measureAt = (size: number) => measured(metrics, size, grid, room, theme, context)
+  const inLine = (size: number) => measureAt(size).figures.every(({ label }) => label.h < 1.9 * label.line)
+  const [sized] = fill({
     sizes: {
       from: isOpen
         ? limited(usualSize(context), 16, 24)
@@ -109,59 +56,154 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     measure: measureAt,
     heightOf: tried => tried.needed,
     most,
-    isInTemplate: !!context.frame,
+    isInTemplate: !!frame,
     // Labels smaller than what is said below all of them would look like an afterthought.
-    share: context.frame && rows > 1 ? 0.98 : context.frame && caption.h > 0 ? 0.9 : undefined,
+    share: frame && rows > 1 ? 0.98 : frame && caption.h > 0 ? 0.9 : undefined,
     // Wide cards with larger words would be a wall of colour.
     suits: tried =>
       (isOpen || !isWide) &&
-      tried.measured.every(({ value, label }) => value.size >= 1.4 * label.size) &&
-      tried.measured.every(({ label }) => label.h <= (isWide ? 1 : 2) * label.line + 1),
+      tried.figures.every(({ value, label }) => value.size >= 1.4 * label.size) &&
+      tried.figures.every(({ label }) => label.h <= (isWide ? 1 : 2) * label.line + 1),
   })
+  const { figures, pad, needed } = sized
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
   const boxH = panel?.isCentred
     ? Math.max(needed, limited(1.15 * needed, 0.4 * most, 0.6 * most))
     : boxHeight(needed, most)
-  const h = Math.min(most, context.frame ? (isOpen ? needed : boxH) : Math.max(needed, usualH))
+  const h = Math.min(most, frame ? (isOpen ? needed : boxH) : Math.max(needed, usualH))
   const whole = rows * h + 16 * (rows - 1)
   // Figures alone on a company's page stand near its middle.
-  const isLow = isOpen && !!context.frame && rows === 1 && !isUpright(room) && whole - 2 * pad < 0.52 * room.h
+  const isLow = isOpen && !!frame && rows === 1 && !isUpright(room) && whole - 2 * pad < 0.52 * room.h
   // In the middle, each number stands in one line with its words.
-  const isInLine = isInMiddle && measured.every(({ label, note }) => label.h < 1.5 * label.line && !note.h)
+  const isInLine = isInMiddle && figures.every(({ label, note }) => label.h < 1.5 * label.line && !note.h)
   const top =
     isLow || (isOpen && isInLine)
       ? topIn(room, whole, 0.42)
       : contentTop(room, whole, context, isOpen ? 0.3 : undefined)
-
-  const startOf = ({ value, label }: (typeof measured)[number]) => {
-    const [number, words] = [m.width(value.paras, value), m.width(label.paras, label)]
-    const start = (w - number - words - 14) / 2
-    return isInLine ? { value: start, label: start + number + 14 } : { value: 0, label: beside }
-  }
-  const cards = measured.map(({ value, label, note }, i) => {
-    const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]
-    const first = y + Math.max(0, h - needed) / 2
-    const starts = startOf({ value, label, note })
-    const middle = (piece: { h: number }) => y + (h - piece.h) / 2
-    const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : first + labelTop
-    const ink = inkOn(i, theme)
-    return withStep(
-      i + 1,
-      context,
-      panelAt({ x, y, w, h }, i, theme, 14),
-      panelWords(
-        theme,
-        textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, ink.accent),
-        textAt('Label', label, x + starts.label + insetOf(theme, 10), labelY, ink.text),
-        textAt(
-          'Note',
-          note,
-          x + beside + insetOf(theme, 10),
-          labelY + label.h + 8,
-          theme.isAllBold ? ink.text : ink.muted,
-        ),
-      ),
-    )
+  const cards = figures.map((figure, i) => {
+    const box = {
+      x: grid.left(i % grid.perRow),
+      y: top + Math.floor(i / grid.perRow) * (h + 16),
+      w: grid.w,
+      h,
+    }
+    return withStep(i + 1, context, drawFigure(figure, i, box, { ...grid, ...sized, isInLine }, theme, context))
   })
   return { els: layers(title, cards, caption.at(area.x, top + whole + 16)) }
+}
+
+/** How figures stand on their page. */
+interface Grid {
+  perRow: number
+  rows: number
+  /** Of each, and where those of a row begin. */
+  w: number
+  left(column: number): number
+  /** The height that each has at most. */
+  most: number
+  /** They are as wide as the page, and have their words beside the number, which begin `beside` it. */
+  isWide: boolean
+  beside: number
+  isInMiddle: boolean
+  side: 'l' | 'c'
+  /** Of the numbers. */
+  style: TextStyle
+}
+
+function gridFor(metrics: Metric[], room: Box, isAtLeft: boolean, theme: DeckTheme, { m, frame }: LayoutContext): Grid {
+  const { panel, isOpen } = theme
+  // On the bare page, the figures themselves are what one sees.
+  const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, frame ? 34 : 24, 110]
+  const usual = isUpright(room)
+    ? metrics.length === 4
+      ? 2
+      : 1
+    : perRowIn(room, metrics.length, isOpen ? 100 : 130, gap)
+  const values = metrics.flatMap(({ value }) => plain(value))
+  const largest = (frame ? 20 : 0) + (metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44)
+  const styleIn = (perRow: number, share = 0.88, from = largest) =>
+    shrinkToFloor(
+      { from, to: 10, step: 2 },
+      size => ({ ...heading, ...spaced(size, 1.2) }),
+      // They stay on one line, and where the typeface is missing, another and wider one takes its place.
+      tried => m.width(values, tried) <= share * (columnsIn(room, perRow, gap).w - 2 * insetOf(theme, 14)),
+    )[0]
+  // A number is what its card is for: where it would be no larger than a label, fewer cards stand in a row.
+  const fewer = [2, 1].find(count => count < usual && metrics.length % count === 0 && styleIn(count).size >= leastValue)
+  const areLow = fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * leastH
+  // Side by side on the bare page of a company, they would leave most of it empty, unless it's wide.
+  const isHigh = !!frame && !isUpright(room) && room.w < 2 * room.h
+  const areRows = isOpen && isAtLeft && isHigh && room.h >= metrics.length * leastH
+  const perRow = areLow ? fewer : areRows ? 1 : usual
+  const rows = Math.ceil(metrics.length / perRow)
+  const { w, left } = columnsIn(room, perRow, gap)
+  // A card as wide as the page has its words beside the number.
+  const isWide = !!frame && perRow === 1 && rows > 1 && !isUpright(room)
+  const most = (room.h - 16 * (rows - 1)) / rows
+  // Its words need room, too.
+  const highest = frame && rows > 1 ? Math.floor((most - (isWide ? 28 : 84)) / 1.2) : Infinity
+  const style = styleIn(perRow, isWide ? 0.36 : undefined, Math.min(largest, highest))
+  const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
+  const isInMiddle = isWide && !isAtLeft && (isOpen || !!panel)
+  const side = isAtLeft || isInMiddle || (isWide && isOpen) ? 'l' : 'c'
+  return { perRow, rows, w, left, most, isWide, beside, isInMiddle, side, style }
+}
+
+/** All of them with labels of that size. */
+function measured(
+  metrics: Metric[],
+  size: number,
+  { rows, w, isWide, beside, side, style }: Grid,
+  room: Box,
+  theme: DeckTheme,
+  context: LayoutContext,
+) {
+  const { m } = context
+  const scale = Math.min(1, size / 16)
+  const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
+  const wordsIn = (size: number, pitch: number) => ({
+    ...sized(largestSize(size, room, context), pitch),
+    align: side,
+  })
+  const figures = metrics.map(({ value, label, note }) => ({
+    value: m.text(plain(value, side), w - 2 * insetOf(theme, 14), { ...style, ...sized(scale * style.size, 1.2) }),
+    label: m.words(label, w - beside - 2 * insetOf(theme, 10), wordsIn(size, 1.38)),
+    note: m.words(note, w - beside - 2 * insetOf(theme, 10), wordsIn((theme.isAllBold ? 0.88 : 0.78) * size, 1.44)),
+  }))
+  const heightOf = (piece: 'value' | 'label' | 'note') => tallest(figures.map(figure => figure[piece]))
+  const pad = Math.round(scale * (isWide ? 12 : rows > 1 ? 16 : 32))
+  const words = heightOf('label') + withGap(8, { h: heightOf('note') })
+  const labelTop = pad + heightOf('value') + pad / 2 + 2
+  const needed = isWide ? Math.max(heightOf('value'), words) + 2 * pad : labelTop + words + pad
+  return { figures, pad, labelTop, needed }
+}
+
+type Measured = ReturnType<typeof measured>
+
+function drawFigure(
+  { value, label, note }: Measured['figures'][number],
+  i: number,
+  box: Box,
+  { isWide, beside, isInLine, pad, labelTop, needed }: Grid & Measured & { isInLine: boolean },
+  theme: DeckTheme,
+  { m }: LayoutContext,
+): Layer {
+  const { x, y, w, h } = box
+  const first = y + Math.max(0, h - needed) / 2
+  const [number, words] = [m.width(value.paras, value), m.width(label.paras, label)]
+  const start = (w - number - words - 14) / 2
+  const starts = isInLine ? { value: start, label: start + number + 14 } : { value: 0, label: beside }
+  const middle = (piece: { h: number }) => y + (h - piece.h) / 2
+  const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : first + labelTop
+  const ink = inkOn(i, theme)
+  const noteInk = theme.isAllBold ? ink.text : ink.muted
+  return [
+    panelAt(box, i, theme, 14),
+    panelWords(
+      theme,
+      textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, ink.accent),
+      textAt('Label', label, x + starts.label + insetOf(theme, 10), labelY, ink.text),
+      textAt('Note', note, x + beside + insetOf(theme, 10), labelY + label.h + 8, noteInk),
+    ),
+  ]
 }
