@@ -100,10 +100,8 @@ async function readDesign(
   wanted: Wanted,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
-  const { habits, content } = wanted.frames
-  const { page } = wanted
-  const { size, media } = parts
-  const layouts = readLayouts(sheet, size, page)
+  const { content } = wanted.frames
+  const layouts = readLayouts(sheet, parts.size, wanted.page)
   const layout = layouts.find(({ part }) => part === design.part)
   const own = layout?.sheets.find(({ part }) => part === design.part)
   if (!layout || !own) return undefined
@@ -124,41 +122,37 @@ async function readDesign(
     if (footer) return { ...drawn, usualFeet: undefined, footer, number, date }
     return drawn.number ? { ...drawn, number } : drawn
   }
-  const isInner = !/^(title|secHead)$/.test(layout.type)
-  // Most covers have neither, though their layout may have places for them.
-  const covers = parts.slides.filter(slide => slide.layout === design.part)
-  const ofMaster = parts.slides.filter(slide => sheet.layouts.some(({ part }) => part === slide.layout))
-  const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
-    const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
-    const look = one && readPlaceLook(one, kind, master, layout.context, media)
-    return (
-      look && {
-        ...inStyle(asWritten(look, habits?.faces), isInner ? habits?.titles : undefined),
-        isShared,
-        ...(kind === 'text' && (beginsBold(one, covers, 1) || beginsBold(one, ofMaster, 2)) && { isFirstBold: true }),
-      }
-    )
-  }
-  const behind = habits?.grounds[layout.part]
-  const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, behind)
+  return onOwnLayout(design, { sheet, layouts, layout, placeholders, master }, parts, wanted, draw)
+}
+
+/** Where a design comes from. */
+interface Origin {
+  sheet: TemplateDesign
+  /** All of its master, and its own. */
+  layouts: TemplateLayout[]
+  layout: TemplateLayout
+  placeholders: Placeholder[]
+  master: MasterPlaces
+}
+
+type LookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => PlaceLook | undefined
+
+const isInner = ({ type }: TemplateLayout) => !/^(title|secHead)$/.test(type)
+
+async function onOwnLayout(
+  design: NamedDesign,
+  origin: Origin,
+  parts: TemplateParts,
+  { frames: { habits, content } }: Wanted,
+  draw: DrawGround,
+): Promise<DesignFrame> {
+  const { layouts, layout, placeholders } = origin
+  const covers = coversOn(layout, parts)
+  const lookOf = looksOn(origin, parts, habits)
+  const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, habits?.grounds[layout.part])
   const ground = await draw(standing.under)
-  const asMade = design.places.flatMap(({ kind, order, box }) => {
-    if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
-    const own = lookOf(kind, placeholders[order])
-    const look = own && box ? withHeight(box.h * layout.context.k, own) : own
-    return look ?? []
-  })
-  // In a finished deck, only the slides tell where the company has things.
-  const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner
-  const usualTitle =
-    layouts.find(({ part }) => part === content?.part)?.looksWith(media).title ?? asPlace(content?.title)
-  const placed = isIdle && content ? likeUsualPage(asMade, content, usualTitle, ground) : asMade
-  const places = placed.map(look => {
-    if (look.kind === 'room') return look
-    if (behind) return inkedOn(behind, look, ground, paletteOf(layout))
-    const ink = look.kind === 'title' ? (habits?.titles?.color ?? habits?.inks.title) : habits?.inks.text
-    return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
-  })
+  const places = placesOn(design, origin, lookOf, parts, { habits, content }, ground)
+  // Most covers have neither, though their layout may have places for them.
   const atFoot = (kind: PlaceLook['kind'], place: Placeholder | undefined) =>
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${place?.type}"`))
       ? lookOf(kind, place)
@@ -172,7 +166,7 @@ async function readDesign(
   const panels = panelsOf(layouts, ground)
   if (layout.line) return { frame, panels, places, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
-    return { frame, panels, places, usualFeet: isInner ? missingFeet({ places }, content, ground) : undefined }
+    return { frame, panels, places, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
   return {
     frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },
     panels,
@@ -181,10 +175,62 @@ async function readDesign(
       footer: footer && { ...footer, sample: nameTalkAtFoot(parts) ? '' : standingWords(footer.sample) },
       number:
         atFoot('number', numberPlaces(placeholders)[0]) ??
-        (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
+        (isNumbered ? undefined : usualNumber(content, layouts, parts.media, ground)),
       date: atFoot('date', datePlaces(placeholders)[0]),
     }),
   }
+}
+
+const coversOn = ({ part }: TemplateLayout, { slides }: TemplateParts) => slides.filter(({ layout }) => layout === part)
+
+/** How new words look in its places. */
+function looksOn(
+  { sheet, layout, placeholders, master }: Origin,
+  parts: TemplateParts,
+  habits: TemplateFrames['habits'],
+): LookOf {
+  const covers = coversOn(layout, parts)
+  const ofMaster = parts.slides.filter(slide => sheet.layouts.some(({ part }) => part === slide.layout))
+  return (kind, one) => {
+    const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
+    const look = one && readPlaceLook(one, kind, master, layout.context, parts.media)
+    return (
+      look && {
+        ...inStyle(asWritten(look, habits?.faces), isInner(layout) ? habits?.titles : undefined),
+        isShared,
+        ...(kind === 'text' && (beginsBold(one, covers, 1) || beginsBold(one, ofMaster, 2)) && { isFirstBold: true }),
+      }
+    )
+  }
+}
+
+function placesOn(
+  design: NamedDesign,
+  { layouts, layout, placeholders }: Origin,
+  lookOf: LookOf,
+  parts: TemplateParts,
+  { habits, content }: Wanted['frames'],
+  ground: Ground,
+): PlaceLook[] {
+  const covers = coversOn(layout, parts)
+  const asMade = design.places.flatMap(({ kind, order, box }) => {
+    if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
+    const own = lookOf(kind, placeholders[order])
+    const look = own && box ? withHeight(box.h * layout.context.k, own) : own
+    return look ?? []
+  })
+  // In a finished deck, only the slides tell where the company has things.
+  const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner(layout)
+  const usualTitle =
+    layouts.find(({ part }) => part === content?.part)?.looksWith(parts.media).title ?? asPlace(content?.title)
+  const placed = isIdle && content ? likeUsualPage(asMade, content, usualTitle, ground) : asMade
+  const behind = habits?.grounds[layout.part]
+  return placed.map(look => {
+    if (look.kind === 'room') return look
+    if (behind) return inkedOn(behind, look, ground, paletteOf(layout))
+    const ink = look.kind === 'title' ? (habits?.titles?.color ?? habits?.inks.title) : habits?.inks.text
+    return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
+  })
 }
 
 /** Whether slides that fill this place, on this layout or its sisters, have the first of several paragraphs in bold and no other. */

@@ -1,7 +1,5 @@
-import { el, schemas, wrap } from '../../../../shared/office/write-xml'
-import type { Box, ImageElement, RectElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, ImageElement, RectElement, SlideElement } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import { runsText } from '../../../../shared/slides/paragraphs'
 import type {
   DesignFrame,
   FieldFit,
@@ -10,7 +8,7 @@ import type {
   PlaceLook,
   TemplateParts,
 } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { slideMapping, unturned } from '../drawing/placement'
@@ -19,13 +17,14 @@ import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
-import { forget, standingAlone } from '../old-slides/example-slide'
+import { standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
 import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
+import { type Contents, isImage, withContents } from './new-contents'
 import { inDirection, readLevel } from './place-look'
-import { holdsPicture, showing, withPicture } from './slide-pictures'
+import { holdsPicture, showing } from './slide-pictures'
 import {
   asLevel,
   hasOneParagraph,
@@ -37,7 +36,7 @@ import {
   withWords,
 } from './slide-words'
 import { spreadParts } from './spread-parts'
-import { fieldsOf, fitField, settleInFields } from './words-in-fields'
+import { fieldsOf, settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -81,44 +80,10 @@ export function readSlideDesign(
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
   const fields = fieldsOf(leaves, orders)
-
-  /** A copy of what stays, with something done to each shape in which there are to be words. */
-  function kept(
-    contents: Contents,
-    change: (shape: Element, text: TextElement) => void,
-    shade?: RectElement,
-    fits: (FieldFit | undefined)[] = [],
-  ): Element {
-    const copy = tree.cloneNode(true) as Element
-    for (const known of descendants(copy, 'cNvPr')) forget(known)
-    const [title] = contents
-    const subject = isText(title) ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
-    const idle = new Set([...idleAmong(leaves, orders, contents), ...gone])
-    const all = leavesOf(copy, slideMapping(context.k))
-    for (const [i, fit] of fits.entries()) {
-      const [place = -1] = [orders[i]]
-      if (fit) fitField(all[place]?.node, all[fields.get(place)?.order ?? -1]?.node, fit, context.k)
-    }
-    const lowest = shade && all.find((_, i) => orders.includes(i) && isText(contents[orders.indexOf(i)]))
-    const above = lowest && children(copy).find(one => one.contains(lowest.node))
-    const band = shade && rootOf(writtenShade(shade, context.k))
-    if (above && band) above.before(band)
-    for (const [i, { node }] of all.entries()) {
-      const content = contents[orders.indexOf(i)]
-      if (i === design.number?.order) removeNumber(node)
-      if (idle.has(i)) node.remove()
-      else if (content === 'covered') node.remove()
-      else if (content?.t === 'image') withPicture(node, content, subject)
-      else if (content) change(node, content)
-    }
-    for (const group of [copy, ...descendants(copy, 'grpSp')])
-      for (const other of children(group, 'AlternateContent', 'contentPart')) other.remove()
-    return copy
-  }
-
+  const old = { tree, leaves, orders, gone, fields, number: design.number?.order, k: context.k }
   const withoutWords = (contents: Contents, shade?: RectElement, fits?: (FieldFit | undefined)[]) =>
     drawn(
-      kept(contents, shape => child(shape, 'txBody')?.remove(), shade, fits),
+      withContents(old, contents, shape => child(shape, 'txBody')?.remove(), shade, fits),
       contents.filter(isImage),
     )
   const counted = leaves[design.number?.order ?? -1]
@@ -148,7 +113,7 @@ export function readSlideDesign(
         isImage(picture) && holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined,
       )
       const contents = words.map((text, i) => text ?? held[i] ?? (pictures[i] && 'covered'))
-      const copy = kept(contents, (shape, text) => withWords(shape, text, context.k), shade, fits)
+      const copy = withContents(old, contents, (shape, text) => withWords(shape, text, context.k), shade, fits)
       const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))
       const bg = child(cSld, 'bg')
       return {
@@ -164,36 +129,6 @@ export function readSlideDesign(
       }
     },
   }
-}
-
-/** New slides have one of their own. What is drawn for it stays, but an empty place would be numbered once more. */
-function removeNumber(node: Element): void {
-  child(node, 'txBody')?.remove()
-  const [place, settings] = [child(node, 'nvSpPr', 'nvPr', 'ph'), child(node, 'spPr')]
-  if (place && children(settings).every(({ localName }) => localName === 'xfrm')) node.remove()
-  else place?.remove()
-}
-
-/** As a shape of the slide. */
-function writtenShade({ x, y, w, h, grad }: RectElement, k: number): string {
-  const emu = (points: number) => Math.round(points / k)
-  const stops = grad?.stops.map(({ pos, color, alpha = 1 }) => {
-    const seen = el('a:alpha', { val: Math.round(100_000 * alpha) })
-    return el('a:gs', { pos: Math.round(100_000 * pos) }, el('a:srgbClr', { val: color.slice(1) }, seen))
-  })
-  const frame = [el('a:off', { x: emu(x), y: emu(y) }), el('a:ext', { cx: emu(w), cy: emu(h) })]
-  return el(
-    'p:sp',
-    { 'xmlns:p': `${schemas}/presentationml/2006/main`, 'xmlns:a': `${schemas}/drawingml/2006/main` },
-    '<p:nvSpPr><p:cNvPr id="1" name="Shade"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>',
-    wrap(
-      'p:spPr',
-      wrap('a:xfrm', ...frame),
-      '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>',
-      wrap('a:gradFill', wrap('a:gsLst', ...(stops ?? [])), '<a:lin ang="5400000" scaled="0"/>'),
-      '<a:ln><a:noFill/></a:ln>',
-    ),
-  )
 }
 
 function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {
@@ -238,44 +173,6 @@ function withoutText(tree: Element, unused: number[]): Element {
   for (const order of unused) leaves[order]?.node.remove()
   for (const words of descendants(copy, 'txBody')) words.remove()
   return copy
-}
-
-/** By the order of the design's places. `covered`: something is drawn over it. */
-type Contents = (TextElement | ImageElement | 'covered' | undefined)[]
-
-const isText = (content: Contents[number]) => typeof content === 'object' && content.t === 'text'
-const isImage = (content: Contents[number]) => typeof content === 'object' && content.t === 'image'
-
-/** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */
-function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<number> {
-  const idle = new Set(orders.filter((_, i) => !contents[i]))
-  const isIn = (inner: number, outer: Box) => {
-    const box = leaves[inner]?.box
-    return !!box && liesInside(box, outer, 2)
-  }
-  for (const [i, { box }] of leaves.entries()) {
-    if (!box || orders.includes(i)) continue
-    const held = orders.filter(order => isIn(order, box))
-    if (held.length === 0 || held.length === orders.length || held.some(order => !idle.has(order))) continue
-    for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)
-  }
-  const empty = orders.flatMap(order => (idle.has(order) ? (leaves[order]?.box ?? []) : []))
-  for (const [i, leaf] of leaves.entries()) if (isLineTo(leaf, empty)) idle.add(i)
-  return idle
-}
-
-/** As between the boxes of a chart of people. */
-function isLineTo({ node, box }: Leaf, places: Box[]): boolean {
-  const shape = attribute(child(node, 'spPr', 'prstGeom'), 'prst') ?? ''
-  if (!box || !(node.localName === 'cxnSp' || /^line$|Connector/.test(shape))) return false
-  const frame = child(node, 'spPr', 'xfrm')
-  const isRising = !!flag(frame, 'flipH') !== !!flag(frame, 'flipV')
-  const [first, last] = isRising ? [box.y + box.h, box.y] : [box.y, box.y + box.h]
-  const ends = [
-    { x: box.x, y: first },
-    { x: box.x + box.w, y: last },
-  ]
-  return places.some(place => ends.some(end => liesInside({ ...end, w: 0, h: 0 }, place, 5)))
 }
 
 function lookOf(

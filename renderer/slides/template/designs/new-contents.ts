@@ -1,0 +1,129 @@
+import { el, schemas, wrap } from '../../../../shared/office/write-xml'
+import type { Box, ImageElement, RectElement, TextElement } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { FieldFit } from '../../../../shared/slides/template'
+import { liesInside } from '../../layouts/pieces/geometry'
+import { slideMapping } from '../drawing/placement'
+import { attribute, child, children, descendants, flag, rootOf } from '../nodes'
+import { forget } from '../old-slides/example-slide'
+import { type Leaf, leavesOf } from './leaves'
+import { withPicture } from './slide-pictures'
+import { type fieldsOf, fitField } from './words-in-fields'
+
+/** A finished slide that new ones are made of. Its shapes are known by their order. */
+interface OldSlide {
+  tree: Element
+  leaves: Leaf[]
+  /** Those with places for contents, in the order of the design's own. */
+  orders: number[]
+  /** Those that no new slide has. */
+  gone: number[]
+  fields: ReturnType<typeof fieldsOf>
+  /** That with its number. */
+  number?: number
+  /** Points of our page an EMU. */
+  k: number
+}
+
+/** By the order of the design's places. `covered`: something is drawn over it. */
+export type Contents = (TextElement | ImageElement | 'covered' | undefined)[]
+
+const isText = (content: Contents[number]) => typeof content === 'object' && content.t === 'text'
+export const isImage = (content: Contents[number]) => typeof content === 'object' && content.t === 'image'
+
+/** A copy of what stays, with something done to each shape in which there are to be words. */
+export function withContents(
+  { tree, leaves, orders, gone, fields, number, k }: OldSlide,
+  contents: Contents,
+  change: (shape: Element, text: TextElement) => void,
+  shade?: RectElement,
+  fits: (FieldFit | undefined)[] = [],
+): Element {
+  const copy = tree.cloneNode(true) as Element
+  for (const known of descendants(copy, 'cNvPr')) forget(known)
+  const [title] = contents
+  const subject = isText(title) ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
+  const idle = new Set([...idleAmong(leaves, orders, contents), ...gone])
+  const all = leavesOf(copy, slideMapping(k))
+  for (const [i, fit] of fits.entries()) {
+    const [place = -1] = [orders[i]]
+    if (fit) fitField(all[place]?.node, all[fields.get(place)?.order ?? -1]?.node, fit, k)
+  }
+  const lowest = shade && all.find((_, i) => orders.includes(i) && isText(contents[orders.indexOf(i)]))
+  const above = lowest && children(copy).find(one => one.contains(lowest.node))
+  const band = shade && rootOf(writtenShade(shade, k))
+  if (above && band) above.before(band)
+  for (const [i, { node }] of all.entries()) {
+    const content = contents[orders.indexOf(i)]
+    if (i === number) removeNumber(node)
+    if (idle.has(i)) node.remove()
+    else if (content === 'covered') node.remove()
+    else if (content?.t === 'image') withPicture(node, content, subject)
+    else if (content) change(node, content)
+  }
+  for (const group of [copy, ...descendants(copy, 'grpSp')])
+    for (const other of children(group, 'AlternateContent', 'contentPart')) other.remove()
+  return copy
+}
+
+/** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */
+function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<number> {
+  const idle = new Set(orders.filter((_, i) => !contents[i]))
+  const isIn = (inner: number, outer: Box) => {
+    const box = leaves[inner]?.box
+    return !!box && liesInside(box, outer, 2)
+  }
+  for (const [i, { box }] of leaves.entries()) {
+    if (!box || orders.includes(i)) continue
+    const held = orders.filter(order => isIn(order, box))
+    if (held.length === 0 || held.length === orders.length || held.some(order => !idle.has(order))) continue
+    for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)
+  }
+  const empty = orders.flatMap(order => (idle.has(order) ? (leaves[order]?.box ?? []) : []))
+  for (const [i, leaf] of leaves.entries()) if (isLineTo(leaf, empty)) idle.add(i)
+  return idle
+}
+
+/** As between the boxes of a chart of people. */
+function isLineTo({ node, box }: Leaf, places: Box[]): boolean {
+  const shape = attribute(child(node, 'spPr', 'prstGeom'), 'prst') ?? ''
+  if (!box || !(node.localName === 'cxnSp' || /^line$|Connector/.test(shape))) return false
+  const frame = child(node, 'spPr', 'xfrm')
+  const isRising = !!flag(frame, 'flipH') !== !!flag(frame, 'flipV')
+  const [first, last] = isRising ? [box.y + box.h, box.y] : [box.y, box.y + box.h]
+  const ends = [
+    { x: box.x, y: first },
+    { x: box.x + box.w, y: last },
+  ]
+  return places.some(place => ends.some(end => liesInside({ ...end, w: 0, h: 0 }, place, 5)))
+}
+
+/** New slides have one of their own. What is drawn for it stays, but an empty place would be numbered once more. */
+function removeNumber(node: Element): void {
+  child(node, 'txBody')?.remove()
+  const [place, settings] = [child(node, 'nvSpPr', 'nvPr', 'ph'), child(node, 'spPr')]
+  if (place && children(settings).every(({ localName }) => localName === 'xfrm')) node.remove()
+  else place?.remove()
+}
+
+/** As a shape of the slide. */
+function writtenShade({ x, y, w, h, grad }: RectElement, k: number): string {
+  const emu = (points: number) => Math.round(points / k)
+  const stops = grad?.stops.map(({ pos, color, alpha = 1 }) => {
+    const seen = el('a:alpha', { val: Math.round(100_000 * alpha) })
+    return el('a:gs', { pos: Math.round(100_000 * pos) }, el('a:srgbClr', { val: color.slice(1) }, seen))
+  })
+  const frame = [el('a:off', { x: emu(x), y: emu(y) }), el('a:ext', { cx: emu(w), cy: emu(h) })]
+  return el(
+    'p:sp',
+    { 'xmlns:p': `${schemas}/presentationml/2006/main`, 'xmlns:a': `${schemas}/drawingml/2006/main` },
+    '<p:nvSpPr><p:cNvPr id="1" name="Shade"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>',
+    wrap(
+      'p:spPr',
+      wrap('a:xfrm', ...frame),
+      '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>',
+      wrap('a:gradFill', wrap('a:gsLst', ...(stops ?? [])), '<a:lin ang="5400000" scaled="0"/>'),
+      '<a:ln><a:noFill/></a:ln>',
+    ),
+  )
+}
