@@ -93,6 +93,8 @@ interface ElementBase {
   tpl?: boolean
   /** The layout's place that it fills. */
   fills?: TextPlace
+  /** On the page, by all that is seen of it. Only what a template draws has one; rectangles and the like have their own. */
+  casts?: Shadow
 }
 
 export interface TextElement extends ElementBase, Box {
@@ -158,7 +160,7 @@ export interface TextPlace {
   look?: InheritedLook
 }
 
-export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold' | 'highlight'>> {
+export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold' | 'highlight' | 'casts'>> {
   /** Inside its insets. */
   box?: Box
   face?: { latin?: string; ea?: string }

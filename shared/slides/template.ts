@@ -5,6 +5,7 @@ import type {
   ImageElement,
   OwnLook,
   RectElement,
+  Shadow,
   SlideElement,
   TemplateCopy,
   TextElement,
@@ -191,6 +192,7 @@ export interface LevelLook {
   caps?: Capitals
   /** Extra space between letters. */
   letter?: number
+  casts?: Shadow
   face: TemplateFaces
   align?: Align
   /** The place is for Arabic, Hebrew and the like: how words stand there that run the other way. */

@@ -58,17 +58,27 @@ function dashedOutline(shape: Shape): string {
 }
 
 export function lineHtml(line: LineElement): string {
-  const { x1, y1, x2, y2 } = line
-  return stroked('line', { x1, y1, x2, y2 }, { ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w })
+  const { x1, y1, x2, y2, arrow, arrowStart } = line
+  // A thick line that went on to the tip of its head would show beside that.
+  const less = (beforeTip * headOf(line.w)) / Math.max(1, Math.hypot(x2 - x1, y2 - y1))
+  const [start, end] = [arrowStart ? less : 0, arrow ? less : 0]
+  const [across, down] = [x2 - x1, y2 - y1]
+  const drawn = { x1: x1 + start * across, y1: y1 + start * down, x2: x2 - end * across, y2: y2 - end * down }
+  return stroked('line', drawn, { ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w }, beforeTip)
 }
+
+/** How long and wide the head of an arrow is, as PowerPoint draws it. */
+const headOf = (strokeW: number) => 3 * Math.max(2, strokeW)
+
+/** Where a straight line ends in its head, as a share of that. */
+const beforeTip = 0.6
 
 /** What its outline goes around twice is a hole, as in PowerPoint. */
 export function pathHtml(path: PathElement): string {
   const { grad, shadow } = path
   const id = grad && `fill-${[grad.angle, ...grad.stops.map(({ color }) => color)].join('-').replace(/[^\w-]/g, '')}`
   const fill = id ? `url(#${id})` : path.fill ? rgbaColor(path.fill, path.alpha) : 'none'
-  const filter = shadow && `drop-shadow(${cssShadow({ ...shadow, blur: shadow.blur / 2 })})`
-  const outline = { d: pathData(path.segs), fill, 'fill-rule': 'evenodd', style: filter && css({ filter }) }
+  const outline = { d: pathData(path.segs), fill, 'fill-rule': 'evenodd', style: shadow && css(dropShadow(shadow)) }
   const drawn = stroked('path', outline, path)
   return grad && id ? svgGradient(id, grad) + drawn : drawn
 }
@@ -91,10 +101,11 @@ function svgGradient(id: string, { angle, stops }: Gradient): string {
 type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
 
 /** A line in a drawing that covers the slide, so that its points are the slide's. */
-function stroked(name: string, outline: Settings, pen: Pen): string {
+function stroked(name: string, outline: Settings, pen: Pen, tip = 0.2): string {
   const { strokeW = 1.5, dash, arrow, arrowStart } = pen
   const stroke = pen.stroke && rgbaColor(pen.stroke, pen.strokeAlpha)
-  const head = `arrow-${stroke?.replace(/\W+/g, '-')}` // the same on every slide of a page, whichever comes first
+  const look = [stroke, twoDecimals(strokeW), tip].join('-').replace(/\W+/g, '-')
+  const head = `arrow-${look}` // the same on every slide of a page, whichever comes first
   const line = stroke && {
     stroke,
     'stroke-width': strokeW,
@@ -105,20 +116,27 @@ function stroked(name: string, outline: Settings, pen: Pen): string {
     'marker-start': arrowStart && `url(#${head})`,
   }
   const style = css({ ...placedAt(usualPage), overflow: 'visible' })
-  const marker = stroke && (arrow || arrowStart) ? arrowHead(head, stroke) : ''
+  const marker = stroke && (arrow || arrowStart) ? arrowHead(head, stroke, headOf(strokeW), tip) : ''
   return tag('svg', { style }, marker, tag(name, { ...outline, ...line }))
 }
 
-function arrowHead(id: string, fill: string): string {
+/** `tip`: how far it reaches beyond the line's end, as a share of its length. */
+function arrowHead(id: string, fill: string, length: number, tip: number): string {
   const place = {
     viewBox: '0 0 10 10',
-    refX: 8,
+    refX: 10 * (1 - tip),
     refY: 5,
-    markerWidth: 6,
-    markerHeight: 6,
+    markerUnits: 'userSpaceOnUse',
+    markerWidth: length,
+    markerHeight: length,
     orient: 'auto-start-reverse',
   }
   return tag('marker', { id, ...place }, tag('path', { d: 'M 0 0 L 10 5 L 0 10 Z', fill }))
+}
+
+/** Of all that is seen of something. Twice as wide as that of a box. */
+export function dropShadow(shadow: Shadow): Settings {
+  return { filter: `drop-shadow(${cssShadow({ ...shadow, blur: shadow.blur / 2 })})` }
 }
 
 function rgbaColor(color: string, opacity = 1): string {

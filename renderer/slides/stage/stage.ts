@@ -19,7 +19,7 @@ import { css, filling, placedAt, tag } from '../markup'
 import { renderFormula } from './formulas'
 import { imageHtml, videoPoster } from './media'
 import { paragraphsHtml } from './paragraphs'
-import { lineHtml, pathHtml, shapeHtml } from './shapes'
+import { dropShadow, lineHtml, pathHtml, shapeHtml } from './shapes'
 import { tableHtml } from './table'
 
 export interface StageOptions {
@@ -61,7 +61,12 @@ const painters: Painters = {
 export function renderStage(slide: LaidSlide, stage: StageOptions): string {
   const elements = slide.els.map((element, index) => {
     const paint = painters[element.t] as (element: SlideElement, stage: StageOptions, index: number) => string
-    return stage.partsOnly && !isPart(element) ? '' : paint(element, stage, index)
+    if (stage.partsOnly && !isPart(element)) return ''
+    const shadow = element.casts ?? element.fills?.look?.casts
+    const painted = paint(element, stage, index)
+    return shadow
+      ? tag('div', { style: css({ position: 'absolute', inset: 0, ...dropShadow(shadow) }) }, painted)
+      : painted
   })
   const background = !stage.partsOnly && (stage.theme.paper ?? stage.theme.bg)
   const style = css({ ...placedAt(stage.page), overflow: 'hidden', background })

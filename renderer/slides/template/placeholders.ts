@@ -6,7 +6,7 @@ import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
 import type { BulletMark } from '../../../shared/slides/themes'
 import { areaOf, boxOf, limited, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
 import { colorChild } from './drawing/colors'
-import { fillChild, pictureIn } from './drawing/paint'
+import { fillChild, pictureIn, shadowOfLetters } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { roomInShape } from './drawing/room-in-shape'
 import { shapeElement } from './drawing/shapes'
@@ -176,6 +176,7 @@ export function textPlacesOf(placeholders: Placeholder[], ofMaster: Placeholder[
       color: firstOf(levels, level => colorOf(level, context)),
       bold: firstOf(levels, boldOf) ?? false,
       highlight: firstOf(levels, level => highlightOf(level, context)) || undefined,
+      casts: shadowOfLetters(levels, context),
       face: facesOf(levels, context),
     }
     return [{ type: attribute(placeholderMark(sp), 'type'), idx: idx || undefined, look }]

@@ -106,6 +106,7 @@ function typeset(
     letter: first?.letter && first.letter * scale,
     valign: anchor ?? 'top',
     highlight: look.highlight,
+    casts: first?.casts,
   }
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
   const inherits = {

@@ -4,7 +4,7 @@ import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
 import { boxOf, limited, seenBox } from '../../layouts/pieces/geometry'
 import { colorChild } from '../drawing/colors'
-import { pictureIn } from '../drawing/paint'
+import { pictureIn, shadowOfLetters } from '../drawing/paint'
 import { nodeBox, slideMapping } from '../drawing/placement'
 import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
@@ -100,6 +100,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     italic: firstOf(runs, run => flag(run, 'i')),
     caps: firstOf(runs, capsOf),
     letter: firstOf(runs, run => letterOf(run, context)),
+    casts: shadowOfLetters(runs, context),
     face: { latin: face('latin'), ea: face('ea'), cs: face('cs') },
     align: firstOf(levels, alignOf),
     turnedAlign: turnedAlign(levels),

@@ -11,6 +11,7 @@ import type {
 import { areaOf, bottomOf, boxOf, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
+import { shadowOfBareShape } from '../drawing/paint'
 import { slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
 import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
@@ -202,7 +203,7 @@ function lookOf(
       context,
       media,
     )
-    return { ...level, color: level.color ?? usualColor }
+    return { ...level, color: level.color ?? usualColor, casts: level.casts ?? shadowOfBareShape(node, context) }
   }
   apartFromMark(node, lookOf(asLevel(node)), context.k)
   const others = underFigure(node)

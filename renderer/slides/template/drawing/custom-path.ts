@@ -1,7 +1,7 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { Size } from '../../../../shared/slides/elements'
 import { attribute, child, children, type Node } from '../nodes'
-import { pathText } from './outline'
+import { alongEllipse, pathText } from './outline'
 
 /** A number, or the name of a guide. */
 type Operand = (text: string | undefined) => number
@@ -65,10 +65,16 @@ function segmentsOf(path: Element, operand: Operand, scaleX: number, scaleY: num
   function arc(step: Element): string {
     const [rx, ry] = [value(step, 'wR') * scaleX, value(step, 'hR') * scaleY]
     const [start, swing] = [radians(value(step, 'stAng')), radians(value(step, 'swAng'))]
-    const [centreX, centreY] = [x - rx * Math.cos(start), y - ry * Math.sin(start)]
+    const at = (seen: number) => {
+      const angle = alongEllipse(rx, ry, seen)
+      return [rx * Math.cos(angle), ry * Math.sin(angle)] as const
+    }
+    const [fromX, fromY] = at(start)
+    const [centreX, centreY] = [x - fromX, y - fromY]
     // In halves: SVG draws nothing of an arc that ends where it began.
     const halves = [start + swing / 2, start + swing].map(end => {
-      ;[x, y] = [centreX + rx * Math.cos(end), centreY + ry * Math.sin(end)]
+      const [across, down] = at(end)
+      ;[x, y] = [centreX + across, centreY + down]
       return pathText('A', rx, ry, 0, 0, swing > 0 ? 1 : 0, x, y)
     })
     return halves.join(' ')

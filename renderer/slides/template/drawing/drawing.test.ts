@@ -10,6 +10,11 @@ describe('decorations', () => {
   const preset = (name: string, look = fill('112233'), turn = '', more = '') =>
     shape(`${xfrm([100, 100, 200, 100], turn)}<a:prstGeom prst="${name}"/>${look}`, more)
   const outline = `<a:ln w="12700">${fill('FF0000')}</a:ln>`
+  const arrow = outline.replace('</a:ln>', '<a:tailEnd type="triangle"/></a:ln>')
+  const gradient = `<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="112233"/></a:gs></a:gsLst></a:gradFill>`
+  const cast =
+    '<a:effectLst><a:outerShdw dist="12700" dir="5400000"><a:srgbClr val="000000"/></a:outerShdw></a:effectLst>'
+  const shadow = { ...near({ x: 0, y: 1, blur: 0 }), color: '#000000', alpha: 1 }
   const svg = (text: string) => ({ t: 'draw', code: expect.stringContaining(text) })
 
   // The first two are what PowerPoint's own palette shows for this blue.
@@ -66,6 +71,16 @@ describe('decorations', () => {
     ['a bent connector', preset('bentConnector3', outline), [svg('M 0 0 H 100 V 100 H 200')]],
     ['a curved connector', preset('curvedConnector3', outline), [svg('C 50 0 100 25 100 50 C 100 75 150 100 200 100')]],
     ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
+    ['a connector that points', preset('line', arrow), [{ t: 'line', arrow: true }]],
+    ['a cross', preset('mathMultiply'), [svg('M 42.78 34.54 53.29 13.5 100 36.85')]],
+    ['a scroll with the lines of its rolls', preset('horizontalScroll', outline), [svg('M 187.5 12.5 L 193.75 12.5')]],
+    ['a cloud ends where it began', preset('cloud'), [svg('17.89 33.58 Z')]],
+    ['a shadow under what has a gradient', preset('rect', gradient + cast), [{ t: 'draw', casts: shadow }]],
+    [
+      'a framed photograph and its shadow',
+      picture('photo', [0, 0, 9, 9]).replace('</p:spPr>', `<a:prstGeom prst="rect"/>${outline}${cast}</p:spPr>`),
+      [{ casts: shadow }, { src: 'tpl:photo.png' }, svg('stroke="#FF0000"')],
+    ],
     ['a star', preset('star4'), [svg('M 100 0 117.68 41.16 200 50')]],
     [
       'a speech bubble has its tail',

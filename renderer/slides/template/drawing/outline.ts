@@ -25,3 +25,11 @@ export function ellipseIn(x: number, y: number, w: number, h: number): string {
   const halfTo = (end: number) => pathText('A', w / 2, h / 2, '0 1 1', end, y + h / 2)
   return pathText('M', x, y + h / 2, halfTo(x + w), halfTo(x), 'Z')
 }
+
+/**
+ * PowerPoint measures the angles of an ellipse as they are seen from its middle. This is the one whose cosine and sine
+ * lead to that place, in radians.
+ */
+export function alongEllipse(rx: number, ry: number, seen: number): number {
+  return Math.atan2(rx * Math.sin(seen), ry * Math.cos(seen))
+}

@@ -129,13 +129,29 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
   return col && { col, w: Math.max(0.25, width * context.k), dash }
 }
 
-export function shadowOf(spPr: Node, context: PartContext): Shadow | undefined {
-  const cast = child(spPr, 'effectLst', 'outerShdw')
+/** Of a shape, or of letters. */
+export function shadowOf(settings: Node, context: PartContext): Shadow | undefined {
+  const cast = child(settings, 'effectLst', 'outerShdw')
   const color = colorChild(cast, context.pal)
   if (!cast || !color) return undefined
   const [away, turn] = [(whole(cast, 'dist') ?? 0) * context.k, ((whole(cast, 'dir') ?? 0) / 60_000 / 180) * Math.PI]
   const blur = (whole(cast, 'blurRad') ?? 0) * context.k
   return { x: away * Math.cos(turn), y: away * Math.sin(turn), blur, color: color.c, alpha: color.a }
+}
+
+/** The first of these looks that says something of it decides. */
+export function shadowOfLetters(looks: Node[], context: PartContext): Shadow | undefined {
+  return shadowOf(
+    looks.find(look => child(look, 'effectLst')),
+    context,
+  )
+}
+
+/** What nothing is drawn of but its words: these cast its shadow. */
+export function shadowOfBareShape(shape: Element, context: PartContext): Shadow | undefined {
+  const [spPr, style] = [child(shape, 'spPr'), child(shape, 'style')]
+  const shadow = shadowOf(spPr, context)
+  return shadow && !shapeFill(spPr, style, context) && !readLine(spPr, style, context) ? shadow : undefined
 }
 
 /** Every drawing is a picture of its own with one fill, so one id serves them all. */

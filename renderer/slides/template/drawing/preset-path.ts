@@ -6,6 +6,7 @@ import { flowChartOutlines } from './flow-chart-outlines'
 import { ellipse, type Measures, type Outline, pathText, polygon } from './outline'
 import { rarerArrows } from './rarer-arrows'
 import { rarerOutlines } from './rarer-outlines'
+import { creasesOf, signsAndScrolls } from './signs-and-scrolls'
 
 /** The radii go clockwise from the top left corner. */
 function rounded({ w, h }: Size, radii: [number, number, number, number]): string {
@@ -91,7 +92,14 @@ const outlines: Record<string, Outline> = {
   leftArrow: measures => arrow(measures, true),
 }
 
-const everyOutline = { ...rarerOutlines, ...rarerArrows, ...flowChartOutlines, ...callouts, ...outlines }
+const everyOutline = {
+  ...rarerOutlines,
+  ...rarerArrows,
+  ...flowChartOutlines,
+  ...signsAndScrolls,
+  ...callouts,
+  ...outlines,
+}
 
 /** Of the shapes without an outline here, those that are more like a circle than like a box. */
 const roundish = /gear|smiley|noSmoking|circular|Tape|funnel|swoosh/i
@@ -101,6 +109,11 @@ export function presetPath(prstGeom: Node, size: Size): string {
   const name = attribute(prstGeom, 'prst')
   const outline = lookUp(everyOutline, name) ?? (roundish.test(name ?? '') ? ellipse : rect)
   return outline(measuresOf(prstGeom, size))
+}
+
+/** The lines that are drawn inside the outline, as the lid of a can. */
+export function creasesIn(prstGeom: Node, size: Size): string | undefined {
+  return lookUp(creasesOf, attribute(prstGeom, 'prst'))?.(measuresOf(prstGeom, size))
 }
 
 /** Where a speech bubble ends outside its box, from its middle. */

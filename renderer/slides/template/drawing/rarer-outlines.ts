@@ -1,6 +1,6 @@
 import type { Size } from '../../../../shared/slides/elements'
 import { tipOf } from './callouts'
-import { ellipse, ellipseIn, type Measures, type Outline, pathText, polygon } from './outline'
+import { alongEllipse, ellipse, ellipseIn, type Measures, type Outline, pathText, polygon } from './outline'
 
 /** Corners on two ellipses in turn, the first at the top. `stretch` makes those of an uneven number touch the box. */
 function star(corners: number, inner: number, stretch: [x: number, y: number] = [1, 1]): Outline {
@@ -23,7 +23,10 @@ function drawnIn(size: number, ...numbers: number[]): Outline {
 /** Along an ellipse in the middle of the shape, clockwise. Angles are those of SVG, in radians. */
 function arcAlong({ w, h }: Size, from: number, to: number, inset = 0): { start: string; arc: string; back: string } {
   const [rx, ry] = [w / 2 - inset, h / 2 - inset]
-  const at = (angle: number) => pathText(w / 2 + rx * Math.cos(angle), h / 2 + ry * Math.sin(angle))
+  const at = (seen: number) => {
+    const angle = alongEllipse(rx, ry, seen)
+    return pathText(w / 2 + rx * Math.cos(angle), h / 2 + ry * Math.sin(angle))
+  }
   const isLong = (to - from + 2 * Math.PI) % (2 * Math.PI) > Math.PI ? 1 : 0
   return {
     start: pathText('M', at(from)),
@@ -74,7 +77,7 @@ const cloud: Outline = ({ w, h }) => {
   const [wide, high] = [w / 43200, h / 43200]
   let [x, y] = [3900, 14370]
   const arcs = humps.map(([rx, ry, start, swing]) => {
-    const [from, to] = [start, start + swing].map(angle => (angle * Math.PI) / 10_800_000) as [number, number]
+    const [from = 0, to = 0] = [start, start + swing].map(seen => alongEllipse(rx, ry, (seen * Math.PI) / 10_800_000))
     x += rx * (Math.cos(to) - Math.cos(from))
     y += ry * (Math.sin(to) - Math.sin(from))
     return pathText('A', rx * wide, ry * high, 0, swing > 10_800_000 ? 1 : 0, 1, x * wide, y * high)

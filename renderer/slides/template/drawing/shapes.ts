@@ -1,4 +1,4 @@
-import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, DrawElement, LineElement, SlideElement } from '../../../../shared/slides/elements'
 import { boxOf, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
@@ -8,7 +8,7 @@ import type { PictureFill, TemplateFill } from './fills'
 import { pathText } from './outline'
 import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
-import { cornerRadius, farTip, presetPath } from './preset-path'
+import { cornerRadius, creasesIn, farTip, presetPath } from './preset-path'
 import { shapeTextElement } from './text'
 import type { PartContext } from './theme'
 
@@ -29,14 +29,21 @@ export function nodeElements(node: Element, mapping: Mapping, context: PartConte
   if (!box || placeholderMark(node)) return []
   const elements =
     node.localName === 'pic'
-      ? [pictureElement(node, box, context)]
+      ? framedPicture(node, box, context)
       : [shapeElement(node, box, context), shapeTextElement(node, box, context)]
   return elements.flatMap(element => (element ? { ...element, tpl: true } : []))
 }
 
-function pictureElement(picture: Element, box: Placement, context: PartContext): SlideElement | undefined {
-  const fill = readPicture(child(picture, 'blipFill'), context)
-  return fill && { ...filledWith(fill, box, child(picture, 'spPr'), context), name: 'Template Picture' }
+/** Half of the line around a picture covers it. What that casts lies under both. */
+function framedPicture(picture: Element, box: Placement, context: PartContext): SlideElement[] {
+  const [fill, spPr] = [readPicture(child(picture, 'blipFill'), context), child(picture, 'spPr')]
+  if (!fill) return []
+  const shown = { ...filledWith(fill, box, spPr, context), name: 'Template Picture' }
+  const [line, shadow] = [readLine(spPr, child(picture, 'style'), context), shadowOf(spPr, context)]
+  const path = line && outlineOf(spPr, box, context)
+  if (!line || !path) return [{ ...shown, ...(shadow && { casts: shadow }) }]
+  const below = shadow && { ...drawnShape(path, box, { kind: 'solid', col: line.col }, line), casts: shadow }
+  return [...(below ? [below] : []), shown, drawnShape(path, box, undefined, line)]
 }
 
 /** A photograph in an arch or a circle is seen as far as the shape reaches. */
@@ -63,14 +70,14 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   const line = readLine(spPr, style, context)
   const preset = child(spPr, 'prstGeom')
   const geometry = attribute(preset, 'prst') ?? ''
+  const shadow = shadowOf(spPr, context)
   const bent = line && Math.min(box.w, box.h) > 2 && connectorPath(preset, box)
   if (bent) return drawnShape(bent, box, undefined, line)
-  if (lineLike.test(geometry)) return line && lineElement(box, line)
+  if (lineLike.test(geometry)) return line && { ...lineElement(box, line), ...endsOf(spPr) }
   if (!fill && !line) return undefined
   if (fill?.kind === 'pic') return filledWith(fill, box, spPr, context)
   const upright = !box.rot && !box.flipH && !box.flipV
   if (upright && fill?.kind !== 'grad' && !line?.dash) {
-    const shadow = shadowOf(spPr, context)
     const plain = {
       ...boxOf(box),
       fill: fill?.col.c,
@@ -83,13 +90,17 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
     if (geometry === 'roundRect') return { t: 'rect', ...plain, radius: cornerRadius(preset, box) }
   }
   const path = outlineOf(spPr, box, context)
-  return path ? drawnShape(path, box, fill, line, farTip(preset, box)) : undefined
+  const detail = { tip: farTip(preset, box), creases: creasesIn(preset, box) }
+  return path ? { ...drawnShape(path, box, fill, line, detail), ...(shadow && { casts: shadow }) } : undefined
 }
 
-function lineElement(
-  { x, y, w, h, rot, flipH, flipV }: Placement,
-  { col, w: width, dash }: TemplateLine,
-): SlideElement {
+/** Those of its ends that are arrows. */
+function endsOf(spPr: Node): Pick<LineElement, 'arrow' | 'arrowStart'> {
+  const isArrow = (end: string) => /triangle|arrow|stealth/.test(attribute(child(spPr, 'ln', end), 'type') ?? '')
+  return { ...(isArrow('tailEnd') && { arrow: true }), ...(isArrow('headEnd') && { arrowStart: true }) }
+}
+
+function lineElement({ x, y, w, h, rot, flipH, flipV }: Placement, { col, w: width, dash }: TemplateLine): LineElement {
   const [across, down] = [flipH ? -w / 2 : w / 2, flipV ? -h / 2 : h / 2]
   const [cos, sin] = turnOf(rot)
   const [dx, dy] = [across * cos - down * sin, across * sin + down * cos]
@@ -108,14 +119,14 @@ function lineElement(
 
 /**
  * A shape that is drawn as a picture, with room for the outline, for the corners that turning swings out of the
- * box and for the tip of a speech bubble, which is given from the middle.
+ * box and for the tip of a speech bubble, which is given from the middle. `creases`: lines within its outline.
  */
 export function drawnShape(
   d: string,
   box: Box & Partial<Placement>,
   fill?: TemplateFill,
   line?: TemplateLine,
-  [tipX, tipY]: [x: number, y: number] = [0, 0],
+  { tip: [tipX, tipY] = [0, 0], creases }: { tip?: [x: number, y: number]; creases?: string } = {},
 ): DrawElement {
   const { rot = 0, flipH, flipV } = box
   const [cos, sin] = turnOf(rot)
@@ -146,6 +157,7 @@ export function drawnShape(
     { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: pathText(0, 0, w, h) },
     defs,
     path,
+    creases && stroke ? tag('path', { d: creases, transform, fill: 'none', ...stroke }) : '',
   )
   return { t: 'draw', kind: 'svg', x: middleAcross(box) - left, y: middleDown(box) - top, w, h, code }
 }

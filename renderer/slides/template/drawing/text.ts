@@ -7,6 +7,7 @@ import { withFaces } from '../../deck/template-theme'
 import { lowered, usualPitch } from '../../stage/lowered'
 import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 import { colorChild, schemeColor } from './colors'
+import { shadowOfBareShape, shadowOfLetters } from './paint'
 import type { Placement } from './placement'
 import { roomInShape } from './room-in-shape'
 import type { PartContext } from './theme'
@@ -153,6 +154,7 @@ export function shapeTextElement(
     bold: runOf(first).bold,
     valign: anchorOf(settings) ?? 'top',
     name: 'Template Text',
+    casts: shadowOfLetters(looks, context) ?? shadowOfBareShape(shape, context),
     ...(isUnwrapped && { nowrap: true }),
   }
   return isLevel ? text : turnedWords(text, rot + turn, context, upright)
