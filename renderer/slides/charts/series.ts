@@ -26,7 +26,7 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
         fill,
         ...outlineOf(theme),
       })
-      const words = labelWords(isPicked, theme, 600)
+      const words = labelWords(isPicked, theme, theme.isAllBold ? 700 : 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * smallSize) < 0.8 * smallSize)
       const look = {

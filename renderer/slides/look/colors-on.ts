@@ -37,7 +37,7 @@ export const asWritten = 2.3
 export function colorsOn(
   ground: Ground,
   box: Box,
-  { texts, accents, written, ofFigures, isPlain }: Palette,
+  { texts, titles = [], accents, written, ofFigures, isPlain }: Palette,
 ): GroundColors {
   const background = ground.main(box)
   const text = clearest(texts, ground, box, forWords)
@@ -65,7 +65,13 @@ export function colorsOn(
     if (isPale(accent) && contrast(second, background) >= forWords) return second
     return isPale(accent) && isYellow(accent) ? text : deepened(accent, text, background)
   }
-  const inTone = ordered.map(asWords)
+  // Who writes titles in green, and no word in the blue of the theme, writes what counts in green, too.
+  const timesOf = (color: string) => titles.filter(other => other === color).length
+  const title = titles.find(color => chroma(color) > 60 && timesOf(color) > 2 && timesOf(color) >= 0.8 * titles.length)
+  const isUnwritten = (accent: string) => !!written?.length && !written.includes(accent) && chroma(accent) > 60
+  const asTitles = (accent: string) =>
+    title && isUnwritten(accent) && contrast(title, background) >= forWords ? title : undefined
+  const inTone = ordered.map((accent, i) => (i === 0 ? asTitles(accent) : undefined) ?? asWords(accent))
   // A strong colour shows as a bar where it could be no word.
   const fills = ordered.map((accent, i) => {
     if (isMuddy(accent)) return text

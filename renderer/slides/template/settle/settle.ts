@@ -92,6 +92,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     colors: colorsOn(ground, body ?? title ?? ground.page, {
       texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
+      titles: palette.titles,
       written: palette.written,
       ofFigures: palette.ofFigures,
       isPlain: palette.isPlain,
