@@ -14,11 +14,17 @@ const beside: DesignPlace[] = [
   { kind: 'text', order: 0, letters: 200 },
   { kind: 'picture', order: 0, letters: 100 },
 ]
+const withSigns: DesignPlace[] = ['text', 'text', 'text', 'text', 'picture', 'picture'].map((kind, i) => ({
+  kind: kind as DesignPlace['kind'],
+  order: i + 1,
+  letters: 40,
+}))
 const line: DesignPlace = { kind: 'text', order: 1, letters: 90 }
 const designs: NamedDesign[] = [
   { name: 'Two figures (Dark)', part: 'a', places: [title, ...figures] },
   { name: 'Two figures (Light)', part: 'b', places: [title, ...figures] },
   { name: 'Chart & words', part: 'c', places: [title, ...beside] },
+  { name: 'Signs', part: 'e', slide: 's', places: [title, ...withSigns], signs: [5, 6] },
   { name: 'Title only', part: 'd', places: [title, line, { kind: 'room', order: -1, letters: 400 }] },
 ]
 
@@ -67,6 +73,12 @@ test.each<[string, object, string, unknown[]]>([
     { design: 'Chart & words', places: [['long enough for a list', 'b'], { chart }] },
     'Chart & words',
     [{}, { chart }, { bullets: ['long enough for a list', 'b'] }],
+  ],
+  [
+    'with each picture written at its part',
+    { design: 'Signs', places: [{ image: 'i1' }, 'Look', 'at night', '', 'Count', 'by day'] },
+    'Signs',
+    [{ text: 'Look' }, { text: 'at night' }, { text: 'Count' }, { text: 'by day' }, { image: 'i1' }],
   ],
 ])('a design of the template is filled %s', (_, written, design, places) => {
   expect(read({ layout: 'design', design: 'Two figures', title: 'T', ...written })).toEqual({
@@ -119,7 +131,7 @@ test('what a layout lacks is told with its place, and without a template it is a
 test('an unknown design is told with those that there are, and without a template its content stays', () => {
   const slide = { layout: 'design', design: 'Three', title: 'T', places: [['a', 'b'], { chart }] }
   expect(read(slide).errors).toEqual([
-    'slide 1 (design): the template has no design "Three" — its designs: "Two figures (Dark)", "Two figures (Light)", "Chart & words", "Title only"',
+    'slide 1 (design): the template has no design "Three" — its designs: "Two figures (Dark)", "Two figures (Light)", "Chart & words", "Signs", "Title only"',
   ])
   expect(read(slide, { w: 960, h: 540 })).toMatchObject({
     layout: 'two-column',

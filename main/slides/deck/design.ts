@@ -11,7 +11,7 @@ import {
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, present, textField, textOf } from './fields'
-import { inFittingPlaces, isEmpty, isPicture } from './fitting-places'
+import { inFittingPlaces, isEmpty, isPicture, withPicturesLast } from './fitting-places'
 import { layoutNamed } from './layout-needs'
 import type { DeckPage, Place } from './place'
 
@@ -69,11 +69,12 @@ export function normalizeDesign(
   const isAmongThem = hasTitle && (slide.title ? written[0] === slide.title : typeof written[0] === 'string')
   const title = textField(isAmongThem ? written.shift() : slide.title, 300)
   const hasRoom = rest.some(takesLayouts)
-  const contents = written.map((content, i): PlaceContent => {
+  const inOrder = written.map((content, i): PlaceContent => {
     const where = place.at(`place ${i + 1}`)
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
+  const contents = design.signs ? withPicturesLast(inOrder, rest) : inOrder
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
     place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)
     contents.length = 0

@@ -22,6 +22,13 @@ export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[])
   return swapped(best?.sorted ?? contents, places)
 }
 
+/** The pictures at a slide's parts have their places after all words. Some write each with its part. */
+export function withPicturesLast(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
+  const count = places.filter(({ kind }) => kind !== 'picture').length
+  const [words, others] = [contents.filter(isWords), contents.filter(content => !isWords(content))]
+  return words.length === count ? [...words, ...others] : contents
+}
+
 /** As if the place had been made for it. */
 export const suitsWell = (content: PlaceContent, place: DesignPlace) => suitability(content, place) >= 2.9
 
