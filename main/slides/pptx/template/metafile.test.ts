@@ -57,3 +57,15 @@ test('what is broken off shows as far as it goes, and what is no metafile, or dr
   for (const nothing of [Buffer.from('GIF89a'), header, Buffer.concat([header, record(14)])])
     expect(metafileToSvg(nothing)).toBeUndefined()
 })
+
+test('a picture that is drawn in two steps shows nothing of the box around it', () => {
+  const bitmap = [40, 1, 1, 0x180001, 0, 4, 0, 0, 0, 0, 0xffffff]
+  const pictureIn = (mode: number) =>
+    record(81, ...bounds, 0, 0, 0, 0, 1, 1, 80, 40, 120, 4, 0, mode, 100, 50, ...bitmap)
+  const [paint, and] = [0xee0086, 0x8800c6]
+  const drawn = (...modes: number[]) => metafileToSvg(Buffer.concat([header, ...modes.map(pictureIn), record(14)]))
+  const [cutOut, leftOut, apart] = [drawn(paint, and), drawn(and, paint), drawn(0xcc0020, 0xcc0020)]
+  expect([cutOut, leftOut, apart].map(svg => svg?.match(/<image/g)?.length)).toEqual([2, 2, 2])
+  expect([cutOut, leftOut, apart].map(svg => /mask="url/.test(svg ?? ''))).toEqual([true, true, false])
+  expect([cutOut, leftOut].map(svg => /filter="url/.test(svg ?? ''))).toEqual([false, true])
+})

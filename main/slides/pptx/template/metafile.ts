@@ -34,6 +34,9 @@ interface State {
 }
 
 const mostRecords = 200_000
+
+/** How the colours of a picture go with those beneath it, where they don't replace them. */
+const [lightened, darkened, inverted] = [0xee0086, 0x8800c6, 0x660046]
 const identity: Matrix = [1, 0, 0, 1, 0, 0]
 const [pens, brushes, fonts] = [{ color: '#000000' }, { color: '#FFFFFF' }, { size: 12 }]
 
@@ -76,6 +79,8 @@ export function metafileToSvg(given: Uint8Array): string | undefined {
 
 class Drawing {
   private readonly shown: string[] = []
+  /** Those that are to be drawn together, as the last one has its shape from another. */
+  private pictures: { place: string; href: string; mode: number }[] = []
   private readonly tools = new Map<number, Tool>()
   private readonly saved: State[] = []
   private state: State = {
@@ -332,8 +337,26 @@ class Drawing {
     head.setUint32(10, 14 + info.length, true)
     const file = Buffer.concat([new Uint8Array(head.buffer), info, bits]).toString('base64')
     const [x, y, w, h] = [24, 28, 72, 76].map(at => record.getInt32(at, true)) as [number, number, number, number]
-    const place = `transform="matrix(${this.matrix().map(exact).join(' ')})" x="${x}" y="${y}" width="${w}" height="${h}"`
-    this.shown.push(`<image ${place} preserveAspectRatio="none" href="data:image/bmp;base64,${file}"/>`)
+    const box = `x="${x}" y="${y}" width="${w}" height="${h}" preserveAspectRatio="none"`
+    const turn = `transform="matrix(${this.matrix().map(exact).join(' ')})"`
+    const [place, href, mode] = [`${turn} ${box}`, `href="data:image/bmp;base64,${file}"`, record.getUint32(68, true)]
+    if (this.pictures[0]?.place !== place || !this.shown.at(-1)?.startsWith('<image')) this.pictures = []
+    const stencil = this.pictures.at(-1)
+    const isCutOut = stencil?.mode === lightened && mode === darkened
+    const isLeftOut = stencil?.mode === darkened && [lightened, inverted].includes(mode)
+    if (!stencil || !(isCutOut || isLeftOut)) {
+      this.pictures.push({ place, href, mode })
+      this.shown.push(`<image ${place} ${href}/>`)
+      return
+    }
+    this.shown.splice(-this.pictures.length)
+    this.pictures = []
+    const id = `cut${this.shown.length}`
+    const swap = `<filter id="${id}n"><feColorMatrix values="-1 0 0 0 1 0 -1 0 0 1 0 0 -1 0 1 0 0 0 1 0"/></filter>`
+    const shape = `<image ${box} ${stencil.href}${isLeftOut ? ` filter="url(#${id}n)"` : ''}/>`
+    this.shown.push(
+      `${isLeftOut ? swap : ''}<mask id="${id}">${shape}</mask><image ${place} ${href} mask="url(#${id})"/>`,
+    )
   }
 
   private text(record: DataView): void {

@@ -145,7 +145,7 @@ function translated(kind: number, record: DataView, objects: boolean[]): Record 
       const colors = record.getUint32(start + 32, true) || (bits <= 8 ? 2 ** bits : 0)
       const info = 40 + 4 * Math.min(colors, 256)
       const rest = new Uint8Array(record.buffer, record.byteOffset + start, record.byteLength - start)
-      const place = [...bounds, x, y, 0, 0, 0, 0, 80, info, 80 + info, rest.length - info, 0, 0, w, h]
+      const place = [...bounds, x, y, 0, 0, 0, 0, 80, info, 80 + info, rest.length - info, 0, long(0), w, h]
       return { type: 81, values: place, rest }
     }
   }
