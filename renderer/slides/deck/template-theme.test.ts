@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
+import { sansFont } from '../../../shared/slides/fonts'
 import type { TemplateFrame } from '../../../shared/slides/template'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { heading, plain } from '../layouts/pieces/text'
-import { inThemeOf } from './template-theme'
+import { inThemeOf, withFaces } from './template-theme'
 
 const fonts = { head: { latin: "O'Face", ea: '宋体' }, body: { latin: 'Lato' } }
 const frame = (background: string, text: string): TemplateFrame => ({
@@ -35,6 +36,11 @@ test.each([
   expect(
     inThemeOf({ ...deck, style: undefined, slides }, { ...frames, fonts: { head: body, body } }).content.theme?.body,
   ).toMatchObject(faces)
+})
+
+test('Chinese words are in the Chinese face, also where the one for Latin letters has such, too', () => {
+  const { css } = withFaces(sansFont, { latin: 'Noto Sans CJK SC', ea: 'Noto Serif CJK SC' })
+  expect(css).toMatch(/^'Noto Serif CJK SC'/)
 })
 
 test('words can be read on the panels of every ground', () => {

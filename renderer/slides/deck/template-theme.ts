@@ -8,7 +8,7 @@ import {
   mixColor,
 } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { type FontTriple, hasChinese, plainFaceName, standIns } from '../../../shared/slides/fonts'
+import { type FontTriple, hasChinese, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import {
@@ -284,8 +284,9 @@ function facesFor({ slides }: DeckSpec, { latin, ea, jpan, hang, cs }: TemplateF
 
 export function withFaces(font: FontTriple, { latin, ea, cs }: TemplateFaces): FontTriple {
   const named = (name = '') => (name ? [`'${plainFaceName(name)}'`, ...standIns(name)] : [])
-  // The face for Arabic stands first: many a Latin one has such letters, too.
-  const [own = [], ...others] = [named(cs), named(latin), named(ea)]
+  // The face for Arabic stands first: many a Latin one has such letters, too. And a Chinese one has all of Chinese.
+  const both = isChineseFace(latin ?? '') ? [ea, latin] : [latin, ea]
+  const [own = [], ...others] = [cs, ...both].map(named)
   const names = new Set([...own.slice(0, 1), ...others.flat(), ...own])
   return { latin: latin || font.latin, ea: ea || font.ea, ...(cs && { cs }), css: [...names, font.css].join(', ') }
 }
