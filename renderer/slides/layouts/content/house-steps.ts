@@ -134,7 +134,13 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
         },
         theme,
       ),
-      textAt('Label', { ...head, w: x + w - tip - 4 - left }, left, top + (h - head.h) / 2, inkOf(look, fill, theme)),
+      textAt(
+        'Label',
+        { ...head, valign: 'middle', w: x + w - tip - 4 - left },
+        left,
+        top + (h - head.h) / 2,
+        inkOf(look, fill, theme),
+      ),
       isOnCards &&
         panelAt(
           { x, y: top + h + between, w: pitch - 16, h: tallest(texts) + 2 * pad },

@@ -92,7 +92,13 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
       isLast(i)
         ? rect(box, theme.accent, { radius: 12 })
         : rect(box, theme.surface, { radius: 12, stroke: theme.line, strokeW: 1 }),
-      textAt('Step', block, box.x + pad, middle - block.h / 2, isLast(i) ? theme.onAccent : theme.text),
+      textAt(
+        'Step',
+        { ...block, valign: 'middle' },
+        box.x + pad,
+        middle - block.h / 2,
+        isLast(i) ? theme.onAccent : theme.text,
+      ),
     )
   })
   return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }

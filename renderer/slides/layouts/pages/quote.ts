@@ -185,7 +185,7 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
   const els = layers(
     heading?.els,
     { ...field, fill, stroke, strokeW, name: 'Quote Field' },
-    textAt('Quote', quote, box.x + pad, y + (h - quote.h) / 2, ink),
+    textAt('Quote', { ...quote, valign: 'middle' }, box.x + pad, y + (h - quote.h) / 2, ink),
     textAt('Author', said, box.x + (hasTail ? 0.16 * box.w : 0), y + h + tail + 14, theme.text),
   )
   return { els }
