@@ -225,6 +225,22 @@ test('in a design of the template, too, words that one of its lines crosses are 
   expect((await lay([slide], template(block([0, 530, 960, 10])))).warnings).toEqual([])
 })
 
+test("a cover's title breaks before the drawing that reaches into its place", async () => {
+  const title = placeholder('ctrTitle', [40, 120, 560, 220]).replace('<a:p>', '<a:p><a:pPr algn="l"/>')
+  const layout = sheet('sldLayout', [block([430, 0, 530, 540], '2288AA'), title], { attributes: 'type="title"' })
+  const size = '<p:txStyles><p:titleStyle><a:lvl1pPr><a:defRPr sz="5400"/></a:lvl1pPr></p:titleStyle></p:txStyles>'
+  const template: TemplateParts = {
+    ...templateOf(960, 540),
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', [], { after: size }) },
+    layouts: [{ part: 'l', rels: {}, xml: layout }],
+    designs: [{ name: 'Cover', part: 'l', places: [{ kind: 'title', order: 0, letters: 40 }] }],
+  }
+  const slide: SlideSpec = { layout: 'design', design: 'Cover', title: 'Where the barn owls live', places: [] }
+  const { texts } = await lay([slide], template)
+  const lines = texts.flatMap(({ paras }) => runsText(paras[0]?.runs ?? []).split('\n'))
+  expect(lines.length).toBeGreaterThan(1)
+})
+
 test("a table in a design's place can be read on the dark panel that the template draws there", async () => {
   const template = templateOf(960, 540)
   const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 200])]

@@ -143,7 +143,8 @@ const withMargin = ({ x, y, w, h }: Box, margin: number): Box => ({
   h: h + 2 * margin,
 })
 
-function changed(title: TextElement, { scale, down }: Change): TextElement {
+/** Set smaller, or lower. */
+export function changed(title: TextElement, { scale, down }: Change): TextElement {
   if (scale === 1 && down === 0) return title
   const [size, line] = [Math.floor(2 * scale * title.size) / 2, Math.round(scale * title.line)]
   // It no longer stands as its place has it.

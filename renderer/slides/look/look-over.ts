@@ -27,6 +27,7 @@ import {
   textsOnGround,
   wordsBox,
 } from './looked'
+import { keepOffDrawings } from './off-drawings'
 import { fitToRules } from './ruled-page'
 import { keepAddressesWhole } from './whole-addresses'
 
@@ -60,6 +61,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       for (const text of ownTexts(inPlaces)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
       breakBeforeDrawings(looked)
+      keepOffDrawings(looked)
       suitPanels(looked)
       tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
       if (isDrawnOn) {
@@ -87,6 +89,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     keepPrefixes(ours)
     breakWell(looked)
     for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
+    keepOffDrawings(ours)
     suitPanels(looked)
     if (isFree) {
       makeLegible(looked, color => color === laid.theme.text)
