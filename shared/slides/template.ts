@@ -335,6 +335,25 @@ export interface TemplateGround {
 
 export type TitleCounting = 'plain' | 'padded' | 'wide' | 'chinese' | 'roman' | 'letters'
 
+/** Drawings of the template's old slides, as new ones can have them, too. */
+export interface OwnShapes {
+  els: SlideElement[]
+  /** It names pictures by "tpl:" and their paths. */
+  xml: string
+  /** The path of an old slide that has them. */
+  slide: string
+}
+
+/** It stands a little further on with each slide, or is a little wider. */
+export interface MovingMark {
+  /** Where the old slides have it, by their paths. */
+  slides: ReadonlyMap<string, Box>
+  /** The layouts on which most slides have it. */
+  layouts: ReadonlySet<string>
+  /** As the slide of this number has it, from 1, among so many. None before the first that has one in the old deck. */
+  on(number: number, count: number): OwnShapes | undefined
+}
+
 /** How the titles of content are numbered. */
 export interface TitleCount {
   counting: TitleCounting
@@ -345,6 +364,8 @@ export interface TitleCount {
   isByPart: boolean
   /** It stands beside the title, in a box of its own. */
   mark?: PlaceLook
+  /** What is drawn there for it. */
+  shapes?: OwnShapes
 }
 
 /** The apostrophes and quotation marks on a company's own slides. */
@@ -361,6 +382,8 @@ export interface TemplateFrames {
   habits?: SlideHabits
   quotes?: HouseMarks
   count?: TitleCount
+  /** What moves on from slide to slide. */
+  moving?: MovingMark
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** As the model was told. */
   colors?: DeckTheme['told']

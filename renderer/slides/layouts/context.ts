@@ -1,7 +1,15 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement, TemplateCopy } from '../../../shared/slides/elements'
 import type { DeckLanguages } from '../../../shared/slides/language'
-import type { DesignFrame, FilledSlide, HouseMarks, PlaceLook, TemplateFrame } from '../../../shared/slides/template'
+import type {
+  DesignFrame,
+  FilledSlide,
+  HouseMarks,
+  MovingMark,
+  OwnShapes,
+  PlaceLook,
+  TemplateFrame,
+} from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
 
@@ -39,7 +47,9 @@ export interface LayoutContext {
   /** The template's design that the slide goes into. */
   frame?: TemplateFrame
   /** The number that the company's slides have beside their titles. */
-  mark?: { text: string; look: PlaceLook }
+  mark?: { text: string; look: PlaceLook; shapes?: OwnShapes }
+  /** What moves on from slide to slide. */
+  moving?: MovingMark
   /** What titles have at most, so that all are of one size. */
   titleSize?: number
   /** What points have between them at most, as a share of their letters' size, so that all slides have one rhythm. */

@@ -51,6 +51,7 @@ export function layoutDeck(
     cjk: isChinese(deck),
     languages: languagesOf(deck),
     quotes: template?.quotes,
+    moving: template?.moving,
     isLeftwards: isLeftwards(deck),
     today,
   }

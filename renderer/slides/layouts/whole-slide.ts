@@ -15,6 +15,8 @@ import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { onCards, withRoomForCard } from './pieces/on-cards'
 import { inOutline } from './pieces/outline'
+import { onPlate } from './pieces/plates'
+import { recurringOn, withShapes } from './pieces/recurring'
 import { type Layer, layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
 
@@ -22,10 +24,12 @@ import { texFaults } from './pieces/tex-faults'
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
   const { els: placed, bare, onSlide } = placedOrEmpty(slide, withRoomForCard(slide, context))
-  const copy = onSlide?.copy ?? frame?.copy
-  if (onSlide) context.keep(onSlide.copy)
+  const copied = onSlide?.copy ?? frame?.copy
   const { mark } = context
-  const counted = mark && [mark.look.plate && { ...mark.look.plate }, placeWords(mark, mark.look, context).at(0)]
+  const counted = mark && {
+    ...placeWords(mark, mark.look, context).at(0),
+    ...(mark.shapes && { name: onPlate, nowrap: true }),
+  }
   const els = layers(placed, subtitleOf(slide, placed, context), counted)
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
@@ -52,9 +56,13 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const backed = design?.filled || hasCard ? carded : withBackings(carded, theme, lowest)
   const own = inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
+  const recurring = recurringOn(copied?.slide, number, deck.slides.length, context)
+  const copy = withShapes(copied, recurring, number)
+  if (copy && copy !== frame?.copy) context.keep(copy)
   return {
     els: layers(
       frame ? structuredClone(onSlide?.under ?? frame.under) : backdrop,
+      recurring.flatMap(({ els }) => els),
       design ? own : inOutline(own, places),
     ),
     ...(bare && { bare }),

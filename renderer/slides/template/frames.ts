@@ -74,7 +74,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   return {
     habits,
     quotes: quotesOn(slides),
-    count: titleCount(examples.contents) ?? countBeside(house.oldSlides, page, usualOnes.content.num),
+    moving: house.moving,
+    count: titleCount(examples.contents) ?? countBeside(house.oldSlides, parts, page, usualOnes.content.num),
     colors: mainColors(parts),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(withWrittenBelow(marks, parts, layoutOf), slides, parts.media),

@@ -2,7 +2,7 @@ import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
-import { areaOf, overlapOf } from '../pieces/geometry'
+import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
 import { designWithLine, houseLine, sayingInLine } from '../pieces/line-under-title'
 import type { TextMeasurer } from '../pieces/measurer'
 import { numberFor, numbersIn } from '../values/title-count'
@@ -51,11 +51,11 @@ export class HouseTitles {
 
   /** `number`: of the slide in its deck. `part`: how many parts have begun. */
   on(slide: SlideSpec, number: number, part: number, design: DesignFrame | undefined): TitledSlide {
-    if (slide.layout === 'quote') return { slide: this.named(slide), design }
+    if (slide.layout === 'quote') return { ...this.counted(this.named(slide), part), design }
     if (number === 1 || !this.isUsualPage(slide, design)) return { slide, design }
     const line = houseLine(this.template.content)
     const titled = this.isNumbered ? this.numbered(slide, part) : { slide }
-    if (design?.filled) return { slide: titled.slide, design }
+    if (design?.filled) return { slide: this.withNumber(titled.slide, design), design }
     if (!line) {
       if (this.template.content.looks?.subtitle) this.noteSubtitle(slide, number, design)
       return { ...titled, design }
@@ -86,6 +86,31 @@ export class HouseTitles {
     return isNamed ? { ...slide, title: author, author: undefined } : slide
   }
 
+  /** Beside its title, a quote has the field for the number that all others fill. */
+  private counted(slide: SlideSpec, part: number): Pick<TitledSlide, 'slide' | 'mark'> {
+    const { count, quote } = this.template
+    const isOnUsualPage = !!slide.title && !quote && !('background' in slide && slide.background)
+    return count?.mark && isOnUsualPage ? this.numbered(slide, part) : { slide }
+  }
+
+  /** On an old slide, the number is one of its places. A model may have left slides in other layouts out of its count. */
+  private withNumber(slide: SlideSpec, { places }: DesignFrame): SlideSpec {
+    const { count } = this.template
+    const field = count?.mark?.outer
+    const at = places.slice(1).findIndex(({ outer }) => !!field && liesInside(outer, field, 4))
+    if (slide.layout !== 'design' || !count || count.isByPart || at < 0) return slide
+    const all = slide.places ?? []
+    const typed = all[at]
+    const text = typed && 'text' in typed ? (typed.text ?? '').trim() : ''
+    const number = Number(text)
+    if (Number.isNaN(number)) return slide
+    this.count = Math.max(this.count, number)
+    const counted = { text: numberFor(this.count, count) }
+    return number === this.count
+      ? slide
+      : { ...slide, places: places.slice(1).map((_, i) => (i === at ? counted : (all[i] ?? {}))) }
+  }
+
   private isUsualPage({ layout, title }: SlideSpec, design: DesignFrame | undefined): boolean {
     const { content, cover, section, quote, end } = this.template
     const ends = [cover, section, quote, end].flatMap(frame => frame?.part ?? [])
@@ -99,7 +124,9 @@ export class HouseTitles {
     this.count++
     if (!count || (!count.mark && this.hasNumber(slide))) return { slide }
     const text = numberFor(count.isByPart && part > 0 ? part : this.count, count)
-    return count.mark ? { slide, mark: { text, look: count.mark } } : { slide: { ...slide, title: text + slide.title } }
+    return count.mark
+      ? { slide, mark: { text, look: count.mark, shapes: count.shapes } }
+      : { slide: { ...slide, title: text + slide.title } }
   }
 
   private hasNumber({ title = '' }: SlideSpec): boolean {

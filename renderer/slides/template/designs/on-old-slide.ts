@@ -3,12 +3,14 @@ import type {
   DesignFrame,
   NamedDesign,
   PlaceLook,
-  TemplateFrame,
+  TemplateFrames,
   TemplateParts,
 } from '../../../../shared/slides/template'
+import { liesInside } from '../../layouts/pieces/geometry'
 import type { DrawGround } from '../../look/ground'
+import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
-import { flag, rootOf } from '../nodes'
+import { child, flag, rootOf } from '../nodes'
 import { paletteOf } from '../palette'
 import type { Placeholder } from '../placeholders'
 import type { Corrections } from './correct-place'
@@ -16,6 +18,7 @@ import { frameOf } from './design-frame'
 import { missingFeet } from './feet'
 import { fadedUnder, inkedToBeRead } from './inks'
 import { cutsToGround } from './kept-to-ground'
+import { leavesOf } from './leaves'
 import { shiftToUsual } from './like-usual-page'
 import { readSlideDesign } from './read-slide-design'
 import { withSecondLine } from './second-lines'
@@ -23,13 +26,14 @@ import { corrections } from './set-straight'
 
 /** Drawn on one of the template's slides, with lines that end where longer words would run off what is behind them. */
 export async function onOldSlide(
-  design: NamedDesign,
+  asNamed: NamedDesign,
   layout: TemplateLayout,
   parts: TemplateParts,
   above: Placeholder[][],
-  content: TemplateFrame | undefined,
+  { content, moving }: Pick<Partial<TemplateFrames>, 'content' | 'moving'>,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
+  const design = withoutMark(asNamed, parts, moving, layout.context.k)
   const readWith = (changes?: Corrections) => readSlideDesign(design, layout, parts, above, changes)
   const asDrawn = readWith()
   if (!asDrawn) return undefined
@@ -60,6 +64,22 @@ export async function onOldSlide(
   const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
   const line = showsLayout ? layout.line : undefined
   return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame }
+}
+
+/** What moves on from slide to slide stands elsewhere on a new one. */
+function withoutMark(
+  design: NamedDesign,
+  { slides }: TemplateParts,
+  moving: TemplateFrames['moving'],
+  k: number,
+): NamedDesign {
+  const mark = moving?.slides.get(design.slide ?? '')
+  const tree = child(rootOf(slides.find(({ part }) => part === design.slide)?.xml ?? ''), 'cSld', 'spTree')
+  if (!mark || !tree) return design
+  const marked = leavesOf(tree, slideMapping(k)).flatMap(({ box }, order) =>
+    box && liesInside(box, mark, 1) ? order : [],
+  )
+  return { ...design, gone: [...(design.gone ?? []), ...marked] }
 }
 
 /** Where people type their titles so, nothing but the old words says it. */

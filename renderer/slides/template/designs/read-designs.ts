@@ -31,7 +31,7 @@ interface Wanted {
   /** Their names. */
   names: readonly string[]
   /** What the template's slides told. */
-  frames: Pick<TemplateFrames, 'habits'> & Partial<Pick<TemplateFrames, 'content'>>
+  frames: Pick<TemplateFrames, 'habits'> & Partial<Pick<TemplateFrames, 'content' | 'moving'>>
   page: Box
 }
 
@@ -111,7 +111,7 @@ async function readDesign(
     rels: sheet.master.rels,
   }
   if (design.slide) {
-    const drawn = await onOldSlide(design, layout, parts, [placeholders, master.placeholders], content, draw)
+    const drawn = await onOldSlide(design, layout, parts, [placeholders, master.placeholders], wanted.frames, draw)
     const beneath = { ...design, slide: undefined, isForm: false, places: [] }
     const feet = drawn && design.isForm ? await readDesign(beneath, sheet, parts, wanted, draw) : undefined
     // Over a usable layout, they are in its places.

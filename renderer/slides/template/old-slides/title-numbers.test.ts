@@ -6,6 +6,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { layoutDeck } from '../../layouts'
+import { onPlate } from '../../layouts/pieces/plates'
 import { design, framesOf, plain } from '../template.fixture'
 
 const points = (title: string): SlideSpec => ({ layout: 'bullets', title, bullets: ['One'] })
@@ -76,10 +77,13 @@ test('a number that stands beside the titles in a box of its own counts on there
   const marksLike = async (...marks: string[]) => {
     const drawn = await drawnLike(old, usual, marks)
     expect(drawn.map(els => textsIn(els, 'Title').join())[1]).toBe('Where they live')
-    return drawn.map(els => [textsIn(els, 'Number').join(), JSON.stringify(els).includes('AA0001')])
+    return drawn.map(els => [textsIn(els, onPlate).join(), JSON.stringify(els).includes('AA0001')])
   }
   const none = ['', false]
   expect(await marksLike('01', '02', '03')).toEqual([none, ['01', true], none, ['02', true], ['03', true]])
+  const quote: SlideSpec = { layout: 'quote', title: 'What Ann says', quote: 'They see me.' }
+  const [, , , , , said = []] = await drawnLike(old, [...usual, quote], ['01', '02', '03'])
+  expect(textsIn(said, onPlate)).toEqual(['04'])
   expect((await marksLike('A', 'B', 'C'))[4]).toEqual(['C', true])
   expect((await marksLike('new', 'new', 'new')).map(([text]) => text).join('')).toBe('')
 })

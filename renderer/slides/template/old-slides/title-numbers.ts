@@ -1,12 +1,13 @@
 import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { TitleCount } from '../../../../shared/slides/template'
-import { bottomOf, overlapOf } from '../../layouts/pieces/geometry'
+import type { TemplateParts, TitleCount } from '../../../../shared/slides/template'
+import { bottomOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { type NumberedTitle, numbersIn } from '../../layouts/values/title-count'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 import { headingOf } from './headings'
 import { looseLook } from './line-look'
+import { asOwnShapes } from './own-shapes'
 
 /** How the house numbers its slides, where nearly all titles of content begin with a number that counts up. */
 export function titleCount(slides: DesignedSlide[]): TitleCount | undefined {
@@ -15,18 +16,36 @@ export function titleCount(slides: DesignedSlide[]): TitleCount | undefined {
 }
 
 /** The same, where the number stands beside the title in a box of its own. `num`: where a slide's own number is. */
-export function countBeside(slides: ExampleSlide[], page: Box, num: Box | undefined): TitleCount | undefined {
-  const marks = slides.slice(1).flatMap(({ pieces }) => {
-    const title = pieces.flatMap(({ words }) => words).find(({ ph }) => titleTypes.includes(ph))
-    return title ? [pieces.flatMap(piece => markIn(piece, title, page) ?? [])] : []
+export function countBeside(
+  slides: ExampleSlide[],
+  { slides: parts }: Pick<TemplateParts, 'slides'>,
+  page: Box,
+  num: Box | undefined,
+): TitleCount | undefined {
+  const marks = slides.flatMap((slide, i) => {
+    const title = slide.pieces.flatMap(({ words }) => words).find(({ ph }) => titleTypes.includes(ph))
+    const own = title && slide.pieces.flatMap(piece => markIn(piece, title, page) ?? [])
+    return own && i > 0 ? [own.map(mark => ({ ...mark, slide }))] : []
   })
   const isAt = (place: Box) => (one: Mark) => Math.abs(one.place.x - place.x) < 4 && Math.abs(one.place.y - place.y) < 4
   for (const first of marks.flat()) {
     if (num && overlapOf(num, first.place).w > 0 && overlapOf(num, first.place).h > 0) continue
     const count = countIn(marks.map(all => all.find(isAt(first.place))?.numbers ?? []))
-    if (count) return { ...count, mark: looseLook('Number', first.word, first.look, first.place) }
+    const part = parts.find(one => one.part === first.slide.part)
+    const shapes = first.look && part ? asOwnShapes(plateWithGloss(first.look, first.slide), part) : undefined
+    if (count) return { ...count, mark: looseLook('Number', first.word, first.look, first.place), shapes }
   }
   return undefined
+}
+
+/** What its number stands on, with what is drawn over that: many a ball shines. */
+function plateWithGloss(plate: SlideLook, { pieces }: ExampleSlide): Pick<SlideLook, 'els' | 'xml'> {
+  const above = pieces.slice(pieces.findIndex(({ look }) => look === plate) + 1)
+  const gloss = above.flatMap(({ look, words }) =>
+    look && words.length === 0 && liesInside(look.box, plate.box, 2) ? look : [],
+  )
+  const all = [plate, ...gloss]
+  return { els: all.flatMap(({ els }) => els), xml: all.map(({ xml }) => xml).join('') }
 }
 
 interface Mark {

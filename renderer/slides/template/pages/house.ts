@@ -1,11 +1,12 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { CoverText, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import type { CoverText, MovingMark, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
 import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
 import { coverTexts, opensTalk } from '../old-slides/cover-texts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
 import { lineLook } from '../old-slides/line-look'
+import { movingMark, withoutMark } from '../old-slides/moving-mark'
 import { withoutContent } from '../old-slides/own-looks'
 import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
 
@@ -18,13 +19,14 @@ export interface House {
   layoutOf(part: string): TemplateLayout
   /** That one and all others of its master. */
   sistersOf(part: string): TemplateLayout[]
-  /** As they are. */
+  /** As they are, but for what moves on from slide to slide. */
   oldSlides: ExampleSlide[]
   /** The same without what they were about. */
   slides: DesignedSlide[]
   examples: Examples
   /** All that its people wrote on their cover, where they have built that by hand. */
   cover?: CoverText[]
+  moving?: MovingMark
   /** The masters whose themes have the colours that the house draws in, and not those that some program left there. */
   colored: Set<string>
   /** None of its slides has a word in a colour. */
@@ -40,7 +42,9 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   if (!first) throw new Error('the template has no slide layout')
   const layoutOf = (part: string) =>
     layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
-  const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
+  const read = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
+  const moving = movingMark(read, parts)
+  const oldSlides = withoutMark(read, moving)
   const [opening, ...others] = parts.slides
   const cover = opening && others.length >= 4 ? coverTexts(opening, layoutOf(opening.layout)) : undefined
   const [seen] = oldSlides
@@ -58,6 +62,7 @@ export function readHouse(parts: TemplateParts, page: Box): House {
     slides,
     examples: sortExamples(slides, hasCover),
     cover,
+    moving,
     colored: new Set(colored.map(({ master }) => master.part)),
     isPlain: isWrittenPlainly(designs, parts),
     line,

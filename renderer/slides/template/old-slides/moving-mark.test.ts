@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { type At, block, placeholder, words } from '../../../../shared/office/template.fixture'
+import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
+import { usualPage } from '../../../../shared/slides/elements'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { inThemeOf } from '../../deck/template-theme'
+import { layoutDeck } from '../../layouts'
+import { design, framesOf, plain } from '../template.fixture'
+
+/** Where the mark stands on each slide of a new deck with `count` slides, in the preview and in the file. */
+async function marksIn(count: number, places: (At | undefined)[]) {
+  const old = places.map((at, i) => ({
+    shapes: [
+      placeholder('title', undefined, `Title ${i}`),
+      words(`Words ${i}`, [100, 200, 700, 100]),
+      ...(at ? [block(at, 'AA0001')] : []),
+    ],
+  }))
+  const frames = await framesOf(design('m', plain), old)
+  const points: SlideSpec = { layout: 'bullets', title: 'Owls', bullets: ['One'] }
+  const deck: DeckSpec = {
+    title: 'Talk',
+    theme: 'clarity',
+    slides: [{ layout: 'title', title: 'Owls' }, ...Array<SlideSpec>(count - 1).fill(points)],
+  }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
+  const { slides, copies = {} } = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
+  return slides.map(({ els, copy = '' }) => {
+    const drawn = els.flatMap(one =>
+      one.t === 'rect' && one.fill === '#AA0001' ? [Math.round(one.x), Math.round(one.w)] : [],
+    )
+    const [, x, w] = /off x="(\d+)".*?ext cx="(\d+)".*AA0001/.exec(copies[copy]?.xml ?? '') ?? []
+    expect(x ? [x, w].map(length => Math.round(Number(length) / 12700)) : []).toEqual(drawn)
+    return drawn
+  })
+}
+
+const pawn = (x: number): At => [x, 500, 30, 30]
+const bar = (w: number): At => [0, 530, w, 10]
+
+test('what each old slide has a little further on goes on moving with the new ones, and a bar is full at their end', async () => {
+  const track = [undefined, pawn(100), pawn(180), undefined, pawn(340), pawn(420)]
+  expect(await marksIn(4, track)).toEqual([[], [100, 30], [180, 30], [260, 30]])
+  // It takes whole steps, and never more than in the old deck.
+  const spread = (await marksIn(10, track)).map(([x]) => x)
+  expect(spread).toEqual([undefined, 100, 180, 180, 260, 260, 340, 340, 420, 420])
+  const filling = [bar(160), bar(320), bar(480), bar(640), bar(800), bar(960)]
+  expect((await marksIn(3, filling)).map(([, w]) => w)).toEqual([160, 560, 960])
+  const anywhere = [undefined, pawn(100), pawn(180), pawn(190), pawn(700), pawn(720)]
+  const [, second, third] = await marksIn(3, anywhere)
+  expect(second).toEqual(third)
+})
