@@ -7,6 +7,7 @@ import type { DeckDesigns, DesignFrame, TemplateFrame, TemplateFrames } from '..
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { chooseFrame, contentFrameOf } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
+import { withOneFoot } from './house/house-feet'
 import { asHousePage, designOf, type HousePage } from './house/house-page'
 import { HouseTitles, type TitledSlide } from './house/house-titles'
 import { withOwnSigns } from './own-signs'
@@ -56,11 +57,12 @@ export function layoutDeck(
     today,
   }
   const zero = ownZeroOf(deck.slides)
-  const named = { ...deck, title: titleAsOnCover(deck) }
-  const house = template && new HouseTitles(template, deck.slides, m)
+  const { slides, footer = deck.footer } = withOneFoot(deck, designs, template?.content.foot)
+  const named = { ...deck, title: titleAsOnCover(deck), footer }
+  const house = template && new HouseTitles(template, slides, m)
   let part = 0
   const drafts: Draft[] = []
-  for (const [i, written] of deck.slides.entries()) {
+  for (const [i, written] of slides.entries()) {
     const asWritten: HousePage = { slide: written, html: html.get(i) }
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
     const housed = template ? asHousePage(asWritten, ends, { template, designs }, shared) : asWritten

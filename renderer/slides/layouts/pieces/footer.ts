@@ -25,7 +25,9 @@ export function footerElements(
   // What the template has there, its designer has seen in full.
   const standing = own === undefined ? standingWords(title, context) : undefined
   const said = own ?? (frame?.foot?.around && eventOf(slides)) ?? title
-  const text = plain(standing ?? ellipsize(said.trim(), 60), frame && 'l')
+  const { size = 10, w: room } = frame?.foot ?? {}
+  const isFitting = !!room && context.m.width(plain(said), { size: limited(size, 10, mostAtFoot) }) <= room
+  const text = plain(standing ?? (isFitting ? said : ellipsize(said.trim(), 60)), frame && 'l')
   const pageNumber: TextPara[] = [{ runs: countedRuns(number, frame?.num ?? {}), align: 'r' }]
   if (frame) {
     const { footer, number: counted } = frame.looks ?? {}

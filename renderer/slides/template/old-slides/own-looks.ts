@@ -24,9 +24,18 @@ export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = fal
     const words = pieces
       .filter(piece => !fixtures.includes(piece) && !deck.returns(piece, i))
       .flatMap(piece => piece.words)
+    const foot = pieces
+      .filter(piece => !fixtures.includes(piece) && deck.returns(piece, i))
+      .flatMap(piece => {
+        const word = piece.words.find(one => isTypedAtFoot(one, page))
+        return word ? { piece, word } : []
+      })[0]
     const looks = pieces
       .filter(piece => !chapters.includes(piece))
-      .map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
+      // The strip behind what each slide has at its foot waits for the new words.
+      .map(piece =>
+        fixtures.includes(piece) ? piece.whole : piece === foot?.piece ? piece.look : deck.ownLook(piece, i),
+      )
     const content = pieces.flatMap((piece, at) => {
       const box = fixtures.includes(piece) || looks[at] ? undefined : (piece.whole ?? piece.look)?.box
       return box && box.y > 0.15 * page.h && bottomOf(box) < 0.95 * page.h && box.x > 0.03 * page.w ? box.x : []
@@ -47,15 +56,14 @@ export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = fal
       alike: words.filter(word => deck.said.hasAlike(word, i)),
       num: numberOf(fixtures) ?? typedNumber(words.find(word => deck.said.isNumber(word, i))),
       hasFooter: fixtures.some(piece => !!saidIn(piece) && (piece.whole?.box.y ?? 0) > 0.85 * page.h),
-      foot: pieces
-        .filter(piece => !fixtures.includes(piece) && deck.returns(piece, i))
-        .flatMap(piece => piece.words)
-        .find(word => !word.ph && !word.isField && !word.isAslant && !isStamp(word.text) && word.box.y > 0.85 * page.h)
-        ?.box,
+      foot: foot?.word.box,
       text: words.map(({ text }) => text).join(' '),
     }
   })
 }
+
+const isTypedAtFoot = ({ ph, isField, isAslant, text, box }: SlideWord, page: Box) =>
+  !ph && !isField && !isAslant && !isStamp(text) && box.y > 0.85 * page.h
 
 /** The place where a copied shape writes the slide's number. */
 function numberOf(fixtures: SlidePiece[]): FrameBox | undefined {

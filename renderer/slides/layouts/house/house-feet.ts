@@ -1,0 +1,39 @@
+import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
+import type { DeckDesigns, FrameBox, PlaceLook } from '../../../../shared/slides/template'
+import { liesInside } from '../pieces/geometry'
+import { designOf } from './house-page'
+
+/**
+ * On many a finished deck, the line at the foot is typed on each slide, and so one of the places that a model fills there.
+ * Slides in other layouts have the same, and so have those where it was left out or only repeats the title.
+ */
+export function withOneFoot(
+  { slides, title }: Pick<DeckSpec, 'slides' | 'title'>,
+  designs: DeckDesigns | undefined,
+  foot: FrameBox | undefined,
+): { slides: SlideSpec[]; footer?: string } {
+  const isFoot = ({ kind, box }: PlaceLook) => kind === 'text' && !!foot && liesInside(foot, box, 6)
+  const placed = slides.map(slide => {
+    const places = designOf(slide, designs)?.places ?? []
+    const at = places.findIndex(isFoot) - Number(places[0]?.kind === 'title')
+    const content = slide.layout === 'design' && at >= 0 ? slide.places?.[at] : undefined
+    return { slide, at, text: content && 'text' in content ? content.text?.trim() : undefined }
+  })
+  const texts = placed.flatMap(({ text }) => text || [])
+  const timesOf = (text: string) => texts.filter(other => other === text).length
+  // What stands there once may be the source of that slide.
+  const telling = texts.filter(text => text !== title && (text.includes(title) || timesOf(text) > 1))
+  const [footer = texts.find(text => text === title)] = telling.toSorted((a, b) => timesOf(b) - timesOf(a))
+  if (!footer) return { slides }
+  return {
+    footer,
+    slides: placed.map(({ slide, at, text }) => {
+      if (slide.layout !== 'design' || at < 0 || slide.footer === false || (text && text !== title)) return slide
+      const places = Array.from(
+        { length: Math.max(at + 1, slide.places?.length ?? 0) },
+        (_, i) => slide.places?.[i] ?? {},
+      )
+      return { ...slide, places: places.with(at, { text: footer }) }
+    }),
+  }
+}
