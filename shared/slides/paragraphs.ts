@@ -62,9 +62,10 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : markRoom)
   // On a company's plain page, the numbers of steps have the colour of its words.
-  const quiet = numbered && theme.isOpen ? theme.text : theme.muted
+  const isOnPage = theme.isOpen || theme.panel?.isForMessages
+  const quiet = numbered && isOnPage ? theme.text : theme.muted
   // There, usual bullets have it as well.
-  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? quiet : theme.isOpen ? theme.text : theme.accent)
+  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? quiet : isOnPage ? theme.text : theme.accent)
   const look = ownMark && !numbered ? { ...ownMark, font: ownMarkFont(ownMark.text) } : markOf(para, theme)
   return { ...shape, mark: { ...look, at, color } }
 }

@@ -399,6 +399,8 @@ export interface TemplateFrames {
   isSquare?: boolean
   /** Its slides have no word in a regular weight. */
   isAllBold?: boolean
+  /** Its people set a few words in the middle, as they do titles. */
+  isCentred?: boolean
   /** What stands under a heading are its sub-points, and the heading is a point itself. */
   hasHeadedPoints?: boolean
   /** How its people mark a few words among others. */

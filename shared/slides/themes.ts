@@ -47,6 +47,8 @@ export interface DeckTheme {
   isHeadLight?: boolean
   /** A template's own slides have no word in a regular weight. */
   isAllBold?: boolean
+  /** A few words stand in the middle on its own slides, as titles do. */
+  isCentred?: boolean
   /** What stands under a heading are its sub-points, and the heading is a point itself. */
   hasHeadedPoints?: boolean
   /** A template's own bullets, of points and of sub-points. */

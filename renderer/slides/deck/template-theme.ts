@@ -68,6 +68,7 @@ export function themeOn(
     plate,
     isSquare,
     isAllBold,
+    isCentred,
     hasHeadedPoints,
     isFootless,
     stress,
@@ -90,6 +91,7 @@ export function themeOn(
     finish,
     isSquare,
     isAllBold,
+    isCentred,
     hasHeadedPoints,
     // Whoever asks for a footer has it all the same.
     isFootless: isFootless && !deck.footer,

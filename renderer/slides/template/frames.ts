@@ -13,6 +13,7 @@ import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, withWrittenBelow, writtenMarks } from './marks'
+import { isCentred } from './old-slides/centred-words'
 import { chartColorsOf } from './old-slides/charts'
 import { hasChartsLast } from './old-slides/charts-last'
 import { contentsFrame } from './old-slides/contents-page'
@@ -83,6 +84,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     chart,
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
+    isCentred: isCentred(house.slides),
     hasHeadedPoints: hasHeadedPoints(parts),
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),

@@ -59,8 +59,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   if (!fits) context.warn('too much text in the columns')
 
   const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
-  // Frames hold their words as closely as people draw them.
-  const h = context.frame && !theme.isOpen && !frames ? boxHeight(needed, most) : needed
+  // What people draw by hand holds its words closely.
+  const h = context.frame && !theme.isOpen && !frames && !theme.panel?.isCentred ? boxHeight(needed, most) : needed
   const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : 0.36)
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14

@@ -7,12 +7,23 @@ import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { finished, inkOn, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { slantedShape } from '../pieces/ready-made'
-import { arrow, type Layer, line, type Point, withStep } from '../pieces/shapes'
+import { withStep } from '../pieces/shapes'
 import { upToTitle } from '../pieces/slide-title'
 import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { countedSteps } from './counted-steps'
 import { inDiscs } from './disc-steps'
-import { arrowBetween, boxAt, type Drawn, fillOf, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
+import {
+  arrowBetween,
+  boxAt,
+  type Drawn,
+  fillOf,
+  inkOf,
+  leastSize,
+  paintOf,
+  rowGap,
+  type Tried,
+  wayDown,
+} from './step-shapes'
 
 /** None where these words don't go into the company's shapes. */
 export function houseSteps(steps: Step[], room: Box, title: SlideElement[], context: LayoutContext): Drawn | undefined {
@@ -72,19 +83,6 @@ export function inBestRows(
   const rows = count > 3 && (row?.[2] ?? 0) < 16 ? tryIn(Math.ceil(count / 2), higher) : undefined
   const [shapes, bottom] = (rows && rows[2] >= 1.15 * (row?.[2] ?? 0) ? rows : row) ?? []
   return bottom === undefined ? undefined : [shapes, bottom]
-}
-
-/** Between the rows of boxes. */
-export const rowGap = 40
-
-/** From the middle of the last box in a row to the first in the next one. */
-export function wayDown([x1, y1]: Point, [x2, y2]: Point, color: string, w: number): Layer {
-  const y = (y1 + y2) / 2
-  return [
-    line([x1, y1 + 6], [x1, y], color, w),
-    line([x1, y], [x2, y], color, w),
-    arrow([x2, y], [x2, y2 - 4], color, w),
-  ]
 }
 
 /** What each step is called stands in its arrow, and the rest below. */

@@ -22,13 +22,14 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
   const { w, left } = columnsIn(room, cards.length, gap)
   const usual = usualSize(context)
   const mostLines = w < 220 ? 2 : 4
+  const align = theme.isCentred ? 'c' : undefined
   const measure = (size: number) => {
     const small = spaced(Math.max(14, size - 4), 1.4)
-    const labels = tags.map(tag => m.text(plain(tag), w, { ...small, bold: true }))
+    const labels = tags.map(tag => m.text(plain(tag, align), w, { ...small, bold: true }))
     const titles = cards.map(({ title }) =>
-      m.words(title, w, { ...subheadStyle(theme), ...spaced(theme.bar ? Math.min(size, 18) : size + 2, 1.3) }),
+      m.words(title, w, { ...subheadStyle(theme), ...spaced(theme.bar ? Math.min(size, 18) : size + 2, 1.3), align }),
     )
-    const texts = cards.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), stress: theme.accent }))
+    const texts = cards.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), stress: theme.accent, align }))
     const labelH = withGap(6, { h: tallest(labels) })
     const titleH = tallest(titles) + (theme.bar ? 14 : 0)
     return { size, labels, titles, texts, labelH, titleH, h: labelH + titleH + withGap(10, { h: tallest(texts) }) }

@@ -19,10 +19,10 @@ import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
-import { houseSteps, inBestRows, inPlainBoxes, rowGap, wayDown } from './house-steps'
+import { houseSteps, inBestRows, inPlainBoxes } from './house-steps'
 import { usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
-import { arrowBetween } from './step-shapes'
+import { arrowBetween, rowGap, wayDown } from './step-shapes'
 
 const pad = 14
 

@@ -4,7 +4,7 @@ import { contrast } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'
 import { blockArrow } from '../pieces/ready-made'
-import { arrow, type Layer, type Point, rect } from '../pieces/shapes'
+import { arrow, type Layer, line, type Point, rect } from '../pieces/shapes'
 
 export type Drawn = [shapes: Layer, bottom: number]
 
@@ -41,6 +41,9 @@ export function inkOf({ ink: usual, inks = {} }: StepLook, fill: string | undefi
   return contrast(text, ground) >= 4.5 ? text : wordsOn(ground)
 }
 
+/** Of thick ones: longer, they would outshout what they connect. */
+const longestArrow = 48
+
 /** A thick one, where the company's people draw such. */
 export function arrowBetween(
   from: Point,
@@ -49,8 +52,22 @@ export function arrowBetween(
   w: number,
   { arrow: look }: Pick<DeckTheme, 'arrow'>,
 ): SlideElement {
-  const length = to[0] - from[0]
-  if (!look || length < 18) return arrow(from, to, color, w)
-  const box = { x: from[0], y: from[1] - 0.45 * length, w: length, h: 0.9 * length }
+  const room = to[0] - from[0]
+  if (!look || room < 18) return arrow(from, to, color, w)
+  const length = Math.min(room, longestArrow)
+  const box = { x: from[0] + (room - length) / 2, y: from[1] - 0.45 * length, w: length, h: 0.9 * length }
   return { ...blockArrow(box), ...look }
+}
+
+/** Between the rows of boxes. */
+export const rowGap = 40
+
+/** From the middle of the last box in a row to the first in the next one. */
+export function wayDown([x1, y1]: Point, [x2, y2]: Point, color: string, w: number): Layer {
+  const y = (y1 + y2) / 2
+  return [
+    line([x1, y1 + 6], [x1, y], color, w),
+    line([x1, y], [x2, y], color, w),
+    arrow([x2, y], [x2, y2 - 4], color, w),
+  ]
 }

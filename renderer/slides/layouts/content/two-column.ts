@@ -55,7 +55,8 @@ const sideBySide: Arrangement = (slide, room, context) => {
   if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(22, panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
-    const h = context.frame ? boxHeight(needed, room.h) : Math.max(needed, 0.6 * room.h)
+    const usual = context.theme.panel?.isCentred ? needed : boxHeight(needed, room.h)
+    const h = context.frame ? usual : Math.max(needed, 0.6 * room.h)
     const box = { y: room.y, h: Math.min(room.h, h) }
     const down = contentTop(room, box.h, context, 0.3) - room.y
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
@@ -133,7 +134,9 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }), box, context)
   if (text) {
     const paras = given(...text.split('\n')).map(line => proseLine(line, context.theme.accent))
-    return wordsColumn(fitText(context, apart(paras, 10), box, { from: Math.min(largest, 18), to: 12 }), box, context)
+    // A few words beside points are as large as these.
+    const from = context.frame && text.length < 160 ? largest : Math.min(largest, 18)
+    return wordsColumn(fitText(context, apart(paras, 10), box, { from, to: 12 }), box, context)
   }
 
   const caption = captionBlock(content.caption, w, context, 'c')

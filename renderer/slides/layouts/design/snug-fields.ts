@@ -40,7 +40,7 @@ function asOnSlide(look: PlaceLook, context: LayoutContext): TextElement {
 }
 
 function fieldFit(
-  { field, sample, box: inner }: PlaceLook,
+  { field, sample, kind, box: inner }: PlaceLook,
   text: TextElement,
   was: Box,
   now: Box,
@@ -51,7 +51,8 @@ function fieldFit(
   const { size, line, valign } = text
   const isCentred = paragraphShape(text.paras[0] ?? { runs: [] }, text, theme).align === 'c'
   const canGrow = isAlone && isCentred
-  const isShort = was.h > full * box.h && now.h < 0.6 * was.h
+  // Short titles have the box of all others.
+  const isShort = kind !== 'title' && was.h > full * box.h && now.h < 0.6 * was.h
   const isLong = canGrow && now.h > 1.5 * was.h && now.h + 0.4 * size > box.h
   const air = valign === 'middle' ? limited(box.h - was.h, 0.6 * size, 1.2 * size) : 2 * Math.max(0, now.y - box.y)
   const taller = isShort || isLong ? now.h + air - box.h : 0
@@ -61,7 +62,7 @@ function fieldFit(
   const side = Math.max(usual, inset) + 0.02 * now.w
   const missing = now.w + 2 * side - box.w
   const isLine = was.h < 1.5 * line && now.h < 1.5 * line
-  const isTooWide = isAlone && isLine && was.w > 0.7 * box.w && now.w < 0.75 * was.w
+  const isTooWide = kind !== 'title' && isAlone && isLine && was.w > 0.7 * box.w && now.w < 0.75 * was.w
   const most = 2 * Math.min(box.x, page.w - rightOf(box)) - 24
   const wider = isTooWide ? missing : canGrow ? limited(missing, 0, Math.max(0, most)) : 0
   if (Math.abs(wider) < 1 && Math.abs(taller) < 1) return undefined

@@ -7,7 +7,7 @@ import { limited } from './geometry'
 import { captionBlock } from './media'
 import { layers } from './shapes'
 import { takeawayBox } from './takeaway'
-import { spaced, textAt, titleSize } from './text'
+import { mailAddress, spaced, textAt, titleSize } from './text'
 
 export interface Remark {
   /** 0 without words. */
@@ -31,8 +31,13 @@ export function remarkUnder(
   }
   const { theme, m } = context
   // In a bare frame it would look like one more row or box without anything in it.
-  if (theme.panel?.fills.every(fill => colorDistance(fill, theme.bg) < 8)) {
-    const block = m.words(text, w, { ...spaced(16, 1.4), bold: theme.isAllBold, align })
+  const isInMiddle = theme.isOpen && align === 'c' && context.frame.title?.align === 'c'
+  if (isInMiddle || theme.panel?.fills.every(fill => colorDistance(fill, theme.bg) < 8)) {
+    const block = m.words(text, w, {
+      ...spaced(isInMiddle ? 18 : 16, 1.4),
+      bold: theme.isAllBold || (isInMiddle && !mailAddress.test(text)),
+      align,
+    })
     return { h: block.h, gap: 16, at: (x, y) => layers(textAt('Takeaway', block, x, y, theme.text)) }
   }
   const heading = titleSize(title)
