@@ -121,7 +121,8 @@ export function readSlideDesign(
         under: withoutWords(contents, shade, fits),
         pictures: held.filter(picture => !!picture),
         copy: {
-          id: `${slide.part} ${++count}`,
+          // Designs with more and with fewer parts are drawn on the same one.
+          id: `${slide.part} ${design.name} ${++count}`,
           slide: slide.part,
           xml: shapes.map(shape => standingAlone(shape, root)).join(''),
           ...(bg && { bg: standingAlone(bg, root) }),

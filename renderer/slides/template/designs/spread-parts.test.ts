@@ -33,7 +33,11 @@ test('two parts on a slide that was drawn for three share its width, and the las
   const name = slide?.layout === 'design' ? slide.design : ''
   expect(slide).toMatchObject({ places: [{ text: 'Barn' }, { text: 'Tawny' }, { text: 'In June' }] })
   const frames = await readTemplateFrames(template, usualPage, paint)
-  const read = (await readDesigns(fewer.template, { names: [name], frames, page: usualPage }, paint)).get(name)
+  const both = await readDesigns(fewer.template, { names: ['slide 1', name], frames, page: usualPage }, paint)
+  const copies = [...both.values()].map(({ filled }) => filled?.([], []).copy?.id)
+  // One deck may have slides with two and with three parts.
+  expect(new Set(copies).size).toBe(2)
+  const read = both.get(name)
   expect(read?.places.slice(1).map(({ outer: { x, w } }) => ({ x, w }))).toEqual([
     near({ x: 60, w: 390 }),
     near({ x: 510, w: 390 }),
