@@ -34,7 +34,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
     ends.length > 0 && `  Take ${ends.join(' and ')}, and no other design: so its people set them.`,
     forms.length > 0 &&
-      `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html.`,
+      `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one whose parts begin as yours do (a figure, a date, 1, a word) and that has as many, or more ("" for all of its last ones), before any other design, layout or html.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
     quote &&
       `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
