@@ -17,7 +17,7 @@ import { tidyMemoryFiles } from './upkeep/tidy-memory'
 export class Memory {
   readonly store: MemoryStore
   private readonly program: Program
-  readonly chats: ChatSearch
+  private readonly chats: ChatSearch
   private readonly models: MemoryModels
 
   constructor(services: OneShotServices & { program: Program }) {

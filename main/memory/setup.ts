@@ -34,7 +34,6 @@ function registerMemoryIpc({ platform, settings }: Program, open: OpenMemory): v
     memoryLastLearn: async () => (await store()).getLastLearn(),
     memoryLearn: async (_, job) => (await open()).learn(job),
     memoryTidy: async (_, request) => (await open()).tidy(request),
-    chatsSaying: async (_, words) => (await open()).chats.saying(words),
     memoryPreview: async (_, local) => (await open()).block(blockOptionsFor(settings.current.memory, local, '')),
   })
 }

@@ -1,12 +1,11 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
-import type { ChatSearchHit } from '../../shared/tools/tool-cards'
 import { classNames } from '../kit/class-names'
 import { EnterKeyIcon, SearchIcon } from '../kit/icons'
 import { LongList } from '../kit/LongList'
 import { Modal } from '../kit/layers/Modal'
 import { GlideHighlight } from '../kit/motion/GlideHighlight'
-import { currentConversation, getStoreState, ipcClient, setPaletteOpen, useStore } from '../state'
+import { currentConversation, getStoreState, setPaletteOpen, useStore } from '../state'
 import { type PaletteItem, type PaletteRow, paletteItem, paletteRows } from './palette-items'
 import './CommandPalette.css'
 
@@ -36,10 +35,9 @@ function PaletteSearch({ open }: { open: boolean }) {
   const hasMessages = useStore(state => Boolean(currentConversation(state)?.messages.length))
   const settings = useStore(state => state.settings)
   const dark = useStore(state => state.dark)
-  const said = useSaid(query.trim())
   const rows = useMemo(
-    () => paletteRows(query, { convs, hasMessages, settings, dark, said: said ?? [] }),
-    [query, convs, hasMessages, settings, dark, said],
+    () => paletteRows(query, { convs, hasMessages, settings, dark }),
+    [query, convs, hasMessages, settings, dark],
   )
   const chosen = rows[selected]
 
@@ -94,7 +92,7 @@ function PaletteSearch({ open }: { open: boolean }) {
           onKeyDown={onKeyDown}
         />
       </label>
-      {rows.length === 0 && said && (
+      {rows.length === 0 && (
         <p className="palette-empty" role="status">
           {translate('没有找到匹配的内容')}
         </p>
@@ -129,30 +127,6 @@ function PaletteSearch({ open }: { open: boolean }) {
     </>
   )
 }
-
-const typingPauseMs = 200
-
-/** The chats in which the words were said. Null until that is known. */
-function useSaid(words: string): ChatSearchHit[] | null {
-  const [found, setFound] = useState({ words: '', hits: [] as ChatSearchHit[] })
-  useEffect(() => {
-    if (!words) return
-    const ask = async () => {
-      const hits = await ipcClient.chatsSaying(words).catch(() => []) // the titles have been searched
-      if (!left) setFound({ words, hits })
-    }
-    let left = false
-    const timer = setTimeout(() => void ask(), typingPauseMs)
-    return () => {
-      left = true
-      clearTimeout(timer)
-    }
-  }, [words])
-  if (!words) return none
-  return found.words === words ? found.hits : null
-}
-
-const none: ChatSearchHit[] = []
 
 /** The one under the first heading. */
 const firstRow = 1

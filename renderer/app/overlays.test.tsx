@@ -67,17 +67,6 @@ test('the palette finds conversations and actions, and runs the chosen one', () 
   expect(getStoreState().settingsTab).toBeNull() // they would hide the chat
 })
 
-test('the palette finds what was said in chats, below those that are called so', async () => {
-  const hits = ['c0', 'other'].map(id => ({ id, title: `Title of ${id}`, snippet: '…about 设置 and' }))
-  invoke.mockImplementation((async (channel: string) => (channel === 'memory:chatsSaying' ? hits : null)) as never)
-  setStoreState(() => ({ convs: [{ id: 'c0', title: '设置 0', updatedAt: 0 }] as ConversationIndexEntry[] }))
-  render(<CommandPalette />)
-  act(() => setPaletteOpen(true))
-  fireEvent.change(screen.getByRole('combobox'), { target: { value: '设置 ' } })
-  expect((await screen.findByText('…about 设置 and')).parentElement?.textContent).toContain('Title of other')
-  expect(screen.getAllByRole('option')).toHaveLength(3)
-})
-
 test('dropped files go to the message box, folders are asked about, and open settings take nothing', async () => {
   const attached = vi.fn()
   const off = composerFilesBus.on(attached)

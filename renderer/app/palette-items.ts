@@ -1,8 +1,6 @@
-import { ellipsize } from '../../shared/basics/values'
 import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import { searchable } from '../../shared/edits/plain-signs'
 import { translate } from '../../shared/texts/translate'
-import type { ChatSearchHit } from '../../shared/tools/tool-cards'
 import { dateGroupLabel } from '../content/texts/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
 import { runViewTransition } from '../kit/motion/view-transition'
@@ -30,8 +28,6 @@ export interface PaletteItem {
 interface Known extends Pick<RendererState, 'convs' | 'settings' | 'dark'> {
   /** The open conversation has some. */
   hasMessages: boolean
-  /** Chats in which the query was said. */
-  said: ChatSearchHit[]
 }
 
 /** A heading, or what can be chosen under it. Conversations become items only when they are drawn: there may be many. */
@@ -44,19 +40,12 @@ export function paletteRows(query: string, known: Known): PaletteRow[] {
     ? known.convs.filter(({ title }) => searchable(title).includes(wanted))
     : known.convs.slice(0, 8)
   const actions = actionItems(known).filter(({ label }) => searchable(label).includes(wanted))
-  const said = known.said.filter(({ id }) => !conversations.some(conversation => conversation.id === id)).map(saidItem)
   return [
     ...(conversations.length > 0 ? [translate(wanted ? '对话' : '最近对话')] : []),
     ...conversations,
     ...(actions.length > 0 ? [translate('操作')] : []),
     ...actions,
-    ...(said.length > 0 ? [translate('聊到过')] : []), // last, as they come late
-    ...said,
   ]
-}
-
-function saidItem({ id, title, snippet }: ChatSearchHit): PaletteItem {
-  return { id, icon: ChatIcon, label: snippet, hint: () => ellipsize(title, 28), run: () => void openConversation(id) }
 }
 
 export function paletteItem(row: ConversationIndexEntry | PaletteItem): PaletteItem {

@@ -8,7 +8,6 @@ import type {
   TidyResult,
   UndoResult,
 } from '../memory'
-import type { ChatSearchHit } from '../tools/tool-cards'
 import { ask } from './row'
 
 /** Long-term memory. A change answers null when there was nothing to change. */
@@ -27,7 +26,5 @@ export const memoryRequests = {
   memoryPreview: ask<[local: boolean], string>('memory:preview'),
   memoryNeedsTidy: ask<[], string[]>('memory:needsTidy'),
   memoryLastLearn: ask<[], LearnReport | null>('memory:lastLearn'),
-  /** The newest chats in which these words stand. */
-  chatsSaying: ask<[words: string], ChatSearchHit[]>('memory:chatsSaying'),
   memoryTidy: ask<[request: TidyRequest], TidyResult>('memory:tidy'),
 }

@@ -1,7 +1,6 @@
 import { setImmediate as giveWay } from 'node:timers/promises'
 import { dayKey } from '../../../shared/basics/format'
 import { oneLine, withoutMiddle } from '../../../shared/basics/values'
-import { plainLetters, searchable } from '../../../shared/edits/plain-signs'
 import type { ChatSearchHit } from '../../../shared/tools/tool-cards'
 import type { ConversationStore } from '../../shell'
 import { bestMatches } from './best-matches'
@@ -21,9 +20,6 @@ const mostFiles = 20
 
 const mostHits = 5
 const mostOfDay = 50
-const mostSaying = 20
-/** Before what each of them has said. */
-const speaker = /\b(?:User|Assistant): /
 /** A day or a month. */
 const datePattern = /^\d{4}-\d\d(?:-\d\d)?$/
 /** So long a search works before the rest of the program has its turn. */
@@ -45,28 +41,21 @@ export class ChatSearch {
     if (dated && dated.hits.length > 0) return dated
     const query = new ChatQuery(keywords)
     const matches: Match[] = []
-    for await (const doc of this.allDocs(current)) {
-      const match = query.match(doc)
+    let since = performance.now()
+    const all = this.conversations.listConversations()
+    for (const { id } of all) {
+      const doc = id !== current && this.docOf(id)
+      const match = doc && query.match(doc)
       if (match) matches.push(match)
+      if (performance.now() - since < stretchMs) continue
+      await giveWay()
+      since = performance.now()
     }
     await giveWay()
-    const found = bestMatches(matches, this.conversations.listConversations().length)
+    const found = bestMatches(matches, all.length)
     const hits = found.slice(0, mostHits).map(match => hitOf(match))
     const more = found.length > hits.length ? `the best of ${found.length}; more keywords find others` : ''
     return { hits, text: describeHits(hits, more) }
-  }
-
-  /** For the user: the newest chats in which just these words stand, with the place. */
-  async saying(words: string): Promise<ChatSearchHit[]> {
-    const hits: ChatSearchHit[] = []
-    const pattern = new RegExp(`(?!${speaker.source})${plainLetters.patternOf(searchable(words.trim()))}`, 'i')
-    for await (const doc of this.allDocs()) {
-      const place = doc.text.search(pattern)
-      if (place >= 0) hits.push(hitOf({ doc, place }, 120, 24))
-      if (hits.length === mostSaying) break
-    }
-    const halfWord = /^…\S{0,12} /
-    return hits.map(hit => ({ ...hit, snippet: hit.snippet.replace(halfWord, '…').replace(speaker, '') }))
   }
 
   /** For "what we did yesterday", which names nothing. With a date all that were last written in then. */
@@ -102,18 +91,6 @@ export class ChatSearch {
     }
   }
 
-  /** The newest first. In between, the rest of the program has its turn. */
-  private async *allDocs(current?: string): AsyncGenerator<ChatSearchDoc> {
-    let since = performance.now()
-    for (const { id } of this.conversations.listConversations()) {
-      const doc = id !== current && this.docOf(id)
-      if (doc) yield doc
-      if (performance.now() - since < stretchMs) continue
-      await giveWay()
-      since = performance.now()
-    }
-  }
-
   private docOf(id: string): ChatSearchDoc | null {
     if (!this.docs.has(id)) {
       const conversation = this.conversations.getConversation(id)
@@ -124,12 +101,8 @@ export class ChatSearch {
   }
 }
 
-function hitOf(
-  { doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>,
-  length = 260,
-  before = 90,
-): ChatSearchHit {
-  const start = Math.max(0, place - before)
+function hitOf({ doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>, length = 260): ChatSearchHit {
+  const start = Math.max(0, place - 90)
   const end = start + length
   const words = oneLine(text.slice(start, end)).toWellFormed()
   return {

@@ -84,20 +84,6 @@ test('the model edits and views memory, and is told how to do better', async () 
   for (const [name, args, text] of answers) expect((await run(name, args)).text).toMatch(text)
 })
 
-test('the user finds the chats in which something was said, wherever it stands', async () => {
-  const { save, conversations } = startTools()
-  save('coffee', 'Who drank it first?', `${'wave '.repeat(50)}Coffee was known\nearly in Yemen, says Núñez.`)
-  save('teas', 'And tea, user?', 'Coffee came first.')
-  save('secret', 'Coffee was known', '', { noMemory: true })
-  const said = async (words: string) =>
-    (await new ChatSearch(conversations).saying(words)).map(({ id, snippet }) => `${id}: ${snippet}`)
-  expect(await said('coffee WAS known')).toEqual([
-    'coffee: …wave wave wave wave Coffee was known early in Yemen, says Núñez.',
-  ])
-  expect(await said('nunez.')).toHaveLength(1)
-  expect(await said('User')).toEqual(['teas: And tea, user? Assistant: Coffee came first.'])
-})
-
 test('earlier chats are found by their words, best first, and read by their ids', async () => {
   const { run, save, found } = startTools()
   save('titled', 'Hello', 'Hi', { title: 'Lighthouse' })
