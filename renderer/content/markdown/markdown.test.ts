@@ -26,14 +26,6 @@ test.each([
   ['CO<sub>2</sub>, <sub onclick="x">3</sub>', 'CO<sub>2</sub>, &lt;sub onclick="x"&gt;3'],
   ['##一、标题\n#标签', '<h2>一、标题</h2>\n<p>#标签</p>'],
   ['[注]: 仅供参考。', '[注]: 仅供参考。'],
-  [
-    'early.[^1] And\n\n[^1]: Ellis, 2004\n[^2]: Wu',
-    'early.<sup>1</sup> And\n<p><sup>1</sup> Ellis, 2004<br><sup>2</sup> Wu',
-  ],
-  ['as [^2]: so\n\n[^2]: https://a.b', '<a class="cite" href="https://a.b" target="_blank" rel="noreferrer">2</a>: so'],
-  ['match [^a-z] or `[^0]`', 'match [^a-z] or <code>[^0]</code>'],
-  ['<kbd>Ctrl</kbd>+<kbd>*C*</kbd>', '<kbd>Ctrl</kbd>+<kbd><em>C</em></kbd>'],
-  ['a <u> or <mark x="">b</mark>', 'a &lt;u&gt; or &lt;mark x=""&gt;b&lt;/mark&gt;'],
   ['[a][1]\n\n[1]: https://a.b', '<a href="https://a.b"'],
   ['it costs $5 or $6, $ 7 or $ 8', 'it costs $5 or $6, $ 7 or $ 8'],
   ['let $ n $ be', '<annotation encoding="application/x-tex">n</annotation>'],
@@ -171,7 +163,7 @@ test('no mixture of tags and Markdown brings an element or an attribute of its o
     for (let length = 1; length <= 8; length++) {
       text += `${pick()}${pick()}${pick()}`
       box.innerHTML = markdownHtml(reader.blocks(text, length < 8).tokens) // before any cleaning
-      if (box.content.querySelector('forged, b, script, textarea, [forged], .forged')) forged.push(text)
+      if (box.content.querySelector('forged, kbd, b, script, textarea, [forged], .forged')) forged.push(text)
     }
   }
   expect(forged.slice(0, 3)).toEqual([])

@@ -5,7 +5,6 @@ import { nestedCodeBlockHtml } from '../code/nested-code'
 import { mediaHtml } from '../media/media-html'
 import { escapeHtml } from '../texts/escape-html'
 import { chineseExtensions } from './chinese'
-import { lineExtensions } from './in-lines'
 import { hiddenBar, mathExtensions } from './math'
 import { windowsPaths } from './windows-paths'
 
@@ -14,7 +13,6 @@ export const markdownRenderer = new Marked(
   { gfm: true, breaks: true },
   mathExtensions,
   chineseExtensions,
-  lineExtensions,
   windowsPaths,
   {
     tokenizer: {
@@ -123,12 +121,11 @@ export function markdownHtml(tokens: Token[]): string {
   }
 }
 
-/** The number of a link that is a citation: "3", "[3]", "^3" or "³". */
+/** The number of a link that is a citation: "3", "[3]" or "³". */
 export function citationNumber(label: string): string | null {
   const text = label
     .trim()
     .replace(/^\[\s*(.*?)\s*\]$/, '$1')
-    .replace(/^\^/, '')
     .replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹]/g, digit => String('⁰¹²³⁴⁵⁶⁷⁸⁹'.indexOf(digit)))
   return /^[0-9]{1,3}$/.test(text) ? text : null
 }

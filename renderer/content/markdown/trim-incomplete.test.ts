@@ -10,7 +10,6 @@ test.each([
   ['see [[3]](https://a.b "a quoted pass', 'see '],
   ['see [the docs](https://a.b/c) now', 'see [the docs](https://a.b/c) now'],
   ['look ![a long alt te', 'look '],
-  ['press <kbd>Ctrl</k', 'press '],
   // Formulas.
   ['so $x^2', 'so '],
   ['so $x^2$ is', 'so $x^2$ is'],

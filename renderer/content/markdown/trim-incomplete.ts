@@ -63,7 +63,6 @@ const openLink = new RegExp(
     /!?\[(?:\[[^\]]*\]|[^[\]])*\]\((?:[^)"]|"[^"]*")*(?:"[^"]*)?$/, // the address, or the title after it
     /!\[[^\]]*$/,
     /\[\[?[^\]\s]{0,6}\]{0,2}$/, // a citation, or the beginning of any link
-    /<(?:kbd|mark|u)>[^<]{0,60}(?:<[/a-z]*)?$/, // a key
   ]
     .map(pattern => pattern.source)
     .join('|'),
