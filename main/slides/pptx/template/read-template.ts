@@ -5,6 +5,7 @@ import { attributeOf } from '../../../../shared/office/xml'
 import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
 import type { NamedDesign, TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { withoutBurst } from './bursts'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineUnderTitles } from './designs/line-under-titles'
@@ -151,7 +152,10 @@ async function readSlides(
     charts: await chartsOf(file, slide),
     bars: await drawnBarsOf(file, slide),
   }))
-  return { shown: await Promise.all(shown), last: listed.length > mostSlides ? undefined : examples.at(-1)?.part }
+  return {
+    shown: withoutBurst(await Promise.all(shown)),
+    last: listed.length > mostSlides ? undefined : examples.at(-1)?.part,
+  }
 }
 
 /** The master that counts, others that slides use, and `spare` ones with a look of their own. */
