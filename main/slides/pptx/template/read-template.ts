@@ -186,8 +186,9 @@ function designsIn(
   ends: (string | undefined)[],
 ): NamedDesign[] {
   const onSlides = readSlideDesigns(sheets, slides, size)
-  const ownEnds = readOwnEnds(sheets, slides, size, ends)
   const forms = onSlides.length > 0 ? [] : readOwnForms(sheets, slides, size)
+  const offered = forms.map(({ slide }) => slide)
+  const ownEnds = readOwnEnds(sheets, slides, size, ends, offered)
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, size), named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),

@@ -33,6 +33,11 @@ test('a cover and a last page that people set on the slides themselves are desig
       'cover last',
     ],
     [page('Owls', '', [picture('photo', [500, 0, 460, 540])]), page('Thanks'), 'cover'],
+    [
+      page('Owls'),
+      page('Join', '', [words('Come by May', [40, 400, 300, 40]), words('ann@owls.example', [400, 400, 300, 40])]),
+      'last',
+    ],
     [page('Owls', '<a:rPr sz="4000"/>'), page('Owls', large, [words(said.repeat(4), [40, 320, 800, 100])]), ''],
   ] as const
   expect(

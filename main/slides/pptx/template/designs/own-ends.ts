@@ -8,13 +8,14 @@ import { designsOn } from './slide-designs'
 
 /**
  * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the
- * paths of the file's first and last slide.
+ * paths of the file's first and last slide. `forms`: those of slides that are offered already.
  */
 export function readOwnEnds(
   sheets: TemplateDesign[],
   slides: TemplateParts['slides'],
   size: TemplateParts['size'],
   ends: (string | undefined)[],
+  forms: (string | undefined)[] = [],
 ): NamedDesign[] {
   if (slides.length < 5) return []
   const read = slides.map(slide => {
@@ -32,9 +33,16 @@ export function readOwnEnds(
       !!own[kind] && inner.filter(other => other[kind] === own[kind]).length <= inner.length / 5
     const isBehind = ({ picture, box }: Leaf, order: number) =>
       !!picture && box.w * box.h > 0.2 * size.cx * size.cy && !design.places.some(place => place.order === order)
-    if (!isOwn('ground') && !isOwn('title') && !own.leaves.some(isBehind)) return []
+    const isDesigned = isOwn('ground') || isOwn('title') || own.leaves.some(isBehind)
+    if (!isDesigned && !(i > 0 && asksFor(own.leaves) && !forms.includes(part))) return []
     return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
   })
+}
+
+/** What the talk was for and whom to write to, each in a field that was drawn for it. */
+function asksFor(leaves: Leaf[]): boolean {
+  const drawn = leaves.filter(({ kind, isPlaced, isAtFoot }) => kind === 'words' && !isPlaced && !isAtFoot)
+  return drawn.length > 1 && drawn.length < 4 && drawn.some(({ words }) => /\S@\S+\.\S/.test(words))
 }
 
 /** Whoever asks for a layout that was made for covers gets the cover that the company's people made of it. */
@@ -59,7 +67,7 @@ function groundOf({ xml, rels }: TemplateParts['slides'][number]): string {
 
 /** A page of content has more words. */
 function saysLittle(leaves: Leaf[]): boolean {
-  const texts = leaves.flatMap(({ kind, words }) => (kind === 'words' ? words : []))
+  const texts = leaves.flatMap(({ kind, words, isAtFoot }) => (kind === 'words' && !isAtFoot ? words : []))
   return texts.length <= 6 && texts.join('').length <= 200 && !leaves.some(({ kind }) => /chart|table/.test(kind))
 }
 
