@@ -2,6 +2,7 @@
 
 import { asText, isRecord } from '../../../shared/basics/values'
 import type { PlaceContent } from '../../../shared/slides/deck'
+import { isFarewell } from '../../../shared/slides/old-talk'
 import { isSource } from '../../../shared/slides/sources'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
 import { isContent, layoutToPlace, usualDesign } from './design'
@@ -101,7 +102,8 @@ const restOf = (design: NamedDesign | undefined) => design?.places.filter(({ kin
  * its people. None where it has places for more than is said, or less room.
  */
 export function onOwnSlide(written: Fields, layout: unknown, designs: NamedDesign[]): Fields | undefined {
-  const [cover, last] = [designs[0], designs.at(-1)]
+  // Many a talk ends on a usual page.
+  const [cover, last] = [designs[0], designs.findLast(({ places }) => isFarewell(places[0]?.prompt ?? ''))]
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
   const title = asText(written.title)
   for (const design of layout === 'title' ? [cover] : [last, cover]) {
@@ -121,10 +123,16 @@ function wordsOnEnd(written: Fields, design: NamedDesign): string[] | undefined 
   // Where the day stands apart from the people, it does so again, with the occasion if there is room.
   const dated = places.length === 2 ? places.find(({ prompt = '' }) => hasYear.test(prompt)) : undefined
   const ofDay = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : []
-  const names = ['subtitle', 'authors', 'affiliation', 'venue', 'date', 'contact']
-  const saidIn = (isOfDay: boolean) =>
-    names.flatMap(name => (ofDay.includes(name) === isOfDay && asText(written[name]).trim()) || [])
-  const contents = places.map(place => saidIn(place === dated))
+  const names = [['subtitle'], ['authors', 'affiliation'], ['venue', 'date'], ['contact']]
+  const linesAmong = (isOfDay: boolean) =>
+    names.map(row => row.flatMap(name => (ofDay.includes(name) === isOfDay && asText(written[name]).trim()) || []))
+  const saidIn = (isOfDay: boolean) => linesAmong(isOfDay).flat()
+  const contents = places.map(place => {
+    const lines = saidIn(place === dated)
+    // In a place for two, five would be tiny.
+    const isCrowded = lines.length > Math.max(3, linesOf(place.prompt ?? '').length)
+    return isCrowded ? linesAmong(place === dated).flatMap(row => row.join(', ') || []) : lines
+  })
   const isHeld = places.every(({ kind, letters }, i) => {
     const lines = contents[i] ?? []
     return kind === 'text' && lines.length > 0 && lines.join('').length <= letters

@@ -275,11 +275,12 @@ test('letters may be larger than in the design, on a whole slide or in one place
 })
 
 test('a cover and an end stand on those of a finished deck, where what they say has its place there', () => {
-  const slideOf = (number: number, letters: number): NamedDesign => {
+  const slideOf = (number: number, letters: number, prompt = 'Why'): NamedDesign => {
     const text: DesignPlace = { kind: 'text', order: 1, letters }
-    return { name: `slide ${number}`, part: 'a', slide: `s${number}`, places: [title, text] }
+    return { name: `slide ${number}`, part: 'a', slide: `s${number}`, places: [{ ...title, prompt }, text] }
   }
-  const page = { w: 960, h: 540, designs: [slideOf(1, 60), slideOf(2, 400), slideOf(3, 12)] }
+  const designs = [slideOf(1, 60), slideOf(2, 400), slideOf(3, 12, 'Thank you!'), slideOf(4, 400)]
+  const page = { w: 960, h: 540, designs }
   const table = [
     [{ layout: 'title', title: 'Owls', subtitle: 'In spring', date: 'May' }, 'slide 1', 'In spring\nMay'],
     [{ layout: 'title', title: 'Owls', subtitle: 'In spring. '.repeat(9) }, undefined, undefined],

@@ -4,11 +4,17 @@ import { bar, layers, rect } from '../pieces/shapes'
 import { given, heading, textAt } from '../pieces/text'
 import { groundOf } from './ground'
 import { templateTitleSlide } from './template-title'
+import { writtenCover } from './written-cover'
 
 const x = 100
 
 export const layoutEnd: Layout<'end'> = (slide, context) => {
   const { m, frame, page } = context
+  // Where there is none for the end, it stands as the cover does.
+  if (frame?.role === 'cover' && frame.texts) {
+    const { title, subtitle, contact } = slide
+    return writtenCover({ layout: 'title', title, subtitle, authors: contact }, frame.texts, context)
+  }
   if (frame?.title && (frame.role === 'cover' || frame.role === 'end')) {
     const words = { ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }
     // What its people wrote on such a page has one colour.

@@ -73,7 +73,9 @@ function placesWords({ words, layout }: DesignedSlide): boolean {
 export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
   const isNumber = (word: SlideWord) => sectionNumber.test(word.text) || isBesideLonger(word, slide.words)
   const mark = role === 'section' ? biggest(slide.words.filter(isNumber)) : undefined
-  const words = slide.words.filter(word => word !== mark && !word.isField)
+  // A cover may count its course in letters that are larger than all others.
+  const isTelling = ({ text }: SlideWord) => role !== 'cover' || /\p{L}/u.test(text)
+  const words = slide.words.filter(word => word !== mark && !word.isField && isTelling(word))
   const title = firstWord(words)
   const isPlain = addsNothing(slide) && !slide.isBare && !(role !== 'end' && placesWords(slide))
   if (!title || isPlain) return undefined

@@ -139,7 +139,9 @@ export class OldDeck {
     if (isUpright(look, this.page) && isContents(this.said.wordsOn(slide)) && this.hasSidePanel(slide)) return look
     const inner = this.drawn.filter((_, i) => !this.said.isOuter(i))
     const saysMuch = this.said.wordsOn(slide).length > 4
-    const isShown = look.hasPicture && !look.edge && size > 0.05
+    // From edge to edge, and low: nobody cuts a photograph so.
+    const isBand = isOuter && box.x <= 2 && rightOf(box) >= this.page.w - 2 && box.h < 0.35 * this.page.h
+    const isShown = look.hasPicture && !look.edge && size > 0.05 && !isBand
     if (this.isOfSpeaker(look, slide)) return undefined
     if (look.hasPicture && look.share >= wholePage && !this.grounds.isCommon(slide)) return undefined
     // Who leads a chapter may be in the corner of each of its slides.
