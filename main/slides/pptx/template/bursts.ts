@@ -13,7 +13,8 @@ export function withoutBurst<Slide extends { xml: string }>(slides: Slide[]): Sl
   const [, color = 'FFFFFF'] = /<a:rPr\b.*?<a:srgbClr val="(\w{6})"/s.exec(only) ?? []
   // Pale words would be lost on the page.
   if (!only || others.length > 0 || luminance(`#${color}`) > 0.4) return slides
-  const bare = only.replace(settings, own =>
+  const atStart = only.replace(/\salgn="ctr"/g, '')
+  const bare = atStart.replace(settings, own =>
     el(
       'p:spPr',
       {},
