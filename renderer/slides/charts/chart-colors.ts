@@ -43,7 +43,8 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   if (name === highlight) return pickedColor(chart, theme)
   const { quiet, picked } = theme.chart ?? {}
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
-  if (picked || plain) return usual
+  // Without another colour for the one that counts, the others have to step back.
+  if (picked || (plain && (theme.chart?.hasColoredNames || pickedColor(chart, theme) !== plain))) return usual
   const beside = besidePicked(chart, theme, usual)
   if (beside) return beside
   if (signalOf(chart, theme)) return mainColor(theme)
@@ -53,9 +54,13 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
 /** The first in the template's own charts or, beside a colour for what counts, the usual one on a light page: no tone of the picked one. */
 function besidePicked(chart: ColoredChart, theme: DeckTheme, usual: string): string | undefined {
   const { stress, bg } = theme
-  if (!stress && chart.series.length > 1) return undefined
+  if (!stress && (chart.series.length > 1 || luminance(bg) < 0.5)) return undefined
   const picked = stress ?? pickedColor(chart, theme)
-  const isOther = (color: string) => hueDistance(color, picked) > 0.08 && colorDistance(color, picked) > 70
+  const isOther = (color: string) =>
+    hueDistance(color, picked) > 0.08 &&
+    colorDistance(color, picked) > 70 &&
+    // A louder one would be what counts.
+    (!!stress || chroma(color) <= chroma(picked))
   return [...(theme.chart?.series ?? []), ...(stress && luminance(bg) > 0.5 ? [usual] : [])].find(isOther)
 }
 

@@ -77,7 +77,8 @@ test('where all bars of a house are alike, the one that counts has the colour fo
   const colorsOf = (own: Partial<typeof theme>) =>
     ['A', 'B'].map(label => seriesColor(chart, { ...theme, accent: '#000000', ...own }, 0, label))
   const usual = '#000000'
-  expect(colorsOf({ chart: { usual } })).toEqual([usual, usual])
+  // Without any, the others step back.
+  expect(colorsOf({ chart: { usual } })).toEqual([expect.not.stringMatching(usual), usual])
   expect(colorsOf({ chart: { usual }, stress: '#DD1111' })).toEqual([usual, '#DD1111'])
   const named = { ...theme, chart: { usual, hasColoredNames: true }, stress: '#DD1111' }
   expect(colorsOf(named)).toEqual([usual, usual])
