@@ -80,7 +80,7 @@ export function readSlideDesign(
   for (const [order, correction] of corrections) correct(leaves[order]?.node, correction, context.k)
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
-  const fields = fieldsOf(leaves, orders)
+  const fields = fieldsOf(leaves, orders, context.page)
   const old = { tree, leaves, orders, gone, fields, number: design.number?.order, k: context.k }
   const withoutWords = (contents: Contents, shade?: RectElement, fits?: (FieldFit | undefined)[]) =>
     drawn(

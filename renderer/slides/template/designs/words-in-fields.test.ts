@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { type At, fill, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
+import { usualPage } from '../../../../shared/slides/elements'
 import { child, children, rootOf } from '../nodes'
-import { settleInFields } from './words-in-fields'
+import { fieldsOf, settleInFields } from './words-in-fields'
 
 const words = (settings: string) =>
   `<p:txBody><a:bodyPr ${settings}><a:spAutoFit/></a:bodyPr><a:p><a:pPr algn="ctr"/><a:r><a:t>Old</a:t></a:r></a:p></p:txBody>`
@@ -29,4 +30,32 @@ test('new words stay in a frame drawn around the old ones, and alone in the midd
   const settings = leaves.slice(2, 5).map(({ node }) => child(node, 'txBody', 'bodyPr'))
   expect(settings.map(one => one?.getAttribute('anchor'))).toEqual(['ctr', 't', 't'])
   expect(settings[2]?.getAttribute('wrap')).toBe('square')
+})
+
+test('a box around a title alone may grow with it, and neither a picture nor what the whole slide stands on', () => {
+  const box = '<a:prstGeom prst="rect"/>'
+  const at: At[] = [
+    [0, 0, 960, 540],
+    [200, 20, 500, 60],
+    [220, 30, 460, 40],
+    [200, 200, 500, 60],
+    [220, 210, 460, 40],
+    [100, 400, 700, 60],
+  ]
+  const looks = [
+    box + fill('EEEEEE'),
+    box + fill('00FF00'),
+    '',
+    `${box}<a:blipFill/><a:ln>${fill('000000')}</a:ln>`,
+    '',
+    '',
+  ]
+  const drawn = at.map((place, i) => shape(xfrm(place) + looks[i], looks[i] ? '' : words('')))
+  const leaves = children(rootOf(`<p:t ${prefixes}>${drawn.join('')}</p:t>`)).map((node, i) => {
+    const [x, y, w, h] = at[i] ?? [0, 0, 0, 0]
+    return { node, box: { x, y, w, h } }
+  })
+  const fields = fieldsOf(leaves.slice(1), [1, 3, 4], usualPage)
+  expect([...fields]).toEqual([[1, { order: 0, box: leaves[1]?.box, isAlone: true }]])
+  expect([...fieldsOf(leaves, [5], usualPage)]).toEqual([])
 })

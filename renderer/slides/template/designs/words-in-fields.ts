@@ -1,3 +1,4 @@
+import type { Box } from '../../../../shared/slides/elements'
 import type { FieldFit, WordsField } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
 import { attribute, child, children, type Node, whole } from '../nodes'
@@ -30,7 +31,7 @@ export function settleInFields(leaves: Leaf[], places: number[]): Set<number> {
 }
 
 /** The boxes around single places, by the order of these, with their own. */
-export function fieldsOf(leaves: Leaf[], places: number[]): Map<number, WordsField & { order: number }> {
+export function fieldsOf(leaves: Leaf[], places: number[], page: Box): Map<number, WordsField & { order: number }> {
   const owners = places.map(order => {
     const leaf = leaves[order]
     return leaf && isSeen(leaf.node) ? leaf : leaf && fieldBehind(leaf, leaves, places)
@@ -39,12 +40,25 @@ export function fieldsOf(leaves: Leaf[], places: number[]): Map<number, WordsFie
     places.flatMap((place, i) => {
       const [field, leaf] = [owners[i], leaves[place]]
       const isAlone = owners.filter(owner => owner === field).length === 1
-      if (!field?.box || !leaf || !isAlone || attribute(child(field.node, 'spPr', 'xfrm'), 'rot')) return []
+      if (!field?.box || !leaf || !isAlone || !isPlainBox(field, page)) return []
       return [
         [place, { order: leaves.indexOf(field), box: field.box, isAlone: standsAlone(field, leaf, leaves) }] as const,
       ]
     }),
   )
+}
+
+/** Small enough to be drawn for some words: the slide itself stands on larger ones. */
+function isPlainBox({ node, box }: Leaf, page: Box): boolean {
+  const isSized = !!box && box.h < 0.5 * page.h && areaOf(box) < 0.4 * areaOf(page)
+  return isSized && isDrawnBox(node) && !attribute(child(node, 'spPr', 'xfrm'), 'rot')
+}
+
+/** And no picture, which would be out of shape at another size. */
+function isDrawnBox(node: Element): boolean {
+  const settings = child(node, 'spPr')
+  const shape = attribute(child(settings, 'prstGeom'), 'prst') ?? ''
+  return node.localName === 'sp' && /^(rect|roundRect)$/.test(shape) && !child(settings, 'blipFill')
 }
 
 /** Makes such a box as large as new words need. `k`: points of the page an EMU. */
@@ -74,7 +88,7 @@ function standsAlone({ node, box }: Leaf, words: Leaf, leaves: Leaf[]): boolean 
     !!box &&
     bottomOf(other.box) > box.y &&
     other.box.y < bottomOf(box)
-  return !!box && box.w > 3 * box.h && !leaves.some(isBeside)
+  return !!box && isDrawnBox(node) && box.w > 3 * box.h && !leaves.some(isBeside)
 }
 
 const isCentred = (node: Element) => attribute(child(spokenIn(node).paragraph, 'pPr'), 'algn') === 'ctr'
