@@ -255,6 +255,14 @@ function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {
   const step = (a: number, b: number) => Math.abs((rgba[a] ?? 0) - (rgba[b] ?? 0))
   const isAlike = (a: number, b: number) =>
     step(4 * a, 4 * b) <= softStep && step(4 * a + 1, 4 * b + 1) <= softStep && step(4 * a + 2, 4 * b + 2) <= softStep
+  // Along the gentle slope of a wave, half of a pixel lies on either side: by such steps one would get across.
+  const isBetween = (one: number, i: number, other: number) =>
+    [0, 1, 2].some(channel => {
+      const [from, own, to] = [one, i, other].map(pixel => rgba[4 * pixel + channel] ?? 0) as [number, number, number]
+      const isHalf = Math.min(Math.abs(own - from), Math.abs(to - own)) > softStep && own > from === to > own
+      return isHalf && Math.abs(to - from) > 3 * softStep
+    })
+  const isOnEdge = (i: number) => isBetween(i - width, i, i + width) || isBetween(i - 1, i, i + 1)
   let count = 0
   for (let start = 0; start < fields.length; start++) {
     if (fields[start]) continue
@@ -264,7 +272,7 @@ function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {
       const column = i % width
       const around = [column > 0 ? i - 1 : -1, column < width - 1 ? i + 1 : -1, i - width, i + width]
       for (const next of around) {
-        if (next < 0 || next >= fields.length || fields[next] || !isAlike(i, next)) continue
+        if (next < 0 || next >= fields.length || fields[next] || !isAlike(i, next) || isOnEdge(next)) continue
         fields[next] = count
         open.push(next)
       }
