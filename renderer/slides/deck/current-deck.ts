@@ -1,5 +1,6 @@
 import { type LayoutResult, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
+import { languagesIn } from '../../../shared/slides/language'
 import { pageLike } from '../../../shared/slides/template'
 import { type DeckTheme, deckThemes, pickDeckTheme } from '../../../shared/slides/themes'
 import { renderMermaid, turnedDown } from '../drawings/mermaid'
@@ -46,7 +47,8 @@ function slideHtml(index: number, partsOnly: boolean): string {
   const { laid, templateMedia } = current
   const slide = laid.slides[index]
   if (!slide) throw new Error('no such slide')
-  return renderStage(slide, { theme: slide.theme ?? laid.theme, page: laid.page, templateMedia, partsOnly })
+  const { chinese } = languagesIn(laid.slides)
+  return renderStage(slide, { theme: slide.theme ?? laid.theme, page: laid.page, chinese, templateMedia, partsOnly })
 }
 
 export async function showPages({ title }: JobPayload<'pages'>): Promise<void> {

@@ -23,11 +23,11 @@ const els: SlideElement[] = [
   { t: 'draw', ...box, kind: 'svg', code: '' },
 ]
 
-function stage(partsOnly: boolean, shown = els): HTMLElement {
+function stage(partsOnly: boolean, shown = els, chinese?: string): HTMLElement {
   const page = document.createElement('div')
   page.innerHTML = renderStage(
     { els: shown },
-    { theme: deckThemes.ink, page: usualPage, templateMedia: { 'logo.png': 'data:logo' }, partsOnly },
+    { theme: deckThemes.ink, page: usualPage, templateMedia: { 'logo.png': 'data:logo' }, partsOnly, chinese },
   )
   return page.firstElementChild as HTMLElement
 }
@@ -60,7 +60,13 @@ test("for the file only the deck's own parts are drawn, on nothing and without a
 })
 
 test('a slide tells its language only where that leaves its words as wide as they were measured', () => {
-  const langOf = (text: string) =>
-    stage(false, [{ t: 'text', ...box, size: 18, line: 24, color: '#000000', paras: [{ runs: [{ text }] }] }]).lang
-  expect(['我們的門', 'घर के पास', 'العمل في البيت'].map(langOf)).toEqual(['zh-TW', '', ''])
+  const langOf = (text: string, ofDeck?: string) =>
+    stage(false, [{ t: 'text', ...box, size: 18, line: 24, color: '#000000', paras: [{ runs: [{ text }] }] }], ofDeck)
+      .lang
+  expect(['我們的門', 'घर के पास', 'العمل في البيت'].map(text => langOf(text))).toEqual(['zh-TW', '', ''])
+  expect([langOf('下雨我就等，'), langOf('下雨我就等，', 'zh-TW'), langOf('Rain', 'zh-TW')]).toEqual([
+    'zh-CN',
+    'zh-TW',
+    'en-US',
+  ])
 })

@@ -27,6 +27,8 @@ export interface StageOptions {
   page: Box
   /** Data URLs of a template's pictures, by their paths in it. */
   templateMedia: Record<string, string>
+  /** The deck's kind of Chinese: a slide of few words may not tell. */
+  chinese?: string
   /** Draws only what goes into the file as a picture, on nothing. */
   partsOnly: boolean
 }
@@ -71,7 +73,8 @@ export function renderStage(slide: LaidSlide, stage: StageOptions): string {
   const background = !stage.partsOnly && (stage.theme.paper ?? stage.theme.bg)
   const style = css({ ...placedAt(stage.page), overflow: 'hidden', background })
   // Commas of Taiwan stand at another place than those of China, and Turkish has capitals of its own.
-  const { main } = languagesIn([slide])
+  const said = languagesIn([slide]).main
+  const main = said.startsWith('zh-') ? (stage.chinese ?? said) : said
   return tag('div', { style, lang: !hasOtherLetters.test(main) && main }, ...elements)
 }
 
