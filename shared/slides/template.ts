@@ -154,6 +154,8 @@ export interface PlaceLook {
   isFirstBold?: boolean
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
+  /** How much narrower than its box new words should be: it is filled up to its edges. */
+  air?: number
   /** The colour right behind its words, as of a marker pen. */
   highlight?: string
   /** How much of their colour its old words had: the rest was what lies beneath. */
@@ -189,6 +191,7 @@ export interface LevelLook {
   color?: string
   bold?: boolean
   italic?: boolean
+  underline?: boolean
   caps?: Capitals
   /** Extra space between letters. */
   letter?: number

@@ -141,13 +141,20 @@ function shadeUnder(texts: ReadonlyMap<PlaceLook, TextElement>, { m, theme, page
 
 /** What would be small on one line stands on two, where the page has room for that. */
 function onOneLineOrTwo(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
-  const inDisc = insideDisc(look, context.frame?.under ?? [])
-  const { step, isTooSmall } = placeWords(content, inDisc, context)
+  const inShape = withAir(insideDisc(look, context.frame?.under ?? []), context)
+  const { step, isTooSmall } = placeWords(content, inShape, context)
   const words = { ...placeWords(content, look, context), step, isTooSmall }
   const { box, secondLine } = look
   const [own, now] = [look.levels[0]?.size ?? 0, words.at(words.step).size]
   if (!secondLine || now >= 0.85 * own) return words
   return { ...placeWords(content, { ...look, box: { ...box, h: secondLine } }, context), look }
+}
+
+/** Its box without what new words leave free at the sides, unless the old ones filled it, too. */
+function withAir(look: PlaceLook, context: LayoutContext): PlaceLook {
+  const { box, air = 0, sample } = look
+  const inside = { ...look, box: { ...box, x: box.x + air / 2, w: box.w - air } }
+  return air > 0 && placeWords({ text: sample }, inside, context).step === 0 ? inside : look
 }
 
 const space = { text: '\u00a0' }

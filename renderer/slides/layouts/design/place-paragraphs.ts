@@ -101,6 +101,7 @@ function runsFor({ bullets }: ColumnContent, lines: Line[], look: PlaceLook, con
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
       ...(isLead && i === 0 && { bold: true }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
+      ...(own.underline && { underline: true }),
       ...(face.css !== faceOf(first).css && { face }),
     })
   }

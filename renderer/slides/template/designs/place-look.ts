@@ -98,6 +98,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),
     italic: firstOf(runs, run => flag(run, 'i')),
+    underline: (firstOf(runs, run => attribute(run, 'u')) ?? 'none') !== 'none',
     caps: firstOf(runs, capsOf),
     letter: firstOf(runs, run => letterOf(run, context)),
     casts: shadowOfLetters(runs, context),

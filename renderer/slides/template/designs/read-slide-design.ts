@@ -17,7 +17,7 @@ import { treeElements } from '../drawing/shapes'
 import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
-import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
 import { standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
@@ -34,10 +34,11 @@ import {
   subPointIn,
   underFigure,
   withoutBlankStart,
+  withoutOwnLine,
   withWords,
 } from './slide-words'
 import { spreadParts } from './spread-parts'
-import { fieldsOf, settleInFields } from './words-in-fields'
+import { fieldsOf, isSeen, settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -76,7 +77,10 @@ export function readSlideDesign(
   lowerParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   const gone = [...(design.gone ?? []), ...unused]
   const leaves = leavesOf(tree, slideMapping(context.k))
-  for (const { order } of design.places) withoutBlankStart(leaves[order]?.node)
+  for (const { order } of design.places) {
+    withoutBlankStart(leaves[order]?.node)
+    withoutOwnLine(leaves[order]?.node)
+  }
   for (const [order, correction] of corrections) correct(leaves[order]?.node, correction, context.k)
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
@@ -235,6 +239,7 @@ function lookOf(
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(others && { next: lookOf(asLevel(node, others)), isNext: others.isOther }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
+    ...(isSeen(node) && { air: lackingAir(settings, levels[0]?.size ?? 0, context.k) }),
   }
 }
 
@@ -250,6 +255,12 @@ function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
     return look
   const less = bottomOf(outer) - Math.min(...nexts.map(({ y }) => y))
   return { ...look, box: { ...box, h: box.h - less }, outer: { ...outer, h: outer.h - less } }
+}
+
+/** Old words were short enough to keep off the edges of their box, though it asks for nothing of the kind. */
+function lackingAir(settings: Node, size: number, k: number): number {
+  const insets = ['lIns', 'rIns'].map(side => (whole(settings, side) ?? 91_440) * k)
+  return Math.max(0, 0.6 * size - insets.reduce((sum, inset) => sum + inset, 0))
 }
 
 /** Where old points keep off their marks by spaces that were typed, new ones are indented. */

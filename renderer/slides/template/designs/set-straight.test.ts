@@ -9,7 +9,7 @@ type Place = [kind: PlaceLook['kind'], align: 'l' | 'c', x: number, y: number, w
 function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: Ground) {
   const looks = places.map(([kind, align, x, y, w, h, size]): PlaceLook => {
     const [box, level] = [
-      { x, y, w, h },
+      { x, y, w, h, anchor: 'top' as const },
       { face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 },
     ]
     return { kind, name: '', mark: {}, box, outer: box, levels: [{ ...level, align, size }], sample: '' }
@@ -87,4 +87,9 @@ test('a title and a label have the free ground beside them, and a large figure e
   expect(under(['text', 'l', 200, 100, 120, 24, 14])).toBeGreaterThan(40)
   expect(under(['text', 'c', 200, 100, 120, 40, 14])).toBe(0)
   expect(correctionsOf([['figure', 'l', 60, 100, 200, 120, 90], titleAt(230, 120)])).toEqual({ 0: { wider: -42 } })
+  const cover: Place[] = [
+    ['title', 'l', 60, 180, 400, 125, 45],
+    ['text', 'l', 60, 290, 400, 90, 20],
+  ]
+  expect(correctionsOf(cover)).toEqual({ 0: { taller: -24 } })
 })

@@ -38,6 +38,7 @@ export function corrections(
       ? besideWords(look, texts)
       : { ...underHead(look, texts), ...inRow(look, texts), ...fromEdge(look) }
     if (ground && (look.kind === 'title' || isLabel(look))) Object.assign(own, overFreeGround(look, looks, ground))
+    if (look.kind === 'title') Object.assign(own, overNext(look, texts))
     const { across = 0, down = 0 } = closer(look)
     if (across) own.across = (own.across ?? 0) + across
     if (down) own.down = (own.down ?? 0) + down
@@ -79,6 +80,16 @@ function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Cor
     more += step
   if (more < 2 * step) return {}
   return align === 'l' ? { wider: more } : { wider: 2 * more, across: -more }
+}
+
+/** The place of a title may reach into that of the words below, where its one old line never came. */
+function overNext({ box, outer, levels }: PlaceLook, texts: PlaceLook[]): Correction {
+  const size = levels[0]?.size ?? 0
+  const below = texts.filter(
+    other => other.outer.y > outer.y + 1.2 * size && overlapOf({ ...other.outer, y: outer.y }, outer).w > 0,
+  )
+  const over = bottomOf(outer) + 0.2 * size - Math.min(...below.map(other => other.box.y))
+  return box.anchor === 'top' && over > 0 ? { taller: -over } : {}
 }
 
 const around = ({ x, y, w, h }: Box, aside: number, above: number) => ({

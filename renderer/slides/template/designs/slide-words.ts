@@ -1,9 +1,21 @@
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
 import { speaks } from '../../../../shared/slides/names'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { sum } from '../../layouts/pieces/geometry'
 import { linesIn } from '../drawing/text'
-import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
+import {
+  attribute,
+  child,
+  children,
+  descendants,
+  firstOf,
+  flag,
+  type Node,
+  placeholderMark,
+  share,
+  whole,
+} from '../nodes'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
@@ -76,6 +88,12 @@ export function subPointIn(shape: Element): Spoken & { level: number } {
 export function linesWithSpeaker(shape: Element): number {
   const lines = linesIn(child(shape, 'txBody')).join('\n').trim().split(/ *\n/)
   return lines.at(-2) === '' && speaks(lines.at(-1)) ? lines.length : 0
+}
+
+/** A title that somebody underlined is the only one in its deck. */
+export function withoutOwnLine(shape: Element | undefined): void {
+  if (!shape || !titleTypes.includes(attribute(placeholderMark(shape), 'type') ?? '')) return
+  for (const look of descendants(shape, 'rPr')) look.removeAttribute('u')
 }
 
 /** Many a hand moves its words down with empty lines. New ones stand as low without these. */

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { type At, fill, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
+import { slideMapping } from '../drawing/placement'
 import { child, children, rootOf } from '../nodes'
+import { leavesOf } from './leaves'
 import { fieldsOf, settleInFields } from './words-in-fields'
 
 const words = (settings: string) =>
@@ -58,4 +60,14 @@ test('a box around a title alone may grow with it, and neither a picture nor wha
   const fields = fieldsOf(leaves.slice(1), [1, 3, 4], usualPage)
   expect([...fields]).toEqual([[1, { order: 0, box: leaves[1]?.box, isAlone: true }]])
   expect([...fieldsOf(leaves, [5], usualPage)]).toEqual([])
+})
+
+test('words on a sail end before its slanting side, and keep off the mast', () => {
+  const sail = `${xfrm([100, 100, 160, 200])}<a:prstGeom prst="rtTriangle"/>${fill('FFFFFF')}`
+  const figure = `<p:txBody><a:bodyPr/><a:p><a:r><a:rPr sz="4000"/><a:t>46</a:t></a:r></a:p></p:txBody>`
+  const tree = rootOf(`<p:t ${prefixes}>${shape(sail)}${shape(xfrm([102, 200, 110, 50]), figure)}</p:t>`)
+  const leaves = tree ? leavesOf(tree, slideMapping(1 / 12_700)) : []
+  settleInFields(leaves, [1])
+  const { x = 0, w = 0 } = leaves[1]?.box ?? {}
+  expect([x, x + w].map(Math.round)).toEqual([109, 182])
 })

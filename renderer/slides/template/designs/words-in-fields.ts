@@ -1,9 +1,10 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { FieldFit, WordsField } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
-import { attribute, child, children, type Node, whole } from '../nodes'
+import { attribute, child, children, type Node } from '../nodes'
 import { correct } from './correct-place'
-import type { Leaf } from './leaves'
+import { frameIn, type Leaf, setFrame } from './leaves'
+import { keepOffSlants } from './on-slants'
 import { spokenIn } from './slide-words'
 import { scaleIn } from './spread-parts'
 
@@ -22,6 +23,7 @@ export function settleInFields(leaves: Leaf[], places: number[]): Set<number> {
     const isAlone = !!owners[i] && owners.filter(owner => owner === owners[i]).length === 1
     const isInMiddle = isCentred(node)
     if (isAlone && isInMiddle && owners[i] && !standsAlone(owners[i], leaf, leaves)) keepWithin(leaf, owners[i])
+    if (owners[i]) keepOffSlants(leaf, owners[i], isInMiddle)
     // Their box is just as high as the old words were.
     if (!isAlone || !isInMiddle || !child(settings, 'spAutoFit')) continue
     settings?.setAttribute('anchor', 'ctr')
@@ -95,27 +97,16 @@ const isCentred = (node: Element) => attribute(child(spokenIn(node).paragraph, '
 
 /** Short words never reached the sides of the field, but the box around them may be wider or higher. */
 function keepWithin(leaf: Leaf, field: Leaf): void {
-  const frames = [leaf, field].map(({ node }) => child(node, 'spPr', 'xfrm'))
-  const [own, around] = frames.map(frame => {
-    const numbers = [
-      ...['x', 'y'].map(side => whole(child(frame, 'off'), side)),
-      ...['cx', 'cy'].map(side => whole(child(frame, 'ext'), side)),
-    ]
-    const [x = 0, y = 0, w = 0, h = 0] = numbers
-    return { x, y, w, h }
-  })
-  const isTurned = frames.some(frame => !frame || attribute(frame, 'rot'))
-  if (isTurned || !own || !around || !leaf.box || !field.box || leaf.node.parentNode !== field.node.parentNode) return
-  const { x, y, w, h } = overlapOf(own, around)
-  for (const [name, value] of Object.entries({ x, y })) child(frames[0], 'off')?.setAttribute(name, `${value}`)
-  for (const [name, value] of Object.entries({ cx: w, cy: h })) child(frames[0], 'ext')?.setAttribute(name, `${value}`)
+  const [own, around] = [leaf, field].map(frameIn)
+  if (!own || !around || !leaf.box || !field.box || leaf.node.parentNode !== field.node.parentNode) return
+  setFrame(leaf, overlapOf(own, around))
   leaf.box = { ...leaf.box, ...overlapOf(leaf.box, field.box) }
 }
 
 const noBox = { x: 0, y: 0, w: 0, h: 0 }
 
 /** It is filled, or has an outline. */
-function isSeen(node: Node): boolean {
+export function isSeen(node: Node): boolean {
   const looks = children(child(node, 'spPr'))
   const line = looks.find(({ localName }) => localName === 'ln')
   return [...looks, ...children(line)].some(({ localName }) => /^(solid|grad|patt|blip)Fill$/.test(localName))

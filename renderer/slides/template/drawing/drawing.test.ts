@@ -155,6 +155,8 @@ test.each([
   ['parallelogram', [16.25, 8.13, 87.5, 43.75]],
   ['ellipse', [17.57, 8.79, 84.85, 42.43]],
   ['chevron', [30, 0, 60, 60]],
+  ['cloudCallout', [16.56, 9.06, 78.36, 39.12]],
+  ['rightArrow', [0, 15, 105, 30]],
 ])('words in a %s keep clear of its edges', (prst, room) => {
   const outline = rootOf(`<a:prstGeom ${prefixes} prst="${prst}"/>`)
   const { x, y, w, h } = roomInShape({ x: 0, y: 0, w: 120, h: 60 }, outline)
