@@ -153,8 +153,10 @@ type Answered = Awaited<ReturnType<typeof request>>
 function answer(response: Answered, url: URL): Response {
   const { status, headers } = response
   const statusText = response.statusText.replace(/[^\t -~]/g, '')
-  const result = new Response(response.body && readable(response), { status, statusText, headers: [...headers] })
-  Object.defineProperty(result, 'url', { value: url.href })
+  // Some sites refuse with 999, which no `Response` may be made with.
+  const init = { status: Math.min(status, 599), statusText, headers: [...headers] }
+  const result = new Response(response.body && readable(response), init)
+  Object.defineProperties(result, { url: { value: url.href }, status: { value: status } })
   return result
 }
 

@@ -20,6 +20,7 @@ const names: [RegExp, string][] = [
   [/^bad port$/, 'ERR_UNSAFE_PORT'],
   [/Invalid EOF state/, 'ERR_CONNECTION_CLOSED'], // in the middle of an answer
   [/^HPE_|HTTP\/1\.1 protocol/, 'ERR_INVALID_HTTP_RESPONSE'],
+  [/^Z_|^ERR__ERROR_/, 'ERR_CONTENT_DECODING_FAILED'],
   [/^CERT_HAS_EXPIRED$|^CERT_NOT_YET_VALID$/, 'ERR_CERT_DATE_INVALID'],
   [/^ERR_TLS_CERT_ALTNAME_INVALID$/, 'ERR_CERT_COMMON_NAME_INVALID'],
   [/^CERT_REVOKED$/, 'ERR_CERT_REVOKED'],

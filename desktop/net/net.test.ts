@@ -72,6 +72,7 @@ describe('requests', () => {
     const to = url.searchParams.get('to')
     if (to) return void r.writeHead(Number(url.searchParams.get('status') ?? 302), { location: to }).end('moved')
     if (url.pathname === '/slow') return
+    if (url.pathname === '/denied') return void r.writeHead(999, { 'content-encoding': 'gzip' }).end('no')
     if (url.pathname === '/cut')
       return void r.writeHead(200, { 'content-length': 100 }).write('half', () => r.destroy())
     let body = ''
@@ -177,6 +178,9 @@ describe('requests', () => {
     })
     const broken = await net.fetch(`${address}/cut`)
     await expect(broken.text()).rejects.toThrow(/ERR_CONNECTION_(CLOSED|RESET)/)
+    const denied = await net.fetch(`${address}/denied`)
+    expect([denied.status, denied.ok]).toEqual([999, false])
+    await expect(denied.text()).rejects.toThrow('ERR_CONTENT_DECODING_FAILED')
   })
 })
 
