@@ -243,7 +243,7 @@ function lookOf(
   }
 }
 
-/** Many a box reaches far into the one below. Its words end above that. */
+/** Many a box for words reaches far into the one below. They end above that; a picture may lie under all. */
 function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
   const { box, outer, kind } = look
   const isBelow = (next: Box) =>
@@ -251,8 +251,8 @@ function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
     next.y < bottomOf(outer) &&
     overlapOf({ ...next, y: outer.y }, outer).w > 0.5 * next.w
   const nexts = all.flatMap(one => (one === look ? [] : (one.field?.box ?? one.outer))).filter(isBelow)
-  if (nexts.length === 0 || kind === 'title' || box.turn || box.anchor === 'middle' || box.anchor === 'bottom')
-    return look
+  const isFromTop = /^(text|content)$/.test(kind) && !box.turn && (box.anchor ?? 'top') === 'top'
+  if (nexts.length === 0 || !isFromTop) return look
   const less = bottomOf(outer) - Math.min(...nexts.map(({ y }) => y))
   return { ...look, box: { ...box, h: box.h - less }, outer: { ...outer, h: outer.h - less } }
 }
