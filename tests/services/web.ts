@@ -62,6 +62,7 @@ const pages: Record<string, Page> = {
   '/landing.pdf': html(article('A page about a document')),
   '/report.pdf': answer => sendPdf(answer, { 'Content-Type': 'application/pdf' }),
   '/report': answer => sendPdf(answer, { 'Content-Type': 'application/pdf' }),
+  '/download': answer => sendPdf(answer, { 'Content-Type': 'application/octet-stream' }),
   '/huge.pdf': answer => void answer.writeHead(200, { 'Content-Length': 70 * 1024 ** 2 }).write('%PDF'),
   '/endless.pdf': answer => {
     answer.writeHead(200, { 'Content-Type': 'application/pdf' })

@@ -33,6 +33,7 @@ test.each([
     { url: '/report.pdf', title: 'Read from report.pdf', text: expect.stringMatching(/^---/), pdf: 2 },
   ],
   ['/report', '', { url: '/report', title: 'Read from report.pdf', text: expect.stringMatching(/^---/), pdf: 2 }],
+  ['/download', '', { url: '/download', title: 'Read from download.pdf', text: expect.anything(), pdf: 2 }],
   ['/login', 'Log in', { url: '/login', title: 'Practice', text: expect.stringMatching(/Log in to read on Members/) }],
   ['/old-chinese', '', { url: '/old-chinese', title: 'GB', text: expect.stringContaining('你好，世界。你好') }],
   ['/old-chinese.txt', long, { url: '/old-chinese.txt', title: '127.0.0.1', text: '你好，世界。' }],

@@ -37,7 +37,9 @@ export async function readWebPage(address: string, roads: ReadingRoads): Promise
     if (page && page.text.length > leastText) return page
   }
   const answer = await download(url, 'text/html,text/plain,application/json;q=0.9,*/*;q=0.5', 15_000, roads)
-  return /pdf/i.test(answer.headers.get('content-type') ?? '') ? readPdf(url, answer, roads) : readText(url, answer)
+  return /pdf/i.test(answer.headers.get('content-type') ?? '')
+    ? readPdf(url, answer, roads)
+    : readText(url, answer, roads)
 }
 
 function webAddress(address: string): URL {
@@ -64,10 +66,11 @@ async function download(
   throw new Error(`HTTP ${answer.status}`)
 }
 
-async function readText(url: URL, answer: Response): Promise<WebPage> {
+async function readText(url: URL, answer: Response, roads: ReadingRoads): Promise<WebPage> {
   const type = answer.headers.get('content-type') ?? ''
   const bytes = await bodyWithin(largestDownload, answer)
   if (!bytes) throw new Error(translate('文件太大，无法提取文字'))
+  if (isPdf(bytes)) return pageOfPdf(url, bytes, roads) // sent as a file of any kind, as behind many a download button
   const body = decodeBody(bytes, type)
   if (body === null) throw new Error(translate('这个地址给的不是文字'))
   return {
@@ -77,13 +80,17 @@ async function readText(url: URL, answer: Response): Promise<WebPage> {
   }
 }
 
-async function readPdf(url: URL, answer: Response, { readDoc }: ReadingRoads): Promise<WebPage> {
+async function readPdf(url: URL, answer: Response, roads: ReadingRoads): Promise<WebPage> {
   const announced = Math.round(Number(answer.headers.get('content-length')) / 1024 ** 2)
   const bytes = await bodyWithin(largestDownload, answer)
   if (!bytes) throw new Error(translate('这个 PDF 太大了（{0} MB），没有读', announced > 60 ? announced : '> 60'))
-  if (bytes.length <= 4 || Buffer.from(bytes.subarray(0, 4)).toString() !== '%PDF') {
-    throw new Error(translate('这个地址给的不是 PDF'))
-  }
+  if (!isPdf(bytes)) throw new Error(translate('这个地址给的不是 PDF'))
+  return pageOfPdf(url, bytes, roads)
+}
+
+const isPdf = (bytes: Uint8Array) => bytes.length > 4 && Buffer.from(bytes.subarray(0, 4)).toString() === '%PDF'
+
+async function pageOfPdf(url: URL, bytes: Uint8Array, { readDoc }: ReadingRoads): Promise<WebPage> {
   const name = lastSegment(url) || 'document'
   const text = await readDoc(/\.pdf$/i.test(name) ? name : `${name}.pdf`, bytes)
   const pages = pageMarkers(text).length
