@@ -78,7 +78,12 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
   return line => isSentence || (isNumbered && line.level === 0) || line === contact
 }
 
-const isContact = ({ text }: Line) => text.length < 120 && mailAddress.test(text)
+/** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
+function isContact({ text }: Line): boolean {
+  const others = text.replace(mailAddress, '').match(/\p{L}+/gu) ?? []
+  const isNamed = /^\S+(\s\S+)?\s?[:：]/.test(text) || others.every(word => /^[\p{Lu}\p{Lo}]/u.test(word))
+  return text.length < 120 && mailAddress.test(text) && isNamed
+}
 
 /** The words of a line say themselves where they look otherwise than the first line. */
 function runsFor({ bullets }: ColumnContent, lines: Line[], look: PlaceLook, context: WordsContext) {

@@ -268,6 +268,7 @@ test('whom to ask is no point among others, in the file as in its picture', asyn
   const contact = 'Questions: ann@example.org'
   expect(await marksOf('Vote', 'Sign', contact)).toEqual([point, point, plain])
   expect(await marksOf('Ask bob@example.org', 'Sign', contact)).toEqual([point, point, point])
+  expect(await marksOf('Vote', 'Sign', 'Write to ann@example.org')).toEqual([point, point, point])
 })
 
 test("who speaks stands under the title of a company's cover where the old speaker did", async () => {
