@@ -29,6 +29,7 @@ import { holdsPicture, showing } from './slide-pictures'
 import {
   asLevel,
   hasOneParagraph,
+  isInStar,
   linesWithSpeaker,
   spokenIn,
   subPointIn,
@@ -214,7 +215,9 @@ function lookOf(
   const others = underFigure(node)
   const subPoint = kind === 'title' ? undefined : subPointIn(node)
   // Words that don't wrap may go on to the page's edge.
-  const wide = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
+  const free = { ...own, w: Math.max(own.w, context.page.w - own.x - 24) }
+  // A figure may fill a star up to its corners, and not only the square that words have there.
+  const wide = isFree ? free : isInStar(node) ? { ...own, x: own.x - 0.2 * own.w, w: 1.4 * own.w } : own
   const anchor = anchorOf(settings) ?? inherited?.anchor ?? own.anchor
   const levels = [
     lookOf(asLevel(node)),
@@ -239,7 +242,8 @@ function lookOf(
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(others && { next: lookOf(asLevel(node, others)), isNext: others.isOther }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
-    ...(isSeen(node) && { air: lackingAir(settings, levels[0]?.size ?? 0, context.k) }),
+    // What is round or slanted has air of its own around its words.
+    ...(isSeen(node) && own.w > 0.85 * seen.w && { air: lackingAir(settings, levels[0]?.size ?? 0, context.k) }),
   }
 }
 

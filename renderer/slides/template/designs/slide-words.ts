@@ -128,6 +128,12 @@ export function asLevel(shape: Element, { paragraph, run } = spokenIn(shape)): N
   return level
 }
 
+/** One word, as a figure in a badge. */
+export function isInStar(shape: Element): boolean {
+  const isStar = /^star\d\d?$/.test(attribute(child(shape, 'spPr', 'prstGeom'), 'prst') ?? '')
+  return isStar && /^[^ \n]+$/.test(linesIn(child(shape, 'txBody')).join('\n').trim())
+}
+
 /** Puts new words in place of all that a shape says, in the look of the first of them. `k`: points of the page an EMU. */
 export function withWords(shape: Element, text: TextElement, k: number): void {
   const body = child(shape, 'txBody')
@@ -189,6 +195,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   for (const old of children(body, 'p')) old.remove()
   body.append(...paragraphs)
   const settings = child(body, 'bodyPr')
+  if (isInStar(shape)) settings?.setAttribute('wrap', 'none')
   if (down !== undefined) {
     settings?.setAttribute('anchor', 't')
     settings?.setAttribute('tIns', String(Math.round(down / k)))
