@@ -3,7 +3,13 @@ import type { Box, LaidSlide, LayoutResult, Size, TemplateCopy } from '../../../
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
-import type { DeckDesigns, DesignFrame, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type {
+  DeckDesigns,
+  DesignFrame,
+  PlaceLook,
+  TemplateFrame,
+  TemplateFrames,
+} from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { chooseFrame, contentFrameOf } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
@@ -77,7 +83,7 @@ export function layoutDeck(
       const copies = frame?.copy ? [frame.copy] : []
       const tellIn = (list: string[]) => (text: string) => list.push(`slide ${i + 1} (${slide.layout}): ${text}`)
       const inFrame = {
-        frame: clearOfLine(frame, slide),
+        frame: clearOfLine(design || !down ? frame : frame && withHeadingLower(frame, down), slide),
         contentFrame: contentFrameOf(slide, frame, page),
         theme: frame?.theme ?? theme,
         titleSize,
@@ -173,11 +179,21 @@ interface Draft extends Attempt, TitledPage {
 }
 
 function withTitleLower(design: DesignFrame, down: number): DesignFrame {
-  const lower = <One extends Box>(box: One): One => ({ ...box, y: box.y + down })
-  const places = design.places.map((look, i) =>
-    i === 0 ? { ...look, box: lower(look.box), outer: lower(look.outer), isShared: true } : look,
-  )
+  const places = design.places.map((look, i) => (i === 0 ? lower(look, down) : look))
   return { ...design, places }
+}
+
+function lower(look: PlaceLook, down: number): PlaceLook {
+  const { box, outer } = look
+  return { ...look, box: { ...box, y: box.y + down }, outer: { ...outer, y: outer.y + down }, isShared: true }
+}
+
+function withHeadingLower(frame: TemplateFrame, down: number): TemplateFrame {
+  const { title, looks, plate } = frame
+  // What is drawn behind it stays.
+  if (!title || plate) return frame
+  const typed = looks?.title && { ...looks, title: lower(looks.title, down) }
+  return { ...frame, title: { ...title, y: title.y + down }, looks: typed ?? looks }
 }
 
 /** A crowded slide is tried in the template's other designs for content too. */

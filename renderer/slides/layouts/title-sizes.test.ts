@@ -56,6 +56,28 @@ test('titles in nearly the same place have one size and one height, whatever lay
   expect(titles[4]?.y).toBe(200)
 })
 
+test('titles of our own layouts stand as high as those on old slides that are filled', () => {
+  const copy = { id: 'old', slide: 'old', xml: '' }
+  const old: DesignFrame = { ...design({ y: 36 }), filled: () => ({ under: [], pictures: [], copy }) }
+  const slides: SlideSpec[] = [
+    { layout: 'title', title: 'Talk' },
+    { layout: 'design', design: 'old', title: 'Old', places: [{ text: 'x' }] },
+    { layout: 'bullets', title: 'Points', bullets: ['One'] },
+    { layout: 'quote', title: 'Ann says', quote: 'They see me.' },
+  ]
+  const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides }
+  const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template: { fonts: { head: {}, body: {} }, content },
+    designs: { filled: new Map([['old', old]]) },
+  })
+  const [, ...titles] = laid.slides.map(({ els }) => els.find(one => one.t === 'text'))
+  const middles = titles.map(title => (title ? Math.round(title.y + title.line / 2) : 0))
+  expect(new Set(middles).size).toBe(1)
+})
+
 test('points stand as far apart on one slide as on the next, also where there are fewer of them', () => {
   const slide = (bullets: string[]): SlideSpec => ({
     layout: 'design',

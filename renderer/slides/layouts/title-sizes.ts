@@ -3,6 +3,7 @@ import type { SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, Size, TextElement } from '../../../shared/slides/elements'
 import type { DesignFrame } from '../../../shared/slides/template'
 import { besideContent } from './house/house-titles'
+import { medianOf } from './pieces/geometry'
 import type { TextMeasurer } from './pieces/measurer'
 
 export interface TitledPage {
@@ -27,13 +28,17 @@ export function largerTitles(pages: TitledPage[], page: Size, m: TextMeasurer): 
   return { size, pages: usual.flatMap(title => (title.size > size ? title.on : [])) }
 }
 
-/** By how much the titles of some designs have to go down to stand as high as those of our own layouts. */
+/**
+ * By how much some titles have to go down to stand as high as those on the template's old slides, which stay where people
+ * typed them, or else as those of our own layouts.
+ */
 export function titlesAside(pages: TitledPage[], page: Size, m: TextMeasurer): Map<TitledPage, number> {
   const lines = usualTitles(pages, page, m).filter(({ isLine }) => isLine)
-  const own = lines.find(({ on }) => !on.design)
+  const typed = lines.filter(({ on }) => on.design?.filled).map(({ middle }) => middle)
+  const own = typed.length > 0 ? medianOf(typed) : lines.find(({ on }) => !on.design)?.middle
   const aside = lines.flatMap(({ on, middle }): [TitledPage, number][] => {
-    const down = own ? own.middle - middle : 0
-    const isFree = !!on.design && !on.design.filled && !on.design.places[0]?.plate
+    const down = own === undefined ? 0 : own - middle
+    const isFree = !on.design?.filled && !on.design?.places[0]?.plate
     return isFree && Math.abs(down) > 1 && Math.abs(down) < 12 ? [[on, down]] : []
   })
   return new Map(aside)
@@ -48,7 +53,8 @@ function usualTitles(pages: TitledPage[], page: Size, m: TextMeasurer): SeenTitl
 
 /** Of a page between the first and the last that has its title over its content. */
 function titleOn({ slide, design, laid }: TitledPage): TextElement | undefined {
-  if (!slide.title || besideContent.includes(slide.layout)) return undefined
+  // A quote may have a title as all other pages.
+  if (!slide.title || (slide.layout !== 'quote' && besideContent.includes(slide.layout))) return undefined
   const texts = laid.els.filter(element => element.t === 'text')
   if (!design) return texts.find(({ name }) => name === 'Title')
   return design.places[0]?.kind === 'title' ? texts.find(({ inherits }) => inherits) : undefined

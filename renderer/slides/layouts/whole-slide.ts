@@ -3,6 +3,7 @@ import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { lowered } from '../stage/lowered'
 import { houseBox } from './content/step-shapes'
 import type { LayoutContext, Placed } from './context'
 import { designFeet } from './design/feet'
@@ -26,10 +27,7 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const { els: placed, bare, onSlide } = placedOrEmpty(slide, withRoomForCard(slide, context))
   const copied = onSlide?.copy ?? frame?.copy
   const { mark } = context
-  const counted = mark && {
-    ...placeWords(mark, mark.look, context).at(0),
-    ...(mark.shapes && { name: onPlate, nowrap: true }),
-  }
+  const counted = mark && numberAt(mark, context)
   const els = layers(placed, subtitleOf(slide, placed, context), counted)
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
@@ -72,6 +70,13 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
     ...(frame && { theme }),
     ...(copy && { copy: copy.id }),
   }
+}
+
+/** On the company's own drawing, it stands as if it was typed there. */
+function numberAt(mark: NonNullable<LayoutContext['mark']>, context: LayoutContext): SlideElement {
+  const text = placeWords(mark, mark.look, context).at(0)
+  const { css } = text.face ?? context.theme.body
+  return mark.shapes ? { ...text, y: text.y + lowered(text, css), name: onPlate, nowrap: true } : text
 }
 
 /** Covers and the like have their own. */

@@ -22,6 +22,7 @@ import { groundsOf } from './old-slides/grounds'
 import { hasHeadedPoints } from './old-slides/headed-points'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { huedLayouts, huedPages } from './old-slides/hued-pages'
+import { overMark } from './old-slides/moving-mark'
 import { quotesOn } from './old-slides/quotation-marks'
 import { stressOn } from './old-slides/stressed-words'
 import { tableLookOf } from './old-slides/tables'
@@ -111,20 +112,20 @@ function coverAsWritten({ slides: [cover], cover: texts }: House) {
 async function usualPages(
   usual: TemplateFrame,
   ready: Ready,
-  { examples, oldSlides, page, sistersOf }: House,
+  { examples, oldSlides, page, sistersOf, moving }: House,
   draw: DrawGround,
 ) {
   const frame = withBodyBesideTitle(await ready(usual), sistersOf(usual.part))
   const ground = await draw(frame.under)
   const even = withEvenMargins(withLowerBody(frame, ground), ground)
-  const content = withUsualAir(even, examples.contents, oldSlides, page)
+  const content = overMark(withUsualAir(even, examples.contents, oldSlides, page), moving)
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
   return {
     content,
     higher: higher ? [{ ...higher, points: undefined }] : [],
-    points: points?.points ? withPointsInLine(points, content) : undefined,
+    points: points?.points ? overMark(withPointsInLine(points, content), moving) : undefined,
   }
 }
 

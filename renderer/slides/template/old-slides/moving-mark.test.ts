@@ -7,8 +7,7 @@ import { inThemeOf } from '../../deck/template-theme'
 import { layoutDeck } from '../../layouts'
 import { design, framesOf, plain } from '../template.fixture'
 
-/** Where the mark stands on each slide of a new deck with `count` slides, in the preview and in the file. */
-async function marksIn(count: number, places: (At | undefined)[]) {
+function framesLike(places: (At | undefined)[]) {
   const old = places.map((at, i) => ({
     shapes: [
       placeholder('title', undefined, `Title ${i}`),
@@ -16,7 +15,12 @@ async function marksIn(count: number, places: (At | undefined)[]) {
       ...(at ? [block(at, 'AA0001')] : []),
     ],
   }))
-  const frames = await framesOf(design('m', plain), old)
+  return framesOf(design('m', plain), old)
+}
+
+/** Where the mark stands on each slide of a new deck with `count` slides, in the preview and in the file. */
+async function marksIn(count: number, places: (At | undefined)[]) {
+  const frames = await framesLike(places)
   const points: SlideSpec = { layout: 'bullets', title: 'Owls', bullets: ['One'] }
   const deck: DeckSpec = {
     title: 'Talk',
@@ -44,6 +48,9 @@ test('what each old slide has a little further on goes on moving with the new on
   // It takes whole steps, and never more than in the old deck.
   const spread = (await marksIn(10, track)).map(([x]) => x)
   expect(spread).toEqual([undefined, 100, 180, 180, 260, 260, 340, 340, 420, 420])
+  // Content ends over it.
+  const high: At[] = [100, 180, 260, 340].map(x => [x, 440, 30, 60])
+  expect((await framesLike(high)).content.body).toMatchObject({ y: 100, h: 332 })
   const filling = [bar(160), bar(320), bar(480), bar(640), bar(800), bar(960)]
   expect((await marksIn(3, filling)).map(([, w]) => w)).toEqual([160, 560, 960])
   const anywhere = [undefined, pawn(100), pawn(180), pawn(190), pawn(700), pawn(720)]

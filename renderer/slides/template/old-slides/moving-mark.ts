@@ -1,5 +1,11 @@
-import type { MovingMark, OwnShapes, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
-import { limited } from '../../layouts/pieces/geometry'
+import type {
+  MovingMark,
+  OwnShapes,
+  TemplateFrame,
+  TemplatePart,
+  TemplateParts,
+} from '../../../../shared/slides/template'
+import { bottomOf, limited, middleDown } from '../../layouts/pieces/geometry'
 import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
 import { type ExampleSlide, lookOf, type SlideLook, type SlidePiece } from './example-slide'
@@ -46,6 +52,14 @@ export function withoutMark(slides: ExampleSlide[], mark: MovingMark | undefined
     const isMark = ({ look, words }: SlidePiece) => words.length === 0 && look?.box === at
     return at ? { ...slide, pieces: slide.pieces.filter(piece => !isMark(piece)) } : slide
   })
+}
+
+/** With its content ending over the mark, which may stand higher than all else at the foot. */
+export function overMark(frame: TemplateFrame, mark: MovingMark | undefined): TemplateFrame {
+  const { body } = frame
+  const end = Math.min(...[...(mark?.slides.values() ?? [])].map(({ y }) => y)) - 8
+  const isInWay = !!body && end > middleDown(body) && end < bottomOf(body)
+  return isInWay ? { ...frame, body: { ...body, h: end - body.y } } : frame
 }
 
 /** Each slide has one at most, and most have one. */
