@@ -353,8 +353,11 @@ export interface MovingMark {
   slides: ReadonlyMap<string, Box>
   /** The layouts on which most slides have it. */
   layouts: ReadonlySet<string>
-  /** As the slide of this number has it, from 1, among so many. None before the first that has one in the old deck. */
-  on(number: number, count: number): OwnShapes | undefined
+  /**
+   * As the slide of this number has it, from 1, among so many. None before the first that has one in the old deck.
+   * `beneath`: the old slide that lies under it.
+   */
+  on(number: number, count: number, beneath?: string): OwnShapes | undefined
 }
 
 /** How the titles of content are numbered. */

@@ -11,7 +11,7 @@ export function recurringOn(
 ): OwnShapes[] {
   const isUsual = frame?.role === 'content' && !!moving?.layouts.has(frame.part)
   const isMoving = !!moving && (beneath ? moving.slides.has(beneath) : isUsual)
-  return [mark?.shapes, isMoving ? moving.on(number, count) : undefined].filter(shapes => !!shapes)
+  return [mark?.shapes, isMoving ? moving.on(number, count, beneath) : undefined].filter(shapes => !!shapes)
 }
 
 /** What the slide of this number copies from the template, with these shapes over it. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { type At, block, placeholder, words } from '../../../../shared/office/template.fixture'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
+import type { TemplateFrames } from '../../../../shared/slides/template'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { layoutDeck } from '../../layouts'
@@ -18,9 +19,8 @@ function framesLike(places: (At | undefined)[]) {
   return framesOf(design('m', plain), old)
 }
 
-/** Where the mark stands on each slide of a new deck with `count` slides, in the preview and in the file. */
-async function marksIn(count: number, places: (At | undefined)[]) {
-  const frames = await framesLike(places)
+/** A deck with `count` slides on them. */
+function laidOn(frames: TemplateFrames, count: number) {
   const points: SlideSpec = { layout: 'bullets', title: 'Owls', bullets: ['One'] }
   const deck: DeckSpec = {
     title: 'Talk',
@@ -28,7 +28,12 @@ async function marksIn(count: number, places: (At | undefined)[]) {
     slides: [{ layout: 'title', title: 'Owls' }, ...Array<SlideSpec>(count - 1).fill(points)],
   }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
-  const { slides, copies = {} } = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
+  return layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
+}
+
+/** Where the mark stands on each slide of a new deck with `count` slides, in the preview and in the file. */
+async function marksIn(count: number, places: (At | undefined)[]) {
+  const { slides, copies = {} } = laidOn(await framesLike(places), count)
   return slides.map(({ els, copy = '' }) => {
     const drawn = els.flatMap(one =>
       one.t === 'rect' && one.fill === '#AA0001' ? [Math.round(one.x), Math.round(one.w)] : [],
@@ -56,4 +61,25 @@ test('what each old slide has a little further on goes on moving with the new on
   const anywhere = [undefined, pawn(100), pawn(180), pawn(190), pawn(700), pawn(720)]
   const [, second, third] = await marksIn(3, anywhere)
   expect(second).toEqual(third)
+})
+
+test('in a row of dots, each new slide has the next one in colour and all others pale', async () => {
+  const xs = [400, 420, 440, 460, 480]
+  const old = xs.map((_, slide) => ({
+    shapes: [
+      placeholder('title', undefined, `Title ${slide}`),
+      words(`Words ${slide}`, [100, 200, 700, 100]),
+      ...xs.map((x, i) => block([x, 510, 10, 10], i === slide ? 'AA0001' : 'DDDDDD')),
+    ],
+  }))
+  const frames = await framesOf(design('m', plain), old)
+  const dots = laidOn(frames, 4).slides.map(({ els }) => {
+    // Later ones lie on top.
+    const seen = new Map(
+      els.flatMap(one => (one.t === 'rect' && one.y === 510 ? [[Math.round(one.x), one.fill] as const] : [])),
+    )
+    return [...seen].toSorted(([one], [other]) => one - other)
+  })
+  const expected = (slide: number) => xs.map((x, i) => [x, i === slide ? '#AA0001' : '#DDDDDD'])
+  expect(dots.slice(1)).toEqual([1, 2, 3].map(expected))
 })

@@ -1,3 +1,4 @@
+import type { Box } from '../../../../shared/slides/elements'
 import type {
   MovingMark,
   OwnShapes,
@@ -10,7 +11,7 @@ import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
 import { type ExampleSlide, lookOf, type SlideLook, type SlidePiece } from './example-slide'
 import { asOwnShapes } from './own-shapes'
-import { keyOf } from './same-looks'
+import { isNear, keyOf } from './same-looks'
 
 /** What the mark looks like on one slide. `slide`: counted from 0. */
 interface Stop {
@@ -114,19 +115,37 @@ function markAt(
     return own.filter(one => boxes.has(one.part)).length > own.length / 2
   }
   const start = first.slide + 1
+  const pale = paleTwin(stops, slides)
+  const at = (look: SlideLook, to: { [One in Side]?: number }) => movedTo(look, to, slide.layout.context, part)
   return {
     slides: boxes,
     layouts: new Set(inner.map(({ layout }) => layout.part).filter(isUsualOn)),
-    on(number, count) {
+    on(number, count, beneath = '') {
       if (number < start) return undefined
       const share = ((number - start) / (count - start || 1)) * ((slides.length - start) / (last.slide + 1 - start))
       // A bar is full at the end, while a pawn takes a whole step, and as few slides as need it share one.
       const isSpread = side === 'w' || count > slides.length
       const done = isSpread ? share * steps : number - start
       const way = limited((side === 'x' ? Math.round(done) : done) / steps, 0, 1)
-      return movedTo(first.look, { [side]: from + (to - from) * way }, slide.layout.context, part)
+      const now = from + (to - from) * way
+      const mark = at(first.look, { [side]: now })
+      const left = boxes.get(beneath)
+      const idle = (left ? [left] : [...boxes.values()]).filter(({ x }) => Math.abs(x - now) > 2)
+      const all = [...(pale ? idle.map(({ x }) => at(pale, { x })) : []), mark]
+      return { ...mark, els: all.flatMap(({ els }) => els), xml: all.map(({ xml }) => xml).join('') }
     },
   }
+}
+
+/** In a row of dots of which each slide has another in colour: what the others look like. */
+function paleTwin(stops: Stop[], slides: ExampleSlide[]): SlideLook | undefined {
+  const looks = slides.flatMap(({ pieces }) => pieces.flatMap(({ look, words }) => (look && !words.length ? look : [])))
+  const isAt = (box: Box) => (other: SlideLook) =>
+    isNear(other.box, box) && Math.abs(other.box.w - box.w) < 3 && Math.abs(other.box.h - box.h) < 3
+  const [first, ...others] = stops.map(({ look }) =>
+    looks.filter(other => isAt(look.box)(other) && keyOf(other) !== keyOf(look)),
+  )
+  return first?.find(look => others.every(twins => twins.some(twin => keyOf(twin) === keyOf(look))))
 }
 
 /** The same elsewhere or as wide, and fit to be copied onto any slide. */
