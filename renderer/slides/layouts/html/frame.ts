@@ -43,7 +43,7 @@ function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
     ul, ol { padding-left: 1.3em }
     img, svg, video { max-width: none }
     sub, sup { line-height: 0 }
-    button, input, select, textarea { font: inherit }
+    button, input, select, textarea { font-family: inherit; font-size: inherit }
     :where(button, select, textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color], [type=file])) {
       border: 1px solid #767676; border-radius: 3px }
     [${marks.noPseudo}]::before, [${marks.noPseudo}]::after { content: none !important }`
