@@ -256,13 +256,16 @@ function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {
   const isAlike = (a: number, b: number) =>
     step(4 * a, 4 * b) <= softStep && step(4 * a + 1, 4 * b + 1) <= softStep && step(4 * a + 2, 4 * b + 2) <= softStep
   // Along the gentle slope of a wave, half of a pixel lies on either side: by such steps one would get across.
-  const isBetween = (one: number, i: number, other: number) =>
-    [0, 1, 2].some(channel => {
-      const [from, own, to] = [one, i, other].map(pixel => rgba[4 * pixel + channel] ?? 0) as [number, number, number]
-      const isHalf = Math.min(Math.abs(own - from), Math.abs(to - own)) > softStep && own > from === to > own
-      return isHalf && Math.abs(to - from) > 3 * softStep
+  const isBetween = (i: number, away: number) =>
+    [4 * i, 4 * i + 1, 4 * i + 2].some(at => {
+      const [before, after] = [
+        (rgba[at] ?? 0) - (rgba[at - 4 * away] ?? 0),
+        (rgba[at + 4 * away] ?? 0) - (rgba[at] ?? 0),
+      ]
+      const isHalf = before * after > 0 && Math.min(Math.abs(before), Math.abs(after)) > softStep
+      return isHalf && Math.abs(before + after) > 3 * softStep
     })
-  const isOnEdge = (i: number) => isBetween(i - width, i, i + width) || isBetween(i - 1, i, i + 1)
+  const isOnEdge = (i: number) => isBetween(i, width) || isBetween(i, 1)
   let count = 0
   for (let start = 0; start < fields.length; start++) {
     if (fields[start]) continue

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { usualPage } from '../../../shared/slides/elements'
+import { Ground } from './ground'
+
+test('content ends above a wave whose edge is so gentle that it shows no step', () => {
+  // A pixel for four points, a part of which lies on the wave. That begins 480 points down at the left, and sinks.
+  const rgba = new Uint8ClampedArray(4 * 240 * 135)
+  for (let i = 0; i < 240 * 135; i++) {
+    const [x, y] = [i % 240, Math.floor(i / 240)]
+    const share = Math.min(1, Math.max(0, y + 1 - (120 + x / 20)))
+    rgba.set([255 - 102 * share, 255 - 25 * share, 255 - 25 * share, 255], 4 * i)
+  }
+  const clear = new Ground(usualPage, rgba).clearPart({ x: 60, y: 120, w: 400, h: 376 })
+  expect(clear.y + clear.h).toBeLessThan(484)
+  expect(clear).toMatchObject({ x: 60, y: 120, w: 400 })
+})
