@@ -19,6 +19,9 @@ const lists: Record<string, List> = {
   },
   /** The address of a web page was taken for that of the service. */
   page: () => '<!doctype html><title>Practice</title><h1>Welcome</h1>',
+  /** Refuses inside an answer that is a success. */
+  closed: () => ({ error: { code: 403, message: 'No such group' } }),
+  relay: () => ({ success: false, message: 'Token expired' }),
   /** Knows the Messages format alone. */
   messages: headers => (speaksMessages(headers) ? listOf(practiceModels, headers) : '<h1>Not found</h1>'),
 }

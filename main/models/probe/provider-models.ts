@@ -1,7 +1,8 @@
-import { valueAt } from '../../../shared/basics/values'
+import { fieldsOf, jsonIn, valueAt } from '../../../shared/basics/values'
 import type { ListedModel } from '../../../shared/channels/chat'
 import type { ModelCaps, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
+import { errorIn } from '../chat-completions/chat-completions-answer'
 import { assertNotMoved, HttpError } from '../errors/http-error'
 import { describeRequestError } from '../errors/provider-errors'
 import type { ModelCall } from '../model-call'
@@ -27,6 +28,9 @@ async function read(fetch: ModelCall['fetch'], url: string, headers: Record<stri
   assertNotMoved(response, url)
   const text = await response.text()
   if (!response.ok) throw new HttpError(response.status, text)
+  const { error, success } = fieldsOf(jsonIn(text))
+  if (error) throw errorIn({ error })
+  if (success === false) throw new HttpError(400, text)
   return text
 }
 

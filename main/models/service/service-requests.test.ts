@@ -140,6 +140,9 @@ test('services list their models', async () => {
   ])
   await expect(list(service.baseURL, 'wrong')).rejects.toThrow('API Key 无效或已过期（401）')
   await expect(list('http://127.0.0.1:1/v1')).rejects.toThrow()
+  for (const [place, refusal] of Object.entries({ closed: /403.*No such group/, relay: /Token expired/ })) {
+    await expect(list(service.baseURL.replace('/v1', `/${place}/v1`))).rejects.toThrow(refusal)
+  }
 })
 
 test.each([
