@@ -1,5 +1,5 @@
 import type { Net, RequestOptions } from '../../../desktop'
-import { asText, jsonIn, oneLine } from '../../../shared/basics/values'
+import { asText, fieldsOf, jsonIn, oneLine } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { SearchHit } from '../../../shared/workspace'
 import { withoutKeys } from '../../shell'
@@ -151,9 +151,16 @@ async function fetchSearchJson(
   const response = await fetch(address, { ...request, timeoutMs, ...(signal && { signal }) })
   const body = await response.text()
   const json = jsonIn(body)
-  if (!response.ok) throw new Error(`HTTP ${response.status}: ${withoutKeys(messageIn(json) ?? body).slice(0, 300)}`)
+  if (!response.ok || refuses(json))
+    throw new Error(`HTTP ${response.status}: ${withoutKeys(messageIn(json) ?? body).slice(0, 300)}`)
   if (json === undefined) throw new Error(translate('搜索服务返回了无法解析的内容'))
   return json
+}
+
+/** Some refuse inside an answer that is a success. */
+function refuses(json: unknown): boolean {
+  const { error, code = 200 } = fieldsOf(json)
+  return Boolean(error) || Number(code) >= 400
 }
 
 function messageIn(json: unknown): string | undefined {

@@ -135,6 +135,12 @@ test.each<[string, Partial<WebSearchSettings>, Parameters<typeof roads>, object]
     { engine: 'bing', hits: [hit('B')], via: { from: 'tavily', why: noKey } },
   ],
   [
+    'a service that refuses in an answer without results has found nothing to be believed',
+    { provider: 'bocha', bochaKey: 'b' },
+    [{ 'api.bochaai.com': { code: '403', message: 'No money', data: null } }, { bing: [hit('B')] }],
+    { engine: 'bing', hits: [hit('B')], via: { from: 'bocha', why: 'HTTP 200: No money' } },
+  ],
+  [
     'an empty page is not believed',
     { provider: 'bing', zhipuKey: 'z' },
     [{ 'open.bigmodel.cn': { search_result: [entry] } }],
