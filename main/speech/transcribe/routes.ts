@@ -1,13 +1,15 @@
 /** The two ways in which a model service takes a recording. Both throw `HttpError` for what it refuses. */
 import type { Net } from '../../../desktop'
-import { asText, isRecord, jsonIn } from '../../../shared/basics/values'
+import { asText, ellipsize, fieldsOf, isRecord, jsonIn, oneLine } from '../../../shared/basics/values'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import type { LanguageSetting } from '../../../shared/settings/settings'
+import { translate } from '../../../shared/texts/translate'
 import { newsOfBalance } from '../../account'
 import {
   answerIn,
   authHeaders,
   buildMultipart,
+  HttpError,
   joinApiUrl,
   normalizeUsage,
   type OneAnswer,
@@ -49,6 +51,11 @@ export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: Se
   if (!response.ok) throw await refusalOf(response, provider.baseURL, headers)
   const text = await response.text()
   const answer = jsonIn(text)
+  // Some refuse inside an answer that is a success, and a network may want a login: neither is what was said.
+  if (fieldsOf(answer).error) throw new HttpError(400, text)
+  if (/^\s*<(?:!doctype|html)\b/i.test(text)) {
+    throw new Error(translate('接口返回的内容无法解析：{0}', ellipsize(oneLine(text), 200)))
+  }
   if (!isRecord(answer)) return { text: (typeof answer === 'string' ? answer : text).trim(), usage: null }
   return { text: asText(answer.text ?? answer.transcript ?? answer.result).trim(), usage: normalizeUsage(answer.usage) }
 }

@@ -71,6 +71,8 @@ test.each<[Service, string, string]>([
   [{ model: 'whisper', audio: [400, 'model_not_found'] }, '没有「whisper」这个模型。检查一下', 'audio'],
   [{ model: 'whisper' }, '「Mine · whisper」不支持语音转文字', 'audio'],
   [{ model: 'ears', chat: [401, ''] }, 'API Key 无效', 'audio,chat'],
+  [{ model: 'whisper-1', audio: '{"error":{"message":"No money"}}' }, 'No money', 'audio'],
+  [{ model: 'whisper-1', audio: '<!DOCTYPE html><h1>Log in' }, '接口返回的内容无法解析', 'audio'],
 ])('a refusal says what to do: %j', async (service, advice, way) => {
   const { hear, routes, used } = await start(service)
   await expect(hear()).rejects.toThrow(advice)
