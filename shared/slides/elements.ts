@@ -300,6 +300,8 @@ export interface LineElement extends ElementBase {
   alpha?: number
   /** How thick it is. */
   w: number
+  /** A template's line that ends right where it stops: others are round there. */
+  isFlat?: boolean
   dash?: LineDash
   /** A head at its end, at its start. */
   arrow?: boolean

@@ -98,7 +98,8 @@ function svgGradient(id: string, { angle, stops }: Gradient): string {
   )
 }
 
-type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
+type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'> &
+  Pick<LineElement, 'isFlat'>
 
 /** A line in a drawing that covers the slide, so that its points are the slide's. */
 function stroked(name: string, outline: Settings, pen: Pen, tip = 0.2): string {
@@ -109,7 +110,7 @@ function stroked(name: string, outline: Settings, pen: Pen, tip = 0.2): string {
   const line = stroke && {
     stroke,
     'stroke-width': strokeW,
-    'stroke-linecap': 'round',
+    'stroke-linecap': pen.isFlat && dash !== 'dot' ? 'butt' : 'round',
     'stroke-linejoin': 'round',
     'stroke-dasharray': dash && (dash === 'dot' ? `0.01 ${2 * strokeW}` : `${4 * strokeW} ${3 * strokeW}`),
     'marker-end': arrow && `url(#${head})`,

@@ -94,10 +94,10 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   return path ? { ...drawnShape(path, box, fill, line, detail), ...(shadow && { casts: shadow }) } : undefined
 }
 
-/** Those of its ends that are arrows. */
-function endsOf(spPr: Node): Pick<LineElement, 'arrow' | 'arrowStart'> {
+function endsOf(spPr: Node): Pick<LineElement, 'arrow' | 'arrowStart' | 'isFlat'> {
+  const isFlat = attribute(child(spPr, 'ln'), 'cap') !== 'rnd'
   const isArrow = (end: string) => /triangle|arrow|stealth/.test(attribute(child(spPr, 'ln', end), 'type') ?? '')
-  return { ...(isArrow('tailEnd') && { arrow: true }), ...(isArrow('headEnd') && { arrowStart: true }) }
+  return { isFlat, ...(isArrow('tailEnd') && { arrow: true }), ...(isArrow('headEnd') && { arrowStart: true }) }
 }
 
 function lineElement({ x, y, w, h, rot, flipH, flipV }: Placement, { col, w: width, dash }: TemplateLine): LineElement {
