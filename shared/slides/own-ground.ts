@@ -36,7 +36,7 @@ function tableOn(
   { bg, text }: OwnGround,
   { head, onHead, band, between, total, lines, ...look }: TableLook,
 ): TableLook {
-  const isRead = (fill = text) => contrast(fill, text) >= 4.5
+  const isRead = (fill = text) => contrast(fill, look.ink ?? text) >= 4.5
   const line = ({ width, color }: TableRule) => ({
     width,
     color: contrast(color, bg) >= 1.3 ? color : mixColor(text, bg, 0.25),

@@ -93,3 +93,17 @@ test('sums stand under a line where all words of a house are bold and none of it
   expect(linesIn({ table: own })).toEqual([false, false, false, false])
   expect(linesIn({ isAllBold: true, table: { ...own, onTotal: '#C05000' } })).toEqual([false, false, false, false])
 })
+
+test('white rows on a dark page have the dark words of the house, and sums that are stressed its tint', () => {
+  const rows = ['What', 'Pump', 'Hoses', '**Total**'].map((name, i) => ({ cells: [name], header: i === 0, h: 20 }))
+  const table = { cols: [90], rows } as unknown as TableElement
+  const own = { head: '#FFDD00', onHead: '#000000', band: '#FFFFFF', between: '#FFFFFF', total: '#FFF0A8' }
+  const theme = { ...deckThemes.clarity, bg: '#7A0000', text: '#FFFFFF', table: { ...own, ink: '#000000' } }
+  const looks = rows.map((_, i) => tableRowLook(table, i, theme))
+  expect(looks.map(({ fill, cells }) => [fill, cells[0]?.color])).toEqual([
+    ['#FFDD00', '#000000'],
+    ['#FFFFFF', '#000000'],
+    ['#FFFFFF', '#000000'],
+    ['#FFF0A8', '#000000'],
+  ])
+})

@@ -31,31 +31,44 @@ export interface TableCellLook {
  */
 export function tableRowLook(table: TableElement, index: number, theme: DeckTheme): TableRowLook {
   const { rows, cols } = table
-  const { header, hi } = rows[index] ?? {}
+  const { header, hi: isPicked, cells: words = [] } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
+  // A house that fills its sums does so for those that are stressed from end to end, too.
+  const hi = isPicked || (!!own?.total && index > 2 && index === rows.length - 1 && isStressed(words))
   const usual = index % 2 === 0 ? own?.band : own?.between
   const fill = header ? own?.head : hi ? fillOfPicked(usual, own, theme) : usual
   const paper = theme.backings?.table?.at(-1)?.fill ?? theme.bg
-  const shown = (color = paper, ground = paper) => (contrast(color, ground) >= leastInk ? color : undefined)
+  const shown = (color?: string, ground = paper) => (color && contrast(color, ground) >= leastInk ? color : undefined)
   // On a house's tint, its words stay as they are.
   const accent = theme.table ? undefined : accentOnSurface(theme)
   // Where all words are bold and no row is filled, only a colour picks one out.
   const ofTotal = own?.onTotal ?? (theme.isAllBold && !fill ? own?.onHead : undefined)
   const ofPicked = accent && contrast(accent, fill ?? paper) >= 3 ? accent : shown(ofTotal, fill)
   const { above, below, between, sides } = rulesAt(table, index, theme)
+  const ink = inkOn(fill, theme)
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
     return {
       ...(header && own?.hasUnderlinedHeads && { underline: true }),
       ...(header && own?.headFace && [theme.head.latin, '+mj-lt'].includes(own.headFace) && { face: theme.head }),
-      bold: !!theme.isAllBold || !!header || !!hi || (!!own?.hasBoldNames && isName),
-      color: header ? shown(own?.onHead, fill) : hi ? ofPicked : isName ? shown(own?.names) : undefined,
-      strong: header || hi ? undefined : shown(own?.strong),
+      bold:
+        !!theme.isAllBold || (!!header && !own?.hasPlainHeads) || !!hi || (!header && !!own?.hasBoldNames && isName),
+      color: header
+        ? shown(own?.onHead, fill)
+        : ((hi ? ofPicked : isName ? shown(own?.names, fill) : undefined) ?? ink),
+      strong: header || hi ? undefined : (shown(own?.strong, fill) ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
     }
   }
   return { fill, above, below, cells: cols.map((_, column) => cellAt(column)) }
+}
+
+const isStressed = (cells: string[]) => cells.every(cell => /^(\*\*[^*]+\*\*)?$/.test(cell.trim()))
+
+/** On a dark page, a house's white rows have its dark words. */
+function inkOn(fill: string | undefined, { table, text }: DeckTheme): string | undefined {
+  return fill && table?.ink && contrast(text, fill) < 4.5 ? table.ink : undefined
 }
 
 /** Beside tables of a house's own, it is a stronger tone of their stripes, or a little darker than these. */

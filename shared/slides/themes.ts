@@ -195,7 +195,11 @@ export interface TableLook {
   names?: string
   strong?: string
   onTotal?: string
+  /** That of its words, which stand on filled rows and not on the page. */
+  ink?: string
   hasUnderlinedHeads?: boolean
+  /** The names of its columns aren't bold. */
+  hasPlainHeads?: boolean
   /** The typeface of the names of its columns, where that isn't the one of its other words. */
   headFace?: string
   /** What begins a row is bold. */

@@ -83,7 +83,9 @@ export function themeOn(
     paper: '#FFFFFF',
     told: deck.style?.accent ? undefined : told,
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
-    table: table ? tableOn(theme, isRuled(deck, table) ? ruled(theme, table) : table) : likeBoxes(theme, panels),
+    table: table
+      ? tableOn(theme, isRuled(deck, table) ? ruled(theme, table) : table, backings?.table?.at(-1)?.fill)
+      : likeBoxes(theme, panels),
     chart: chartOn(theme, colors, chart),
     backings,
     rule: [theme.accentOfShapes, theme.accent].find(color => color && contrast(color, theme.bg) >= 2),
@@ -167,23 +169,29 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */
-function tableOn({ bg, text }: DeckTheme, table: TableLook): TableLook {
-  const { head, onHead, band, between, total, ...look } = table
+function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLook {
+  const { head, onHead, band, between, total, ink, ...look } = table
   // A pale one is seen by the line under it.
   const isSeen = !!head && (contrast(head, bg) >= 1.3 || (!!look.lines?.underHead && colorDistance(head, bg) > 15))
   if (head && !isSeen && !look.lines) return {}
-  const isPlain = (fill = text) => contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
+  const rows = [band, between].flatMap(fill => fill ?? [])
+  // Where all rows are filled, their words needn't be read on the page.
+  const isInked =
+    !!ink && rows.length === 2 && rows.every(fill => contrast(fill, text) < 3 && contrast(fill, ink) >= 4.5)
+  const isPlain = (fill = text) =>
+    isInked ? contrast(fill, ink) >= 4.5 : contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
   const fills = {
     ...(isPlain(band) && { band }),
     ...(isPlain(between) && { between }),
     ...(isPlain(total) && { total }),
   }
-  const seen = Object.entries(look.lines ?? {}).filter(([, { color }]) => contrast(color, bg) >= 1.1)
+  const ground = (isInked && band) || paper
+  const seen = Object.entries(look.lines ?? {}).filter(([, { color }]) => contrast(color, ground) >= 1.1)
   // Without any of its own, stripes tell the rows apart, or the colour in which each begins.
   const isClear = seen.length > 0 || !!look.hasUnderlinedHeads || fills.band !== fills.between || !!look.names
   const lines = isClear ? look.lines && Object.fromEntries(seen) : undefined
   const words = isSeen ? { head, onHead: onHead && contrast(onHead, head) >= 2 ? onHead : wordsOn(head) } : { onHead }
-  return { ...look, ...words, ...fills, lines }
+  return { ...look, ...words, ...fills, ...(isInked && { ink }), lines }
 }
 
 /** Where only the bars over its columns tell of a house's tables, Japanese ones have lines on all sides of their cells. */

@@ -15,7 +15,7 @@ interface CellWords {
 
 type WordsLook = Pick<
   TableLook,
-  'onHead' | 'headFace' | 'names' | 'strong' | 'onTotal' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
+  'onHead' | 'headFace' | 'names' | 'strong' | 'onTotal' | 'ink' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
 >
 
 export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
@@ -37,6 +37,7 @@ export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
     names: colorOf(names),
     strong: picked.length < inner.length ? colorOf(picked) : undefined,
     onTotal: isTotal ? colorOf(last) : undefined,
+    ink: usual,
     hasBoldNames: rows.length > 1 && isBold(names) && !body.some(([, next]) => next?.bold),
     hasBoldTotal: isTotal,
     centred: centredIn([head, ...rows]),

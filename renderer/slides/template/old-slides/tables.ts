@@ -97,14 +97,21 @@ function isHeading(bar: Box, content: Box): boolean {
 
 function lookOf(table: Element, styled: (id: string | undefined) => Node, context: PartContext): TableLook | undefined {
   const rows = children(table, 'tr').map(row => children(row, 'tc'))
-  const style = styled(child(table, 'tblPr', 'tableStyleId')?.textContent?.trim())
+  const id = child(table, 'tblPr', 'tableStyleId')?.textContent?.trim()
+  const style = styled(id)
   const lines = rows.length > 2 ? linesOf(rows, style, context) : undefined
   const colors = colorsOf(table, styled, context.pal)
   const size = sizeIn(rows)
   const [, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
   const pitch = size && heights.length > 1 ? Math.min(...heights) / size : undefined
   const isNamed = flag(child(table, 'tblPr'), 'firstCol') === true && isBoldIn(style, 'firstCol')
-  const words = { ...wordsOf(rows, context.pal), ...(isNamed && { hasBoldNames: true }) }
+  // A style has them bold.
+  const isPlain = !id && !rows[0]?.some(cell => descendants(cell, 'rPr').some(run => flag(run, 'b')))
+  const words = {
+    ...wordsOf(rows, context.pal),
+    ...(isNamed && { hasBoldNames: true }),
+    ...(isPlain && { hasPlainHeads: true }),
+  }
   return colors || lines ? { ...words, ...colors, lines, size, pitch } : undefined
 }
 
