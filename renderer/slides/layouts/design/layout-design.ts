@@ -34,6 +34,7 @@ import { asOtherTitles, type PlacedWords, placeWords, type Spread } from './plac
 import { startingTogether } from './side-by-side'
 import { inSnugFields } from './snug-fields'
 import { areNearlyEmpty, enlargedQuote, isBody, onFewerLines, spreadWords } from './spread'
+import { risenNotes } from './under-tables'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
 export function layoutDesign(
@@ -106,12 +107,20 @@ export function layoutDesign(
     const there = look.kind === 'picture' ? layers(els[looks.indexOf(look)]) : []
     return there.find(element => element.t === 'image') ?? (there.length > 0 ? 'covered' : undefined)
   })
+  const risen = risenNotes(
+    filled.map(({ look }, i) => ({ look, els: layers(els[i]) })),
+    context,
+  )
+  for (const [look, { up }] of risen) {
+    const text = texts.get(look)
+    if (text) text.y -= up
+  }
   // Its words are written into the slide's own shapes, and its pictures lie where the old ones did.
   const onSlide = design.filled(
     design.places.map(look => texts.get(look)),
     pictures,
     shadeUnder(texts, context),
-    design.places.map(look => fits?.get(look)),
+    design.places.map(look => risen.get(look) ?? fits?.get(look)),
   )
   const inShapes = layers(...els)
     .filter(element => !onSlide.pictures.some(picture => picture === element))

@@ -65,9 +65,9 @@ function isDrawnBox(node: Element): boolean {
 
 /** Makes such a box as large as new words need. `k`: points of the page an EMU. */
 export function fitField(words: Element | undefined, field: Element | undefined, fit: FieldFit, k: number): void {
-  if (!words || !field) return
+  if (!words) return
   const { across, wider, taller, down, wordsAcross, up } = fit
-  correct(field, { across, wider, taller, down: down - up }, k * scaleIn(field))
+  if (field) correct(field, { across, wider, taller, down: down - up }, k * scaleIn(field))
   if (words !== field) correct(words, { across: wordsAcross, down: -up }, k * scaleIn(words))
 }
 
