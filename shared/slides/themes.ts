@@ -165,6 +165,8 @@ export interface ChartRemark {
   /** Shares of the chart's height, and of the width of both. */
   top: number
   width: number
+  /** As high as the card on which the chart stands, and so far from it. */
+  gap?: number
 }
 
 export interface RemarkBox {

@@ -7,7 +7,7 @@ import { fitText, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, limited } from '../pieces/geometry'
 import { finished } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
-import { bar, type Layer, layers } from '../pieces/shapes'
+import { bar, type Layer, layers, movedDown } from '../pieces/shapes'
 import { paragraph, plain, spaced, textAt } from '../pieces/text'
 import { figureOfBar, mainFigure } from '../values/main-figure'
 
@@ -27,9 +27,11 @@ export function remarkOfHouse(
   const inset = box ? { x: Math.min(box.inset.x, 24), y: Math.min(box.inset.y, 24) } : { x: 0, y: 0 }
   const [x, y] = [beside.x + inset.x, beside.y + top + inset.y]
   const room = { x, y, w: beside.w - 2 * inset.x, h: beside.h - top - 2 * inset.y }
-  const words = layers(wordsIn(room, takeaway, chart, look, context))
-  const h = Math.max(...words.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y + 2 * inset.y
-  const place = { ...beside, y: beside.y + top, h }
+  const written = layers(wordsIn(room, takeaway, chart, look, context))
+  const used = Math.max(...written.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
+  const isLevel = look.gap !== undefined
+  const words = isLevel ? written.map(one => movedDown(one, Math.max(0, room.h - used) / 2)) : written
+  const place = { ...beside, y: beside.y + top, h: isLevel ? beside.h - top : used + 2 * inset.y }
   const shadows = box?.shadows?.map(({ fill, x, y }) =>
     plateAt(box.plate, { ...place, x: place.x + x, y: place.y + y }, fill),
   )

@@ -22,7 +22,7 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const { isLast = false, remark: own } = theme.chart ?? {}
   if (takeaway && own && !isUpright(room) && room.w >= 520) {
     const w = Math.round(room.w * limited(own.width, 0.27, 0.36))
-    const chartW = room.w - w - 30
+    const chartW = room.w - w - (own.gap ?? 30)
     const caption = captionBlock(note, chartW, context)
     const box = { ...room, w: chartW, h: room.h - withGap(10, caption) }
     const words = remarkOfHouse(takeaway, chart, own, { ...box, x: rightOf(room) - w, w }, context)

@@ -22,6 +22,14 @@ test.each([
     card.replace(/x="\d+"/, `x="${568 * 12700}"`).replace('FFEEDD', '111111') + card + figure + below,
     { box: { fill: '#FFEEDD', shadows: [{ fill: '#111111', x: 8, y: 0 }] } },
   ],
+  [
+    'on a card as high as that of the chart, beside it',
+    shape(xfrm([20, 80, 530, 340]) + rect + fill('FFFFFF')) +
+      shape(xfrm([560, 80, 280, 340]) + rect + fill('FFEEDD')) +
+      figure +
+      below,
+    { box: { fill: '#FFEEDD' }, gap: 10 },
+  ],
   ['only words', below, { words: { size: 18 } }],
   ['several figures', figure + below + words([580, 300, 240, 60], 48, '12%'), undefined],
 ])('what explains a chart is %s', (_, shapes, look) => {

@@ -54,7 +54,16 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
     rule: rule && { width: rule.width, color: rule.color, isOver: rule.y < first.y + 4 },
     top: Math.max(0, outer.y - chart.y) / chart.h,
     width: outer.w / (rightOf(outer) - chart.x),
+    ...(box && { gap: gapToCard(outer, chart, shapes) }),
   }
+}
+
+/** Between two cards of one height, of which the first has the chart. */
+function gapToCard(box: Box, chart: Box, shapes: DrawnShape[]): number | undefined {
+  const card = shapes.findLast(one => (!!one.fill || !!one.stroke) && liesInside(chart, one, 4))
+  const isLevel = !!card && Math.abs(card.y - box.y) < 4 && Math.abs(bottomOf(card) - bottomOf(box)) < 4
+  const gap = card ? box.x - rightOf(card) : 0
+  return isLevel && gap > 0 && gap < 40 ? gap : undefined
 }
 
 /** The one on which all of them stand, with its hard shadow. Several beside each other would be a form of their own. */
