@@ -2,6 +2,9 @@ import { chroma, hueDistance } from './colors'
 import type { TemplateParts } from './template'
 import { isMainColorUsed, isWrittenPlainly, schemeColors, usedColors } from './used-colors'
 
+/** Each cell of a table has up to four, which would outnumber all else. */
+const cellLines = /<a:ln[LRTB]\b.*?<\/a:ln[LRTB]>/gs
+
 export interface MainColors {
   accent?: string
   accent2?: string
@@ -11,7 +14,7 @@ export interface MainColors {
 
 /** The theme's, unless the template's people left that as it came and chose colours on their slides. */
 export function mainColors(parts: TemplateParts): MainColors {
-  const [scheme, slides] = [schemeColors(parts.theme), parts.slides.map(({ xml }) => xml)]
+  const [scheme, slides] = [schemeColors(parts.theme), parts.slides.map(({ xml }) => xml.replace(cellLines, ''))]
   const [first, ...others] = isMainColorUsed(parts, parts) ? [] : strongColors(usedColors(parts.theme, slides))
   const second = others.find(color => hueDistance(color, first ?? color) > 0.06)
   return {

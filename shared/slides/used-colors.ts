@@ -1,7 +1,7 @@
 // A theme's colours are those of a house only if its people draw in them: many a file still has those that Office began it with.
 import { lookUp } from '../basics/look-up'
 import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../office/xml'
-import { chroma, isHexColor } from './colors'
+import { chroma, isHexColor, isProgramsColor } from './colors'
 import type { TemplateDesign, TemplateParts } from './template'
 
 type Sheets = Pick<TemplateParts, 'slides'>
@@ -43,9 +43,23 @@ export function isMainColorUsed(design: TemplateDesign, template: Sheets): boole
   const slides = slidesOf(design, template)
   const sheets = [master, ...layouts, ...slides].map(({ xml }) => xml)
   const used = usedColors(theme, [...sheets, ...slides.flatMap(({ charts = [] }) => charts)])
-  const most = Math.max(0, ...[...used].map(([color, times]) => (chroma(color) > 60 ? times : 0)))
-  const times = used.get(schemeColors(theme).get('accent1') ?? '') ?? 0
-  return times > 0 && times >= 0.05 * most
+  const main = schemeColors(theme).get('accent1') ?? ''
+  const times = used.get(main) ?? 0
+  return times > 0 && times >= 0.05 * mostOf(used) && !isUnchosen(main, theme, slides)
+}
+
+const mostOf = (used: Map<string, number>) =>
+  Math.max(0, ...[...used].map(([color, times]) => (chroma(color) > 60 ? times : 0)))
+
+/** Charts and bullets have a program's own colour by themselves. Who draws in others all the time, and hardly ever in that, didn't want it. */
+export function isUnchosen(color: string, theme: string, slides: Sheets['slides']): boolean {
+  if (!isProgramsColor(color)) return false
+  const drawn = usedColors(
+    theme,
+    slides.map(({ xml }) => xml),
+  )
+  const most = mostOf(drawn)
+  return most >= 15 && (drawn.get(color) ?? 0) < 0.1 * most
 }
 
 /** All words on its slides are black, white or grey, and there are enough of them to tell. */

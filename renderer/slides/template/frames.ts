@@ -61,7 +61,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   }
   const table = tableLookOf(parts, layoutOf, ofMaster)
   const chart = {
-    ...chartColorsOf(parts, layoutOf, ofMaster),
+    ...chartColorsOf(parts, layoutOf, ofMaster, table?.head),
     isLast: hasChartsLast(parts, house.oldSlides),
     remark: remarkBesideCharts(parts, layoutOf),
   }

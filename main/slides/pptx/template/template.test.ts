@@ -16,6 +16,7 @@ import {
   words,
 } from '../../../../shared/office/template.fixture'
 import { namespaces } from '../../../../shared/office/write-xml'
+import { mainColors } from '../../../../shared/slides/main-colors'
 import { deckThemes } from '../../../../shared/slides/themes'
 import { documentNamed } from '../../tools.fixture'
 import { box, folder, text, written } from '../written.fixture'
@@ -157,6 +158,19 @@ test('the colours told are those of the slides, where nobody has chosen any for 
     'a.pptx',
   )
   expect(loaded.colors).toEqual({ accent: '#C6F135', accent2: '#ED7D31' })
+})
+
+test.each([
+  ['red', 20, '#9E1B1B'],
+  ['black', 0, '#4472C4'],
+])("a chart in the program's own blue tells nothing of a house that draws in %s", async (_, times, accent) => {
+  const { parts } = await readPptxTemplate(template({ slides: 1 }), 'a.pptx')
+  const [slide] = parts.slides
+  if (!slide) throw new Error('no slide')
+  const line = '<a:lnL><a:srgbClr val="C9A44A"/></a:lnL>'.repeat(30)
+  const xml = `<p:sld>${line}${'<a:srgbClr val="9E1B1B"/>'.repeat(times)}</p:sld>`
+  const slides = [{ ...slide, xml, charts: ['<c:chart><a:schemeClr val="accent1"/></c:chart>'.repeat(3)] }]
+  expect(mainColors({ ...parts, slides }).accent).toBe(accent)
 })
 
 test('the typefaces told are those that its slides write in, and the theme has for their language', async () => {

@@ -35,7 +35,10 @@ test.each([
 test('colours that a chart leaves to its theme, the lines around its bars, and bars that are only drawn count, too', () => {
   const layout = { context: { k: 1 / 12700, pal: { scheme: { accent1: '#112233' }, map: {} } } }
   const colorsOf = (slide: Partial<TemplateParts['slides'][number]>) => {
-    const parts = { slides: [{ part: '', xml: '', rels: {}, layout: '', ...slide }] } as unknown as TemplateParts
+    const parts = {
+      slides: [{ part: '', xml: '', rels: {}, layout: '', ...slide }],
+      theme: '',
+    } as unknown as TemplateParts
     return chartColorsOf(parts, () => layout as unknown as TemplateLayout, [])
   }
   const theme = ['4F81BD', 'C0504D'].map(
@@ -52,6 +55,19 @@ test('colours that a chart leaves to its theme, the lines around its bars, and b
     ...{ quiet: '#3366CC', picked: '#00B000' },
     outline: { width: 0.75, color: '#FFFFFF' },
   })
+})
+
+test("a program's colours are a house's only if its tables have them, too, or its slides draw in few others", () => {
+  const colorsWith = (times: number, tableHead?: string) => {
+    const xml = `<p:sld ${prefixes}>${fill('9E1B1B').repeat(times)}</p:sld>`
+    const slides = [{ part: '', xml, rels: {}, layout: '', charts: [chart(look('4472C4'), look('ED7D31'))] }]
+    const layout = { ...bare, context: { pal: { scheme: {}, map: {} } } } as unknown as TemplateLayout
+    const parts = { slides, theme: '' } as unknown as TemplateParts
+    return chartColorsOf(parts, () => layout, [], tableHead)?.series
+  }
+  const blueAndOrange = ['#4472C4', '#ED7D31']
+  expect([colorsWith(20), colorsWith(20, '#6B3E1E')]).toEqual([undefined, undefined])
+  expect([colorsWith(3), colorsWith(20, '#4472C4')]).toEqual([blueAndOrange, blueAndOrange])
 })
 
 test('in a template without slides, the pale grey of the house is for the bars that step back', () => {

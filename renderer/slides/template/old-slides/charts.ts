@@ -1,7 +1,8 @@
 // A template's own charts say in which colours its people draw series, and what they do to the bars that step back.
-import { chroma, contrast, hueDistance, luminance } from '../../../../shared/slides/colors'
+import { chroma, contrast, hueDistance, isProgramsColor, luminance } from '../../../../shared/slides/colors'
 import type { DrawnBar, TemplateParts } from '../../../../shared/slides/template'
 import type { ChartColors } from '../../../../shared/slides/themes'
+import { isUnchosen } from '../../../../shared/slides/used-colors'
 import { liesInside } from '../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
 import { schemeIn } from '../drawing/theme'
@@ -11,12 +12,18 @@ import { placeholdersOf } from '../placeholders'
 import { handDrawnBars } from './hand-drawn-bars'
 
 export function chartColorsOf(
-  { slides }: TemplateParts,
+  { slides, theme }: TemplateParts,
   layoutOf: (part: string) => TemplateLayout,
   layouts: TemplateLayout[],
+  /** The colour over the columns of its tables. */
+  tableHead?: string,
 ): ChartColors | undefined {
   const ofLayouts = colorsBesideCharts(layouts)
   if (slides.length === 0) return { isNew: true, quiet: layouts[0] && paleToneIn(layouts[0].context.pal), ...ofLayouts }
+  // Where tables have a program's colours as well, the house has taken to them.
+  const isChosen = ({ series = [], quiet, picked, usual }: ChartColors) =>
+    (!!tableHead && isProgramsColor(tableHead)) ||
+    ![...series, quiet, picked, usual].every(color => !color || isUnchosen(color, theme, slides))
   const found = slides.flatMap(slide => {
     const { charts = [], bars = [], layout } = slide
     const { pal: usual, k } = layoutOf(layout).context
@@ -25,8 +32,9 @@ export function chartColorsOf(
       if (!root) return []
       const [own] = descendants(root, 'clrScheme')
       const pal = own ? { ...usual, scheme: schemeIn(own) } : usual
+      const colors = colorsIn(root, pal)
       return {
-        ...colorsIn(root, pal),
+        ...(isChosen(colors) && colors),
         outline: outlineIn(root, pal, k),
         ...(hasNamesBelow(root) && { hasNamesBelow: true }),
       }
