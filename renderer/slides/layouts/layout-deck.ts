@@ -63,8 +63,9 @@ export function layoutDeck(
     today,
   }
   const zero = ownZeroOf(deck.slides)
-  const { slides, footer = deck.footer } = withOneFoot(deck, designs, template?.content.foot)
-  const named = { ...deck, title: titleAsOnCover(deck), footer }
+  const title = titleAsOnCover(deck)
+  const { slides, footer = deck.footer } = withOneFoot({ ...deck, title }, designs, template?.content.foot)
+  const named = { ...deck, title, footer }
   const house = template && new HouseTitles(template, slides, m)
   let part = 0
   const drafts: Draft[] = []
@@ -219,10 +220,10 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   return { src, w, h: (w * natural.h) / natural.w }
 }
 
-/** Whoever writes no capitals on slides wants none at their feet. */
+/** Whoever writes no capitals on slides wants none at their feet, where nobody shouts a title, either. */
 function titleAsOnCover({ title, slides: [cover] }: DeckSpec): string {
   const shown = cover?.title ?? ''
-  return shown.toLowerCase() === title.toLowerCase() ? shown : title
+  return shown.toLowerCase() === title.toLowerCase() && shown !== shown.toUpperCase() ? shown : title
 }
 
 const isLeftwards = ({ slides }: DeckSpec) => runsLeftwards(slides.flatMap(({ title }) => title ?? []).join(' '))

@@ -6,8 +6,9 @@ import { layoutFrame, named, roles } from './layout-roles'
 import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './old-slides/designed-slide'
 import { contentFrame, plainFrame } from './old-slides/example-frames'
+import type { SlideLook } from './old-slides/example-slide'
 import { headingOf, inkOnPage, usualInk, usualText } from './old-slides/headings'
-import { isLike } from './old-slides/same-looks'
+import { isLike, isSameLogo, picturesIn } from './old-slides/same-looks'
 import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
 
 interface Candidate {
@@ -28,9 +29,16 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
     const isSpecial = named.special.test(name) || named.references.test(name)
     return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses
   }
+  const logos = logosOn(contents)
+  // Without what stands on nearly all of its slides, a page isn't the house's, however much room it has.
+  const lost = (looks: SlideLook[], { deco, context }: TemplateLayout) => {
+    const isShown = (logo: SlideLook) =>
+      looks.some(isSameLogo(logo, context.page)) || picturesIn({ els: deco }).includes(picturesIn(logo).slice(1, -1))
+    return logos.every(isShown) ? 0 : 0.5
+  }
   const ofLayouts = layouts
     .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))
-    .map((layout): Candidate => ({ frame: usualPage(layout, contents), bonus: bonusOf(layout) }))
+    .map((layout): Candidate => ({ frame: usualPage(layout, contents), bonus: bonusOf(layout) - lost([], layout) }))
   const usual = layouts.find(({ type, body }) => type === 'obj' && body) ?? {}
   const text = usualText(contents)
   const ink = inkOnPage(contents)
@@ -39,15 +47,27 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
     const bonus = bonusOf(slide.layout) + 0.05
     const placed = (frame: TemplateFrame) => ({ frame, inLine: inUsualPlace(frame, slide, contents) })
     const own = contentFrame(slide, usual, text, ink)
-    const plain = { ...placed(plainFrame(slide, 'content')), bonus }
+    const plain = { ...placed(plainFrame(slide, 'content')), bonus: bonus - lost([], slide.layout) }
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     // Ornaments of a title are worth that it holds fewer words.
     const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
     const isDesigned = slide.looks.length > 0 || !!slide.bg
     const design = isDesigned ? 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments : 0.05
-    return own ? [{ ...placed(own), bonus: bonus + design }, plain] : [plain]
+    return own ? [{ ...placed(own), bonus: bonus + design - lost(slide.looks, slide.layout) }, plain] : [plain]
   })
   return [...ofLayouts, ...ofSlides]
+}
+
+/** Small pictures that were copied onto nearly all of them, each once. */
+function logosOn(contents: DesignedSlide[]): SlideLook[] {
+  const logos: SlideLook[] = []
+  for (const { looks, layout } of contents)
+    for (const look of looks) {
+      const isSame = isSameLogo(look, layout.context.page)
+      const count = contents.filter(other => other.looks.some(isSame)).length
+      if (count >= Math.max(3, 0.75 * contents.length) && !logos.some(isSame)) logos.push(look)
+    }
+  return logos
 }
 
 /** Where one slide alone has its content further to a side than its layout, it was moved by hand. */

@@ -40,5 +40,9 @@ test('all slides have at their foot what the model wrote there on some', () => {
   const feet = made.slides.map(slide => slide.layout === 'design' && slide.places?.[1])
   const usual = { text: 'Talk | Bo Berg' }
   expect([made.footer, feet]).toEqual([usual.text, [usual, usual, usual, { text: 'Source: Lee and others, 2025' }]])
-  expect(withOneFoot({ title: 'Talk', slides: [filled('One')] }, designs, foot)).toEqual({ slides: [filled('One')] })
+  // The usual page would have the title there.
+  const silent = withOneFoot({ title: 'Talk', slides: [filled('One')] }, designs, foot)
+  expect(silent).toEqual({ slides: [filled('One', 'Talk')], footer: 'Talk' })
+  const none = { ...foot, words: '' }
+  expect(withOneFoot({ title: 'Talk', slides: [filled('One')] }, designs, none)).toEqual({ slides: [filled('One')] })
 })

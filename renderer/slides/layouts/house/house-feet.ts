@@ -1,3 +1,4 @@
+import { ellipsize } from '../../../../shared/basics/values'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { DeckDesigns, FrameBox, PlaceLook } from '../../../../shared/slides/template'
 import { liesInside } from '../pieces/geometry'
@@ -5,10 +6,11 @@ import { designOf } from './house-page'
 
 /**
  * On many a finished deck, the line at the foot is typed on each slide, and so one of the places that a model fills there.
- * Slides in other layouts have the same, and so have those where it was left out or only repeats the title.
+ * Slides in other layouts have the same, and so have those where it was left out or only repeats the title. Where nothing
+ * was written there, all have what the usual page shows.
  */
 export function withOneFoot(
-  { slides, title }: Pick<DeckSpec, 'slides' | 'title'>,
+  { slides, title, footer: wanted }: Pick<DeckSpec, 'slides' | 'title' | 'footer'>,
   designs: DeckDesigns | undefined,
   foot: FrameBox | undefined,
 ): { slides: SlideSpec[]; footer?: string } {
@@ -23,7 +25,10 @@ export function withOneFoot(
   const timesOf = (text: string) => texts.filter(other => other === text).length
   // What stands there once may be the source of that slide.
   const telling = texts.filter(text => text !== title && (text.includes(title) || timesOf(text) > 1))
-  const [footer = texts.find(text => text === title)] = telling.toSorted((a, b) => timesOf(b) - timesOf(a))
+  const isPlain = !!foot && !foot.around && !foot.counted && !foot.isAfterTitle
+  const usual =
+    isPlain && placed.some(({ at }) => at >= 0) ? (wanted ?? foot.words ?? ellipsize(title.trim(), 60)) : undefined
+  const [footer = texts.find(text => text === title) ?? usual] = telling.toSorted((a, b) => timesOf(b) - timesOf(a))
   if (!footer) return { slides }
   return {
     footer,

@@ -7,7 +7,17 @@ import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, sma
 import { OldGrounds } from './old-grounds'
 import { isContents, isHouseMark, isOfOneTalk, wordmark } from './old-words'
 import { SaidOnSlides } from './said-on-slides'
-import { covers, isNear, isSidePanel, isUpright, isUprightInMidst, keyOf, picturesIn, takesPlaceOf } from './same-looks'
+import {
+  covers,
+  isNear,
+  isSameLogo,
+  isSidePanel,
+  isUpright,
+  isUprightInMidst,
+  keyOf,
+  picturesIn,
+  takesPlaceOf,
+} from './same-looks'
 
 /** Of a house, in small letters: what stands behind "@" or "www.". */
 const address = /(?<=@|www\.)[\p{L}\p{Nd}.-]+/gu
@@ -189,16 +199,8 @@ export class OldDeck {
 
   /** Copied onto most slides by hand, in their upper or lower margin, where it stands a little elsewhere each time. */
   private isLogo(look: SlideLook): boolean {
-    const { w, h } = this.page
-    const isAlike = ({ hasPicture, share, box }: SlideLook, other: SlideLook) =>
-      hasPicture &&
-      share < 0.08 &&
-      picturesIn(look) === picturesIn(other) &&
-      Math.abs(box.x - other.box.x) < 0.06 * w &&
-      Math.abs(box.y - other.box.y) < 0.06 * h &&
-      Math.abs(box.w - other.box.w) < 0.2 * box.w
-    const middle = middleDown(look.box) / h
-    const count = this.looks.filter(others => others.some(other => isAlike(look, other))).length
+    const middle = middleDown(look.box) / this.page.h
+    const count = this.looks.filter(others => others.some(isSameLogo(look, this.page))).length
     return (middle < 0.2 || middle > 0.85) && count >= Math.max(3, 0.6 * this.slides.length)
   }
 

@@ -18,6 +18,17 @@ export function keyOf({ els, box }: SlideLook): string {
 export const isLike = (look: SlideLook) => (other: SlideLook) =>
   keyOf(look) === keyOf(other) && isNear(look.box, other.box)
 
+/** The same small picture, copied by hand from slide to slide. */
+export const isSameLogo =
+  (look: SlideLook, { w, h }: Box) =>
+  (other: SlideLook): boolean =>
+    look.hasPicture &&
+    look.share < 0.08 &&
+    Math.abs(look.box.x - other.box.x) < 0.06 * w &&
+    Math.abs(look.box.y - other.box.y) < 0.06 * h &&
+    Math.abs(look.box.w - other.box.w) < 0.2 * look.box.w &&
+    picturesIn(look) === picturesIn(other)
+
 export const picturesIn = ({ els }: Pick<SlideLook, 'els'>) =>
   JSON.stringify(els.map(one => (one.t === 'image' ? one.src : '')))
 
