@@ -438,8 +438,11 @@ test.each([
   expect(Math.max(...texts.filter(({ name }) => name === 'Content').map(text => text.w))).toBeLessThanOrEqual(1000)
 })
 
-test('a number and its ending stay in one line, whoever placed them', async () => {
-  const words = Array.from({ length: 9 }, (_, i) => `${'a'.repeat(i + 1)} 2022-ben`).join(' ')
+test.each([
+  ['and its ending', '2022-ben', 1],
+  ['in groups', '555-01-48', 2],
+])('a number %s stays in one line, whoever placed it', async (_, number, inEach) => {
+  const words = Array.from({ length: 9 }, (_, i) => `${'a'.repeat(i + 1)} ${number}`).join(' ')
   const chart = { type: 'bar' as const, labels: ['1'], series: [{ name: 'a', values: [1] }] }
   const { texts } = await lay([
     { layout: 'html', html: `<p style="width:200px;font-size:24px">${words}</p>` },
@@ -453,5 +456,5 @@ test('a number and its ending stay in one line, whoever placed them', async () =
         ?.join(''),
     ),
   )
-  expect(hyphens.filter(Boolean)).toEqual([9, 9, 18].map(count => '\u2011'.repeat(count)))
+  expect(hyphens.filter(Boolean)).toEqual([9, 9, 18].map(count => '\u2011'.repeat(inEach * count)))
 })

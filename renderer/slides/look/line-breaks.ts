@@ -56,7 +56,7 @@ export function breakWell({ slide, theme, m }: Words): void {
 /** With no-break spaces where words belong together. */
 export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHeading: boolean): TextPara[] {
   if (text.nowrap || text.downwards) return text.paras
-  const numbered = withWhole(ending, text, words.m)
+  const numbered = withWhole(number, text, words.m)
   const heightOf = (paras: TextPara[]) => words.m.text(paras, text.w, text).h
   // One more line could run out of its card.
   const most = Math.max(heightOf(text.paras), text.h) + 1
@@ -142,12 +142,17 @@ export function keepPrefixes({ slide, m }: Looked): void {
     text.paras = withWhole(prefix, text, m)
 }
 
-/** Numbers keep their endings, also in words that the model placed itself. */
+/** Numbers stay whole and keep their endings, also in words that the model placed itself. */
 export function keepEndings({ slide, m }: Looked): void {
-  for (const text of ownTexts(slide).filter(({ nowrap }) => !nowrap)) text.paras = withWhole(ending, text, m)
+  for (const text of ownTexts(slide).filter(({ nowrap }) => !nowrap)) text.paras = withWhole(number, text, m)
 }
 
-const unbroken = (hyphened: RegExp, words: string) => words.replace(hyphened, word => word.replace('-', '\u2011'))
+const unbroken = (hyphened: RegExp, words: string) =>
+  words.replace(hyphened, word =>
+    word.replace(firstOrInNumber, held => held.replace('-', '\u2011').replace(' ', '\u00a0')),
+  )
+
+const firstOrInNumber = /^[^- ]*[- ]|(?<=[\p{Nd})])[- ](?=\p{Nd})/gu
 
 /** Its paragraphs, with hyphens that don't break where such words would be broken. */
 function withWhole(hyphened: RegExp, text: TextElement, m: TextMeasurer): TextPara[] {
@@ -158,7 +163,7 @@ function withWhole(hyphened: RegExp, text: TextElement, m: TextMeasurer): TextPa
     const endFrom = (index: number) => index + words.slice(index).search(/\s|$/)
     const isBroken = [...words.matchAll(hyphened)].some(
       ({ index, 0: word }) =>
-        heightUpTo(index + word.indexOf('-') + 1) < heightUpTo(endFrom(index)) &&
+        heightUpTo(index + word.search(/[- ]/) + 1) < heightUpTo(endFrom(index)) &&
         m.width([{ runs: [{ text: word }] }], text) < 0.94 * text.w,
     )
     return isBroken ? { ...para, runs: para.runs.map(run => ({ ...run, text: unbroken(hyphened, run.text) })) } : para
@@ -169,5 +174,11 @@ const prefix = /(?<!\S)(?:[\p{L}\p{Nd}]{1,3}-\p{L}\S*|\p{L}{1,8}-\p{L}{1,3}(?!\p
 
 /** As in "2022-ben", "82%-os" and "5-й". */
 const ending = /(?<![\p{L}\p{Nd}-])\p{Nd}[\p{Nd}.,%]*-\p{Ll}{1,5}(?!\p{L})/gu
+
+/** The same, and "419-555-0148", "0341 555-0127" and "2027-03-12". */
+const number = new RegExp(
+  `${ending.source}|(?<![\\p{L}\\p{Nd}-])(?:\\(?\\p{Nd}{2,4}\\)? (?=\\p{Nd}{3}-\\p{Nd}{4}))?\\p{Nd}+(?:-\\p{Nd}+)+(?![\\p{L}\\p{Nd}])`,
+  'gu',
+)
 
 const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u

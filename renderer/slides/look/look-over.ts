@@ -9,6 +9,7 @@ import { runsText } from '../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../shared/slides/prompts'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
+import { holdsWords } from '../layouts/design/placed-words'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { describeElement } from '../layouts/pieces/warnings'
@@ -68,6 +69,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
         makeLegible(looked, color => color === theme.text)
         continue
       }
+      if (!isTold(i)) tellOfBrokenWords(looked)
       if (!isTold(i)) tellOfCollisions(looked)
       const touching = isTold(i) ? undefined : await clearance.touching(slide)
       if (touching)
@@ -155,6 +157,13 @@ function tellOfPrompts({ els }: LaidSlide, tell: Looked['tell']): void {
     one => one.t === 'text' && one.tpl && isPrompt(one.paras.map(({ runs }) => runsText(runs)).join(' ')),
   )
   if (prompt) tell(`the template's "${describeElement(prompt)}" shows on it — choose another design or layout`)
+}
+
+/** On the template's own slides, all words are written into its shapes. */
+function tellOfBrokenWords({ slide, m, tell }: Looked): void {
+  const texts = [...ownTexts(slide), ...slide.els.filter(isWrittenInShape)]
+  const broken = texts.find(text => !text.nowrap && !text.downwards && !holdsWords(text, { m }))
+  if (broken) tell(`"${describeElement(broken)}" has a word or number that is broken in two — shorten it`)
 }
 
 /** `least`: the contrast below which they are. */

@@ -17,7 +17,7 @@ import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { curledParas } from '../own-signs'
-import { areaOf, bottomOf, liesInside, overlapOf } from '../pieces/geometry'
+import { areaOf, bottomOf, liesInside, middleDown, overlapOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { isQuoted, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
@@ -284,6 +284,13 @@ const isLike = (look: PlaceLook) => (other: PlaceLook) =>
   Math.abs(drawnWidth(other) - drawnWidth(look)) < 12 &&
   Math.abs(other.box.h - look.box.h) < 12
 
+/** Also where one has less room than the others. */
+const areFiguresInRow = (one: PlaceLook, other: PlaceLook) =>
+  one.kind === 'figure' &&
+  other.kind === 'figure' &&
+  one.levels[0]?.size === other.levels[0]?.size &&
+  Math.abs(middleDown(one.box) - middleDown(other.box)) < 12
+
 const drawnWidth = ({ box, wider = 0 }: PlaceLook) => box.w - wider
 
 /** Places that are alike have words of one size, also when they are to be larger. */
@@ -306,7 +313,8 @@ function tellOfSizes(
 
 /** Places that are alike have words of one size. */
 function drawn(own: PlacedWords, all: PlacedWords[], spread: Spread | undefined, context: LayoutContext): TextElement {
-  const step = Math.max(...all.filter(({ look }) => isLike(own.look)(look)).map(({ step }) => step))
+  const isAlike = (look: PlaceLook) => isLike(own.look)(look) || areFiguresInRow(own.look, look)
+  const step = Math.max(...all.filter(({ look }) => isAlike(look)).map(({ step }) => step))
   const text = own.at(step, spread)
   if (own.isTooSmall)
     context.warn(`"${describeElement(text)}" is too much for its place in the design — say it in fewer words`)

@@ -26,3 +26,15 @@ test('white words on a band end before the white page does, unless they bring a 
     [1, 400],
   ])
 })
+
+test('a figure on a coin keeps the room between the sides of its rim, which also runs above and below it', () => {
+  const rgba = new Uint8ClampedArray(4 * 240 * 135)
+  const isRim = (i: number) => Math.abs(Math.hypot((i % 240) - 50, Math.floor(i / 240) - 50) - 26) < 2
+  for (let i = 0; i < 240 * 135; i++) rgba.set(isRim(i) ? [240, 150, 0, 255] : [255, 255, 255, 255], 4 * i)
+  const box = { x: 116, y: 100, w: 168, h: 200, anchor: 'middle' as const }
+  const level = { color: '#C06000', align: 'c' as const, size: 40, face: {}, indent: 0, markAt: 0, pitch: 1 }
+  const look = { name: '', mark: {}, box, outer: box, levels: [{ ...level, before: 0, after: 0 }], sample: '' }
+  const design = { name: 'slide 1', part: '', places: [{ kind: 'figure' as const, order: 0, letters: 4 }] }
+  const ground = new Ground(usualPage, rgba)
+  expect(cutsToGround(design, [{ ...look, kind: 'figure' }], ground).size).toBe(0)
+})

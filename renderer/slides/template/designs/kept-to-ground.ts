@@ -1,3 +1,4 @@
+import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
 import type { Ground } from '../../look/ground'
 
@@ -15,7 +16,8 @@ export function cutsToGround({ places }: NamedDesign, looks: PlaceLook[], ground
     if (['picture', 'chart', 'table'].includes(kind)) return []
     if (!color || order === undefined || highlight || box.turn || box.downwards) return []
     const step = 8
-    const isClear = (x: number) => ground.readable(color, { ...box, x, w: step }, least) > 0.9
+    const row = kind === 'figure' ? lineIn(look) : box
+    const isClear = (x: number) => ground.readable(color, { ...row, x, w: step }, least) > 0.9
     const align = levels[0]?.align ?? box.align
     let cut = 0
     const [fromLeft, fromRight] = [align === 'r' || align === 'c', align !== 'r']
@@ -29,4 +31,11 @@ export function cutsToGround({ places }: NamedDesign, looks: PlaceLook[], ground
     return [[order, fromLeft && fromRight ? 2 * cut : cut]]
   })
   return new Map(cuts)
+}
+
+/** A figure on a coin or a wheel has a box as high as that, whose rim is above and below it. */
+function lineIn({ box, levels }: PlaceLook): Box {
+  const h = Math.min(box.h, 1.2 * (levels[0]?.size ?? box.h))
+  const above = { top: 0, middle: 0.5, bottom: 1 }[box.anchor ?? 'top']
+  return { x: box.x, y: box.y + above * (box.h - h), w: box.w, h }
 }

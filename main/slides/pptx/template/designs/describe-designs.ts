@@ -91,12 +91,14 @@ function describePlaces({ places: all, parts = [], signs = [] }: NamedDesign): s
   const [first = []] = parts
   const isSign = ({ order }: DesignPlace) => signs.includes(order)
   const [places, pictures] = [all.filter(place => !isSign(place)), all.filter(isSign)]
-  const inParts = places.filter(({ order }) => parts.flat().includes(order))
+  const isInPart = ({ order }: DesignPlace) => parts.flat().includes(order)
+  const inParts = places.filter(isInPart)
   // The model fills them in this order.
   const areIn = (orders: number[]) => inParts.every(({ order }, i) => order === orders[i])
   const isRowByRow = !areIn(parts.flat())
-  if (isRowByRow && !areIn(first.flatMap((_, at) => parts.flatMap(part => part[at] ?? []))))
-    return places.map(place => describePlace(place, places.length)).join(' · ')
+  const isMixed = isRowByRow && !areIn(first.flatMap((_, at) => parts.flatMap(part => part[at] ?? [])))
+  const isCut = places.findLastIndex(isInPart) - places.findIndex(isInPart) >= inParts.length
+  if (isMixed || isCut) return places.map(place => describePlace(place, places.length)).join(' · ')
   const part = places.filter(({ order }) => first.includes(order)).map(place => describePlace(place))
   return places
     .flatMap(place => {

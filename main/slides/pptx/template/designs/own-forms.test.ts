@@ -78,6 +78,8 @@ test('parts whose headings all come before their texts are told in this order, t
     /for each of 2 parts text "Look" \(20\), and after .* each text "in the barn" \(20\)$/,
   )
   expect(toldOf([1, 4], [2, 3])).toMatch(/"Look".*"Count".*"in the barn".*"the nests"/)
+  // What stands between two parts is filled there.
+  expect(toldOf([1], [3])).toMatch(/"Look".*"Count".*"in the barn".*"the nests"/)
 })
 
 test('requests in one text each are parts where something is drawn at every one of them', () => {

@@ -26,7 +26,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     if (isOfLayout || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
     return y + h / 2 > 0.9 * size.cy ? { isFoot: true } : { isUnderParts: true }
   }
-  const places = design.places.map(place => ({
+  const places = partsTogether(design.places, parts.flat()).map(place => ({
     ...place,
     ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
     ...beside(place),
@@ -45,6 +45,19 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(isChain && { isChain }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
+}
+
+/**
+ * Where all headings come before their texts, what stands between them, as a stamp on the last part, comes after all: so
+ * models are told, and fill them.
+ */
+function partsTogether(places: DesignPlace[], parts: number[]): DesignPlace[] {
+  const isPart = ({ order }: DesignPlace) => parts.includes(order)
+  const [first, last] = [places.findIndex(isPart), places.findLastIndex(isPart)]
+  const within = places.slice(first, last + 1)
+  const inOrder = within.filter(isPart)
+  if (inOrder.every(({ order }, i) => order === parts[i])) return places
+  return [...places.slice(0, first), ...inOrder, ...within.filter(place => !isPart(place)), ...places.slice(last + 1)]
 }
 
 const bottomOf = (leaf: Leaf | undefined) => (leaf ? leaf.box.y + leaf.box.h : 0)

@@ -49,6 +49,31 @@ test('the page number that a finished deck has typed on each slide is counted on
   ])
 })
 
+test('a stamp on one of several parts alike is filled after them', () => {
+  const figures = [0, 1, 2].flatMap(i => [
+    block([40 + 300 * i, 120, 280, 200]),
+    words(`${i + 3}00`, [50 + 300 * i, 160, 260, 100], 60),
+    words(`owls in ${'abc'[i]}`, [40 + 300 * i, 350, 280, 40], 22),
+  ])
+  const stamp = words('Fragile', [810, 285, 90, 26], 14)
+  const slides = [['Owls'], ['Our owls', ...figures, stamp], ['Why'], ['How']].map(([title = '', ...drawn], i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [
+      block([0, 0, 960, 10]),
+      block([0, 530, 960, 10]),
+      words(title, [60, 20, 640, 60], 40),
+      ...drawn,
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const filled = designs.find(({ parts }) => parts)?.places.map(({ prompt }) => prompt)
+  expect(filled).toEqual(['Our owls', '300', '400', '500', 'owls in a', 'owls in b', 'owls in c', 'Fragile'])
+})
+
 test('a picture that is too small to be seen is no place to fill', () => {
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const kindsWith = (w: number) => {
