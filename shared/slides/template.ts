@@ -172,6 +172,8 @@ export interface WordsField {
   box: Box
   /** It is longer than high, and nothing is beside it. */
   isAlone: boolean
+  /** It lies under the beginning of the words' own box and ends where the old words did. */
+  isStrip?: boolean
 }
 
 /** How such a box changes for new words, in points of our page. */

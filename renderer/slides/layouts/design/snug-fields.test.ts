@@ -33,6 +33,12 @@ function placed(
   return [look, { t: 'text', ...box, paras, size: 20, line: 20, color: '#000000' }]
 }
 
+const context = {
+  m,
+  page: usualPage,
+  theme: pickDeckTheme({ theme: 'clarity' } as never),
+} as unknown as LayoutContext
+
 test('boxes on a finished slide grow with a longer title, and are no larger than a shorter message, which follows up', () => {
   const title = placed(30, 20, 'Ends', 'What we ask you for', {
     box: { x: 430, y: 20, w: 100, h: 40 },
@@ -43,11 +49,6 @@ test('boxes on a finished slide grow with a longer title, and are no larger than
     box: { x: 90, y: 400, w: 780, h: 100 },
     isAlone: false,
   })
-  const context = {
-    m,
-    page: usualPage,
-    theme: pickDeckTheme({ theme: 'clarity' } as never),
-  } as unknown as LayoutContext
   const { texts, fits } = inSnugFields(new Map([title, points, message]), context)
   const [wider, , shorter] = [title, points, message].map(([look]) => fits.get(look))
   expect(wider).toMatchObject({ wider: expect.any(Number), taller: 0, up: 0 })
@@ -56,4 +57,15 @@ test('boxes on a finished slide grow with a longer title, and are no larger than
   expect(shorter?.up).toBeGreaterThan(200)
   expect(texts.get(message[0])?.y).toBe(410 - (shorter?.up ?? 0))
   expect(fits.has(points[0])).toBe(false)
+})
+
+test('a strip under a title ends as far after a longer one as after the old one, and stays as it is under a shorter one', () => {
+  const strip = { box: { x: 0, y: 20, w: 216, h: 40 }, isAlone: true, isStrip: true }
+  const fitTo = (text: string) => {
+    const [look, element] = placed(30, 20, 'o'.repeat(10), text, strip)
+    const paras = element.paras.map(({ runs }) => ({ runs }))
+    return inSnugFields(new Map([[look, { ...element, paras }]]), context).fits.get(look)
+  }
+  expect(fitTo('o'.repeat(20))).toMatchObject({ across: 0, wider: 100, taller: 0 })
+  expect(fitTo('o'.repeat(8))).toBeUndefined()
 })

@@ -47,8 +47,13 @@ function fieldFit(
   { page, theme }: LayoutContext,
 ): FieldFit | undefined {
   if (!field || inner.turn || !sample) return undefined
-  const { box, isAlone } = field
+  const { box, isAlone, isStrip } = field
   const { size, line, valign } = text
+  if (isStrip) {
+    const end = rightOf(now) + limited(rightOf(box) - rightOf(was), 0.5 * size, 1.2 * size)
+    const wider = Math.min(end, page.w - 24) - rightOf(box)
+    return wider < 1 ? undefined : { across: 0, wider, taller: 0, down: 0, wordsAcross: 0, up: 0 }
+  }
   const isCentred = paragraphShape(text.paras[0] ?? { runs: [] }, text, theme).align === 'c'
   const canGrow = isAlone && isCentred
   // Short titles have the box of all others.

@@ -62,6 +62,18 @@ test('a box around a title alone may grow with it, and neither a picture nor wha
   expect([...fieldsOf(leaves, [5], usualPage)]).toEqual([])
 })
 
+test('a strip under the beginning of a wide box for a title is known, also a little aslant, and no bar across the page', () => {
+  const title = '<p:txBody><a:bodyPr/><a:p><a:r><a:t>Old</a:t></a:r></a:p></p:txBody>'
+  const stripOf = (strip: At, turn = 0) => {
+    const look = `<a:prstGeom prst="rect"/>${fill('EBD3A8')}`
+    const tape = shape(xfrm(strip).replace('<a:xfrm', `<a:xfrm rot="${turn * 60_000}"`) + look)
+    const tree = rootOf(`<p:t ${prefixes}>${tape}${shape(xfrm([60, 24, 800, 56]), title)}</p:t>`)
+    return fieldsOf(tree ? leavesOf(tree, slideMapping(1 / 12_700)) : [], [1], usualPage).get(1)?.isStrip
+  }
+  expect([stripOf([-8, 26, 370, 52]), stripOf([-8, 26, 370, 52], -1)]).toEqual([true, true])
+  expect([stripOf([0, 26, 960, 52]), stripOf([-8, 26, 370, 52], 20)]).toEqual([undefined, undefined])
+})
+
 test('words on a sail end before its slanting side, and keep off the mast', () => {
   const sail = `${xfrm([100, 100, 160, 200])}<a:prstGeom prst="rtTriangle"/>${fill('FFFFFF')}`
   const figure = `<p:txBody><a:bodyPr/><a:p><a:r><a:rPr sz="4000"/><a:t>46</a:t></a:r></a:p></p:txBody>`

@@ -1,6 +1,14 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { FieldFit, WordsField } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, liesInside, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  liesInside,
+  middleAcross,
+  middleDown,
+  overlapOf,
+  rightOf,
+} from '../../layouts/pieces/geometry'
 import { attribute, child, children, type Node } from '../nodes'
 import { correct } from './correct-place'
 import { frameIn, type Leaf, setFrame } from './leaves'
@@ -42,12 +50,29 @@ export function fieldsOf(leaves: Leaf[], places: number[], page: Box): Map<numbe
     places.flatMap((place, i) => {
       const [field, leaf] = [owners[i], leaves[place]]
       const isAlone = owners.filter(owner => owner === field).length === 1
+      const strip = leaf && stripUnder(leaf, leaves, places, page)
+      if (strip?.box)
+        return [[place, { order: leaves.indexOf(strip), box: strip.box, isAlone, isStrip: true }] as const]
       if (!field?.box || !leaf || !isAlone || !isPlainBox(field, page)) return []
       return [
         [place, { order: leaves.indexOf(field), box: field.box, isAlone: standsAlone(field, leaf, leaves) }] as const,
       ]
     }),
   )
+}
+
+/** As a strip of tape or a stroke of a marker, often a little aslant. */
+function stripUnder({ node, box: words }: Leaf, leaves: Leaf[], places: number[], page: Box): Leaf | undefined {
+  const align = attribute(child(spokenIn(node).paragraph, 'pPr'), 'algn') ?? 'l'
+  if (!words || align !== 'l' || isSeen(node)) return undefined
+  return leaves.find(({ node: drawn, box }, order) => {
+    if (!box || places.includes(order) || !isDrawnBox(drawn) || !isSeen(drawn)) return false
+    const turn = Math.abs(Number(attribute(child(drawn, 'spPr', 'xfrm'), 'rot') ?? 0)) / 60_000
+    const isLevel = Math.min(turn, 360 - turn) < 3 && Math.abs(middleDown(box) - middleDown(words)) < 0.25 * box.h
+    const isLine = box.h < 0.2 * page.h && box.h > 0.5 * words.h && box.h < 1.5 * words.h && box.w > 2 * box.h
+    const isUnderStart = box.x <= words.x + 2 && rightOf(box) > words.x + box.h && rightOf(box) < rightOf(words) - box.h
+    return isLevel && isLine && isUnderStart
+  })
 }
 
 /** Small enough to be drawn for some words: the slide itself stands on larger ones. */
