@@ -185,8 +185,9 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLo
     ...(isPlain(between) && { between }),
     ...(isPlain(total) && { total }),
   }
-  const ground = (isInked && band) || paper
-  const seen = Object.entries(look.lines ?? {}).filter(([, { color }]) => contrast(color, ground) >= 1.1)
+  const grounds = [bg, (isInked && band) || paper]
+  const isShown = ({ color }: { color: string }) => grounds.some(ground => contrast(color, ground) >= 1.1)
+  const seen = Object.entries(look.lines ?? {}).filter(([, rule]) => isShown(rule))
   // Without any of its own, stripes tell the rows apart, or the colour in which each begins.
   const isClear = seen.length > 0 || !!look.hasUnderlinedHeads || fills.band !== fills.between || !!look.names
   const lines = isClear ? look.lines && Object.fromEntries(seen) : undefined
