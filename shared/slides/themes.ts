@@ -416,11 +416,16 @@ export interface QuoteLook {
   strokeW?: number
   /** 0: its corners are square. */
   radius: number
+  isOval?: boolean
+  /** One large mark at its upper edge in place of those around the words, and how far from its corner that stands. */
+  mark?: { text: string; color: string; size: number; bold: boolean; right: number; down: number }
   ink: string
   size: number
   isBold: boolean
   isItalic?: boolean
   align?: 'c'
+  /** Under it, who said it has a line for the name alone, in bold. */
+  isNameFirst?: boolean
 }
 
 export interface QuoteWords {

@@ -12,7 +12,7 @@ import { onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
 import { beginsWithMark, inQuotes, withoutOwnMarks } from '../pieces/quotation'
-import { speechBubble } from '../pieces/ready-made'
+import { ovalBubble, speechBubble } from '../pieces/ready-made'
 import { layers, rect } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -160,35 +160,47 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
   const { title, author } = slide
   const heading = title ? slideTitle(title, context) : undefined
   const area = areaUnder(heading, context)
-  const { hasTail, fill, stroke, strokeW, radius, size: own, isBold, isItalic, align } = look
+  const { hasTail, isOval, mark, fill, stroke, strokeW, radius, size: own, isBold, isItalic, align } = look
   const ink = contrast(look.ink, fill) >= 2.5 ? look.ink : wordsOn(fill)
   const room = narrowed(area, 800)
-  const [pad, tail] = [36, hasTail ? 40 : 0]
-  const said = m.text(plain(author), 0.8 * room.w, { size: 18, line: 25 })
-  const most = area.h - tail - withGap(18, said) - 2 * pad
-  const words = inQuotes(slide.quote, context)
+  // In an oval, a block of words has less than three quarters of its height and its width.
+  const [wider, higher, around] = isOval ? [1.36, 1.48, 24] : [1, 1, 72]
+  const [tail, over] = [hasTail ? 40 : 0, Math.max(0, -(mark?.down ?? 0))]
+  const said = m.text(speakerIn(author, look), 0.8 * room.w, { size: 18, line: 25 })
+  const free = area.h - over - tail - withGap(18, said)
+  const [widest, most] = [(room.w - around) / wider, (free - around) / higher]
+  const words = mark ? withoutOwnMarks(slide.quote) : inQuotes(slide.quote, context)
   const [wide] = shrink(
     { from: limited(own, 24, 36), to: 16 },
     size => {
-      const block = m.words(words, room.w - 2 * pad, { ...spaced(size, 1.35), bold: isBold, align })
+      const block = m.words(words, widest, { ...spaced(size, 1.35), bold: isBold, align })
       return isItalic ? inItalics(block) : block
     },
     ({ h, line }) => h <= Math.min(most, 4 * line + 1),
   )
   // A tail is as broad as its bubble: under a long one it would be squashed. Lines need room to end where one would pause.
-  const inner = hasTail ? limited(1.2 * narrowestFor(wide, m), 0.5 * room.w, room.w - 2 * pad) : room.w - 2 * pad
+  const inner = hasTail ? limited(1.2 * narrowestFor(wide, m), Math.min(widest, 0.5 * room.w), widest) : widest
   const quote = m.text(wide.paras, inner, wide)
-  const h = Math.max(quote.h + 2 * pad, Math.min(most, 150))
-  const y = area.y + 0.4 * Math.max(0, area.h - h - tail - withGap(18, said))
-  const box = { x: room.x + (room.w - inner) / 2 - pad, y, w: inner + 2 * pad, h }
-  const field = hasTail ? speechBubble(box, radius, tail) : rect(box, fill, { radius })
+  const [w, h] = [wider * inner + around, Math.max(higher * quote.h + around, Math.min(most, 150))]
+  const y = area.y + over + 0.4 * Math.max(0, free - h)
+  const box = { x: room.x + (room.w - w) / 2, y, w, h }
+  const bubble = isOval ? ovalBubble(box, tail) : speechBubble(box, radius, tail)
+  const sign = mark && m.text(plain(mark.text), 1.5 * mark.size, { ...spaced(mark.size, 1.2), bold: mark.bold })
   const els = layers(
     heading?.els,
-    { ...field, fill, stroke, strokeW, name: 'Quote Field' },
-    textAt('Quote', { ...quote, valign: 'middle' }, box.x + pad, y + (h - quote.h) / 2, ink),
+    { ...(hasTail ? bubble : rect(box, fill, { radius })), fill, stroke, strokeW, name: 'Quote Field' },
+    mark && sign && textAt('Mark', sign, box.x + mark.right, y + mark.down, mark.color),
+    textAt('Quote', { ...quote, valign: 'middle' }, box.x + (w - inner) / 2, y + (h - quote.h) / 2, ink),
     textAt('Author', said, box.x + (hasTail ? 0.16 * box.w : 0), y + h + tail + 14, theme.text),
   )
   return { els }
+}
+
+/** Some houses have the name alone in the first line, in bold. */
+function speakerIn(author: string | undefined, { isNameFirst }: QuoteLook): TextPara[] {
+  const [, name, rest] = /^([^,\n]+)(?:,\s+|\n)(\S.*)$/su.exec(author?.trim() ?? '') ?? []
+  if (!isNameFirst || !name || !rest) return plain(author)
+  return [{ runs: [{ text: name, bold: true }] }, ...plain(rest)]
 }
 
 function areaUnder(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {

@@ -68,6 +68,28 @@ export function speechBubble(box: Box, radius: number, tail: number): PathElemen
   return { t: 'path', ...box, h: h + tail, segs, preset }
 }
 
+/** As wide and high as its box. `tail`: how far it reaches out under it, at the left. */
+export function ovalBubble(box: Box, tail: number): PathElement {
+  const { x, y, w, h } = box
+  const handles = { adj1: -0.34, adj2: 0.5 + tail / h }
+  const middle = Math.atan2(handles.adj2, handles.adj1)
+  const half = (11 * Math.PI) / 180
+  const [from, way] = [middle + half, 2 * (Math.PI - half)]
+  const at = (angle: number, out = 0): Point => [
+    x + (w / 2) * (1 + Math.cos(angle) - out * Math.sin(angle)),
+    y + (h / 2) * (1 + Math.sin(angle) + out * Math.cos(angle)),
+  ]
+  const parts = 6
+  const bend = (4 / 3) * Math.tan(way / parts / 4)
+  const arcs = Array.from({ length: parts }, (_, i): PathSegment => {
+    const [start, end] = [from + (way * i) / parts, from + (way * (i + 1)) / parts]
+    return ['C', ...at(start, bend), ...at(end, -bend), ...at(end)]
+  })
+  const tip: Point = [x + (0.5 + handles.adj1) * w, y + h + tail]
+  const segs: PathSegment[] = [['M', ...tip], ['L', ...at(from)], ...arcs, ['Z']]
+  return { t: 'path', ...box, h: h + tail, segs, preset: { name: 'wedgeEllipseCallout', box, handles } }
+}
+
 function readyMade(name: string, box: Box, handles: Record<string, number>, [first, ...others]: Point[]): PathElement {
   const segs: PathSegment[] = [
     ['M', ...(first ?? [0, 0])],

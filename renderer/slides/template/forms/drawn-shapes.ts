@@ -44,6 +44,8 @@ export interface DrawnShape extends Box {
 interface ShapeWords extends LineWords {
   align: Align
   isItalic: boolean
+  /** The first line alone is bold, as a name is over an office. */
+  isFirstBold?: boolean
   /** Each as its first letters are. */
   lines: LineWords[]
 }
@@ -163,8 +165,15 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
     const line = { ...usual, ...written, ...(latin && { font: fontOf(latin) }), text: runs.map(textOf).join('').trim() }
     return runs.length > 0 ? line : []
   })
+  const [first, ...others] = children(child(node, 'txBody'), 'p').flatMap(paragraph => {
+    const run = children(paragraph, 'r').find(one => textOf(one).trim())
+    return run ? [boldOf(child(run, 'rPr')) ?? false] : []
+  })
+  const isFirstBold = first && others.length > 0 && !others.some(Boolean)
   const isItalic = paras.every(({ runs }) => runs.every(run => run.italic || !run.text.trim()))
-  return said.trim() ? { ...usual, text: said.trim(), align: paras[0]?.align ?? 'l', isItalic, lines } : undefined
+  return said.trim()
+    ? { ...usual, text: said.trim(), align: paras[0]?.align ?? 'l', isItalic, isFirstBold, lines }
+    : undefined
 }
 
 /** How it can be drawn at another size. None for one that has to keep its own, as a speech bubble. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type At, fill, placeholder, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import { type At, fill, placeholder, shape, textBody, words, xfrm } from '../../../../shared/office/template.fixture'
 import { design, framesOf, near, plain } from '../template.fixture'
 
 const drawn = (preset: string, at: At, color: string, text = 'Plan') =>
@@ -100,6 +100,23 @@ test('what somebody said stands in the speech bubble that the template has for i
     expect.objectContaining({ hasTail: true, isItalic: true, fill: '#E0F0E8' }),
     undefined,
   ])
+})
+
+test('a quote has the large mark and the line for its speaker that stand at the field of an old one', async () => {
+  const field = drawn('roundRect', [300, 150, 500, 120], 'F2F2F2', 'They came back in March.')
+  const mark = words('«', [295, 80, 80, 85], 88)
+  const name = textBody('Bo Berg').replace('<a:r>', '<a:r><a:rPr b="1"/>')
+  const speaker = shape(
+    xfrm([310, 280, 400, 50]),
+    name.replace('</p:txBody>', '<a:p><a:r><a:t>head of the reserve</a:t></a:r></a:p></p:txBody>'),
+  )
+  const [{ bubble }, alone, oval] = await Promise.all([
+    lookIn(field, mark, speaker),
+    lookIn(field, speaker),
+    lookIn(drawn('wedgeEllipseCallout', [100, 150, 700, 180], 'FFFFFF', '“They came back”')),
+  ])
+  expect(bubble).toMatchObject({ mark: { text: '«', size: 88, right: -5, down: -70 }, isNameFirst: true })
+  expect([alone.bubble, oval.bubble]).toEqual([undefined, expect.objectContaining({ isOval: true, hasTail: true })])
 })
 
 test('bars with light words on top of boxes are how a template has their headings', async () => {

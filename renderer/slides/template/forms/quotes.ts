@@ -2,7 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateFaces } from '../../../../shared/slides/template'
 import type { QuoteLook, QuoteWords } from '../../../../shared/slides/themes'
-import { areaOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import { isQuoted } from '../../layouts/pieces/quotation'
 import { atFoot, type ExampleSlide, type SlideWord } from '../old-slides/example-slide'
 import type { DrawnShape } from './drawn-shapes'
@@ -39,11 +39,17 @@ function amongPoints(lines: WrittenLine[]): QuoteWords | undefined {
 
 /** The speech bubble or the filled field in which a template's people write what somebody said. */
 export function quoteLook(sheets: DrawnShape[][], page: Box): QuoteLook | undefined {
-  const isBubble = ({ shape }: DrawnShape) => /^wedge(Round)?RectCallout$/.test(shape)
-  const isQuote = (one: DrawnShape) =>
-    !!one.fill && !!one.words && areaOf(one) > 0.06 * areaOf(page) && isQuoted(one.words.text)
-  const quotes = sheets.flat().filter(one => isQuote(one) && (isBubble(one) || /^(rect|roundRect)$/.test(one.shape)))
-  const quote = quotes.find(isBubble) ?? quotes[0]
+  const isBubble = ({ shape }: DrawnShape) => /^wedge(Rect|RoundRect|Ellipse)Callout$/.test(shape)
+  const quotes = sheets.flatMap(shapes =>
+    shapes.flatMap(one => {
+      const isField = !!one.fill && !!one.words && areaOf(one) > 0.06 * areaOf(page)
+      if (!isField || !(isBubble(one) || /^(rect|roundRect)$/.test(one.shape))) return []
+      const mark = shapes.find(other => isMarkOf(one, other))
+      const speaker = shapes.find(other => !other.fill && other.words && isBelow(other, one))?.words
+      return mark || isQuoted(one.words?.text ?? '') ? { one, mark, speaker } : []
+    }),
+  )
+  const { one: quote, mark, speaker } = quotes.find(({ one }) => isBubble(one)) ?? quotes[0] ?? {}
   if (!quote?.fill || !quote.words) return undefined
   const { fill, stroke, strokeW, words, shape } = quote
   const isRound = /round/i.test(shape)
@@ -53,10 +59,32 @@ export function quoteLook(sheets: DrawnShape[][], page: Box): QuoteLook | undefi
     stroke,
     strokeW,
     radius: isRound ? (quote.radius ?? 16) : 0,
+    ...(/ellipse/i.test(shape) && { isOval: true }),
+    ...(mark?.words && {
+      mark: {
+        text: mark.words.text,
+        color: mark.words.color,
+        size: mark.words.size,
+        bold: mark.words.bold,
+        right: mark.x - quote.x,
+        down: mark.y - quote.y,
+      },
+    }),
     ink: words.color,
     size: words.size,
     isBold: words.bold,
     ...(words.isItalic && { isItalic: true }),
     align: words.align === 'c' ? 'c' : undefined,
+    ...(speaker?.isFirstBold && { isNameFirst: true }),
   }
 }
+
+/** A large quotation mark in a text box of its own, at the corner where the words begin. */
+function isMarkOf(quote: DrawnShape, { words, fill, x, y, h }: DrawnShape): boolean {
+  const isMark =
+    !fill && !!words && /^["\p{Pi}\p{Pf}„「『]$/u.test(words.text) && words.size > 1.5 * (quote.words?.size ?? 0)
+  return isMark && Math.abs(x - quote.x) < 0.25 * quote.w && y < quote.y + 0.25 * quote.h && y + 1.3 * h > quote.y
+}
+
+const isBelow = (one: Box, quote: Box) =>
+  one.y > bottomOf(quote) - 2 && one.y < bottomOf(quote) + 80 && one.x < rightOf(quote) && rightOf(one) > quote.x
