@@ -2,7 +2,7 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
-import { clipForLog } from '../../models'
+import { clipForLog, isWebPage } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
@@ -139,9 +139,6 @@ export function explainWrittenCall(turn: RunningTurn, { tools, result }: ModelSt
   )
 }
 
-/** That of the service itself, or of a network that wants a login. */
-const webPage = /^\s*<(?:!doctype html|html)\b/im
-
 /** The very first answer was empty: the user gets to know why, as far as the service tells. */
 export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const raw = clipForLog(result.raw)
@@ -151,7 +148,7 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
   if (blocked.test(result.finish ?? '')) {
     return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
   }
-  if (webPage.test(result.raw)) {
+  if (isWebPage(result.raw)) {
     const message = translate(
       '这个地址返回的是一个网页，不是模型的回答。看看服务的接口地址对不对（通常以 /v1 结尾）；连着要登录的 Wi-Fi 时，先登录。',
     )

@@ -33,6 +33,9 @@ export function assertNotMoved({ status, url }: Pick<Response, 'status' | 'url'>
   if (origin !== new URL(baseURL).origin) throw new ServiceMoved(origin)
 }
 
+/** What came instead of an answer is a page: that of the service itself, or of a network that wants a login. */
+export const isWebPage = (text: string) => /^\s*<(?:!doctype html|html)\b/im.test(text)
+
 /** The readable part of an error's body. */
 export function serverErrorText(body: string): string {
   const message = messageIn(body)

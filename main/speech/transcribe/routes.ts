@@ -10,6 +10,7 @@ import {
   authHeaders,
   buildMultipart,
   HttpError,
+  isWebPage,
   joinApiUrl,
   normalizeUsage,
   type OneAnswer,
@@ -51,9 +52,9 @@ export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: Se
   if (!response.ok) throw await refusalOf(response, provider.baseURL, headers)
   const text = await response.text()
   const answer = jsonIn(text)
-  // Some refuse inside an answer that is a success, and a network may want a login: neither is what was said.
+  // Some refuse inside an answer that is a success.
   if (fieldsOf(answer).error) throw new HttpError(400, text)
-  if (/^\s*<(?:!doctype|html)\b/i.test(text)) {
+  if (isWebPage(text)) {
     throw new Error(translate('接口返回的内容无法解析：{0}', ellipsize(oneLine(text), 200)))
   }
   if (!isRecord(answer)) return { text: (typeof answer === 'string' ? answer : text).trim(), usage: null }
