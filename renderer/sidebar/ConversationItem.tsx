@@ -8,7 +8,7 @@ import { useLinger } from '../kit/motion/use-linger'
 import { openConversation, useStore } from '../state'
 import { ChatMark, useChatMark } from './ChatMark'
 import { ConversationMenu } from './ConversationMenu'
-import { MoreButton } from './MoreButton'
+import { byRightClick, MoreButton } from './MoreButton'
 import './ConversationItem.css'
 
 /** One conversation. It is drawn again only when something of its own changes, however long the list is. */
@@ -50,10 +50,7 @@ export const ConversationItem = memo(function ConversationItem({
             aria-current={active ? 'page' : undefined}
             onClick={() => void openConversation(id)}
             onDoubleClick={() => setRenaming(true)}
-            onContextMenu={event => {
-              event.preventDefault() // else what is selected in the chat brings up a menu of its own
-              setMenuOpen(true)
-            }}
+            onContextMenu={byRightClick(setMenuOpen)}
           >
             {/* Another title is another element, so that it fades in. */}
             <span key={title} className={classNames('ell', title !== firstTitle && 'fresh')}>

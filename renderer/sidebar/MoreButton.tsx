@@ -1,4 +1,4 @@
-import type { Ref } from 'react'
+import type { MouseEvent, Ref } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { MoreIcon } from '../kit/icons'
 
@@ -24,4 +24,10 @@ export function MoreButton({ ref, open, onToggle }: MoreButtonProps) {
       <MoreIcon weight="bold" />
     </button>
   )
+}
+
+/** For a right click on the row. Without it, what is selected in the chat would bring up a menu of its own. */
+export const byRightClick = (open: MoreButtonProps['onToggle']) => (event: MouseEvent) => {
+  event.preventDefault()
+  open(true)
 }

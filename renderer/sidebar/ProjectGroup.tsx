@@ -11,7 +11,7 @@ import { ProjectIcon } from '../projects'
 import { deleteProject, openProjectEditor, startChat, useStore } from '../state'
 import { ChatMark, useChatMark } from './ChatMark'
 import { ConversationList } from './ConversationList'
-import { MoreButton } from './MoreButton'
+import { byRightClick, MoreButton } from './MoreButton'
 import './ProjectGroup.css'
 
 /** So many conversations of a project are shown unless all are asked for. */
@@ -63,10 +63,7 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
           aria-expanded={open}
           onClick={start}
           onKeyDown={toggleByKey}
-          onContextMenu={event => {
-            event.preventDefault() // else what is selected in the chat brings up a menu of its own
-            setMenuOpen(true)
-          }}
+          onContextMenu={byRightClick(setMenuOpen)}
         >
           <span className="ell">{name}</span>
         </button>
