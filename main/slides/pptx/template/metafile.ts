@@ -338,8 +338,12 @@ class Drawing {
     const file = Buffer.concat([new Uint8Array(head.buffer), info, bits]).toString('base64')
     const [x, y, w, h] = [24, 28, 72, 76].map(at => record.getInt32(at, true)) as [number, number, number, number]
     const box = `x="${x}" y="${y}" width="${w}" height="${h}" preserveAspectRatio="none"`
-    const turn = `transform="matrix(${this.matrix().map(exact).join(' ')})"`
-    const [place, href, mode] = [`${turn} ${box}`, `href="data:image/bmp;base64,${file}"`, record.getUint32(68, true)]
+    this.bitmap(`href="data:image/bmp;base64,${file}"`, box, record.getUint32(68, true))
+  }
+
+  /** A picture with a shape of its own comes as two: one that cuts this out of the ground, and one to fill it. */
+  private bitmap(href: string, box: string, mode: number): void {
+    const place = `transform="matrix(${this.matrix().map(exact).join(' ')})" ${box}`
     if (this.pictures[0]?.place !== place || !this.shown.at(-1)?.startsWith('<image')) this.pictures = []
     const stencil = this.pictures.at(-1)
     const isCutOut = stencil?.mode === lightened && mode === darkened

@@ -10,7 +10,7 @@ import {
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { speaks } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../shared/slides/template'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import { wellBroken } from '../../look/line-breaks'
 import { wordsBox } from '../../look/looked'
@@ -103,29 +103,37 @@ export function layoutDesign(
     if (!isDrawnOn) tellOfHoles(design.places, looks, context)
     return { els: layers(...els), bare: true }
   }
-  const pictures = design.places.map(look => {
-    const there = look.kind === 'picture' ? layers(els[looks.indexOf(look)]) : []
-    return there.find(element => element.t === 'image') ?? (there.length > 0 ? 'covered' : undefined)
-  })
-  const risen = risenNotes(
-    filled.map(({ look }, i) => ({ look, els: layers(els[i]) })),
-    context,
-  )
-  for (const [look, { up }] of risen) {
-    const text = texts.get(look)
-    if (text) text.y -= up
-  }
-  // Its words are written into the slide's own shapes, and its pictures lie where the old ones did.
-  const onSlide = design.filled(
-    design.places.map(look => texts.get(look)),
-    pictures,
-    shadeUnder(texts, context),
-    design.places.map(look => risen.get(look) ?? fits?.get(look)),
-  )
+  const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
+  const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)
   const inShapes = layers(...els)
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: inShapes, bare: true, onSlide }
+}
+
+/** Its words are written into the slide's own shapes, and its pictures lie where the old ones did. */
+function filledSlide(
+  placed: { look: PlaceLook; els: SlideElement[] }[],
+  { places, filled }: Pick<DesignFrame, 'places'> & Required<Pick<DesignFrame, 'filled'>>,
+  texts: Map<PlaceLook, TextElement>,
+  fits: Map<PlaceLook, FieldFit> | undefined,
+  context: LayoutContext,
+): FilledSlide {
+  const pictures = places.map(look => {
+    const there = look.kind === 'picture' ? (placed.find(one => one.look === look)?.els ?? []) : []
+    return there.find(element => element.t === 'image') ?? (there.length > 0 ? 'covered' : undefined)
+  })
+  const risen = risenNotes(placed, context)
+  for (const [look, { up }] of risen) {
+    const text = texts.get(look)
+    if (text) text.y -= up
+  }
+  return filled(
+    places.map(look => texts.get(look)),
+    pictures,
+    shadeUnder(texts, context),
+    places.map(look => risen.get(look) ?? fits?.get(look)),
+  )
 }
 
 /** Whoever is named first under the title follows it after a free line, if more is said there. */
