@@ -51,7 +51,10 @@ export function isMainColorUsed(design: TemplateDesign, template: Sheets): boole
 const mostOf = (used: Map<string, number>) =>
   Math.max(0, ...[...used].map(([color, times]) => (chroma(color) > 60 ? times : 0)))
 
-/** Charts and bullets have a program's own colour by themselves. Who draws in others all the time, and hardly ever in that, didn't want it. */
+/**
+ * Charts and bullets have a program's own colour by themselves. Who draws in others all the time, and hardly ever in that,
+ * didn't want it.
+ */
 export function isUnchosen(color: string, theme: string, slides: Sheets['slides']): boolean {
   if (!isProgramsColor(color)) return false
   const drawn = usedColors(

@@ -51,7 +51,10 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 
-/** The first in the template's own charts or, beside a colour for what counts, the usual one on a light page: no tone of the picked one. */
+/**
+ * The first in the template's own charts or, beside a colour for what counts, the usual one on a light page: no tone of
+ * the picked one.
+ */
 function besidePicked(chart: ColoredChart, theme: DeckTheme, usual: string): string | undefined {
   const { stress, bg } = theme
   if (!stress && (chart.series.length > 1 || luminance(bg) < 0.5)) return undefined

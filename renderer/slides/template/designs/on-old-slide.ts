@@ -33,7 +33,7 @@ export async function onOldSlide(
   { content, moving }: Pick<Partial<TemplateFrames>, 'content' | 'moving'>,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
-  const design = withoutMark(asNamed, parts, moving, layout.context.k)
+  const design = withoutMovingMark(asNamed, parts, moving, layout.context.k)
   const readWith = (changes?: Corrections) => readSlideDesign(design, layout, parts, above, changes)
   const asDrawn = readWith()
   if (!asDrawn) return undefined
@@ -67,7 +67,7 @@ export async function onOldSlide(
 }
 
 /** What moves on from slide to slide stands elsewhere on a new one. */
-function withoutMark(
+function withoutMovingMark(
   design: NamedDesign,
   { slides }: TemplateParts,
   moving: TemplateFrames['moving'],

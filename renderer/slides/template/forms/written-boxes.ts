@@ -96,8 +96,8 @@ export const isFrameOf = ({ colors }: SideFrames, one: SlideElement) =>
 const isBare = ({ fill }: RectElement) => !fill || colorDistance(fill, '#FFFFFF') < 8
 
 /**
- * Most of these boxes with a few words have them in the middle. Where a house has hardly any with words, all others tell. A bar
- * along their left side is for words that begin there.
+ * Most of these boxes with a few words have them in the middle. Where a house has hardly any with words, all others tell.
+ * A bar along their left side is for words that begin there.
  */
 export function hasCentredWords({ fills, edge }: PanelLook, sheets: DrawnShape[][], page: Box): boolean {
   const boxes = sheets.flatMap(shapes =>
