@@ -227,7 +227,7 @@ test('in a design of the template, too, words that one of its lines crosses are 
 
 test("a cover's title breaks before the drawing that reaches into its place", async () => {
   const title = placeholder('ctrTitle', [40, 120, 560, 220]).replace('<a:p>', '<a:p><a:pPr algn="l"/>')
-  const layout = sheet('sldLayout', [block([430, 0, 530, 540], '2288AA'), title], { attributes: 'type="title"' })
+  const layout = sheet('sldLayout', [block([430, 0, 530, 540], '446688'), title], { attributes: 'type="title"' })
   const size = '<p:txStyles><p:titleStyle><a:lvl1pPr><a:defRPr sz="5400"/></a:lvl1pPr></p:titleStyle></p:txStyles>'
   const template: TemplateParts = {
     ...templateOf(960, 540),

@@ -31,7 +31,11 @@ const linesIn = (text: TextElement, { theme, ground }: Looked) => linesOf(text, 
 function runsOnto(text: TextElement, looked: Looked): boolean {
   const { ground } = looked
   return linesIn(text, looked).some(
-    line => ground.evenness({ ...line, w: line.w / 2 }) > 0.995 && ground.evenness(line) < 0.985,
+    line =>
+      ground.evenness({ ...line, w: line.w / 2 }) > 0.995 &&
+      ground.evenness(line) < 0.985 &&
+      // Many a page has a pale drawing behind all its words.
+      ground.readable(text.color, line, 4.5) < 0.995,
   )
 }
 
