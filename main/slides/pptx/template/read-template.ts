@@ -30,7 +30,7 @@ import {
   tagsOf,
   withoutLaidAside,
 } from './presentation'
-import { emptyShape, picturesOnSlides, type SlidePictures, withoutPictures } from './slide-pictures'
+import { besideReplaced, emptyShape, picturesOnSlides, type SlidePictures, withoutPictures } from './slide-pictures'
 import { typefacesIn } from './typefaces'
 
 /** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */
@@ -115,20 +115,21 @@ async function readParts(
   const named = sheets
     .map(design => ({ ...design, look: lookOf(design) }))
     .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
+  const designs = designsIn(used, named, slides, size, [shown[0]?.part, last])
   const parts = {
     size,
     ...asShown(first),
     others: others.map(asShown),
     spare: spare.map(asShown),
     // The model chose a picture after it had been told of the designs: these stay as they were.
-    designs: withoutShapes(slides, chosenOut, designsIn(used, named, slides, size, [shown[0]?.part, last])),
+    designs: withoutShapes(slides, chosenOut, designs),
     line: lineUnderTitles(used, slides, size),
     hasFiguresByCharts: hasFiguresByCharts(used, slides, size),
     slides: slides.map(slide => withoutPictures(slide, chosenOut, emptyShape)),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
-  return { parts, pictures, gone: [...gone] }
+  return { parts, pictures: besideReplaced(pictures, designs, slides), gone: [...gone] }
 }
 
 const isOf = (master: OpenPart, layout: string) => master.links.some(({ part }) => part === layout)

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { pictures } from '../../../../desktop/system/pictures'
 import { picture, sheet, words } from '../../../../shared/office/template.fixture'
 import { showsSpeaker } from './faces-and-codes'
-import { picturesOnSlides, withoutPictures } from './slide-pictures'
+import { besideReplaced, picturesOnSlides, withoutPictures } from './slide-pictures'
 
 const size = { cx: 12192000, cy: 6858000 }
 const empty = (part: string, root: string) => ({ part, rels: {}, xml: sheet(root, []) })
@@ -37,6 +37,13 @@ test('the pictures that a finished deck would bring along are told by their plac
     small: ['face.png'],
     stamps: ['draft.png', 'aslant.png'],
   })
+  const designs = [
+    { name: 'slide 1', part: '', slide: 's0', places: [{ kind: 'picture' as const, order: 4, letters: 0 }] },
+  ]
+  expect(besideReplaced(found, designs, slides).told.map(({ where }) => where.split(/ (?=on )/)[1])).toEqual([
+    ...['on 9 slides', 'on 9 slides'],
+    'on the cover, except where yours takes its place',
+  ])
   // Numbers go on without what is known to be a face.
   const { told } = picturesOnSlides(slides, sheets, { size, media: {}, without: ['house.png'] })
   expect(told.map(({ part }) => part)).toEqual(['customer.png', 'face.png'])

@@ -5,6 +5,7 @@ import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Box } from '../../../../shared/slides/elements'
 import { isDescribedAsStamp, isInLogoPlace, manySlides, wholePage } from '../../../../shared/slides/old-pictures'
 import {
+  type NamedDesign,
   pageLike,
   type TemplateDesign,
   type TemplatePart,
@@ -68,6 +69,28 @@ export function picturesOnSlides(
       )
       .map(({ part }) => part),
     stamps: stamps.map(({ part }) => part),
+  }
+}
+
+/** Says of those that a design has a place for: there, the model's own is shown instead. */
+export function besideReplaced(
+  { told, ...others }: SlidePictures,
+  designs: NamedDesign[],
+  slides: TemplateParts['slides'],
+): SlidePictures {
+  const replaced = designs.flatMap(({ slide: part, places, isUntold }) => {
+    const slide = slides.find(one => one.part === part)
+    const orders = places.flatMap(({ kind, order }) => (kind === 'picture' && !isUntold ? order : []))
+    const leaves = slide && orders.length > 0 ? leavesOf(treeOf(slide.xml)) : []
+    return orders.flatMap(order => slide?.rels[leaves[order]?.picture ?? ''] ?? [])
+  })
+  const isReplaced = (part: string) => replaced.includes(part)
+  return {
+    ...others,
+    told: told.map(({ part, where }) => ({
+      part,
+      where: isReplaced(part) ? `${where}, except where yours takes its place` : where,
+    })),
   }
 }
 

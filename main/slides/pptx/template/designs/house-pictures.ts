@@ -57,6 +57,7 @@ export class HousePictures {
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
+    if (i > 0 && this.timesOf(leaf, i) > 1 && this.isNamedAsHouse(leaf)) return true
     if (([0, this.last].includes(i) || this.isFarewell(i)) && isAtEdges(leaf.box, this.size)) return true
     if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
     if (isWhole && !this.isOnGround(i)) return false
@@ -71,6 +72,15 @@ export class HousePictures {
   /** Whatever lies behind the thanks at its end sets a mood for any talk. */
   private isFarewell(i: number): boolean {
     return i > 0 && i === this.slides.length - 1 && !!this.slides[i]?.leaves.some(({ words }) => isFarewell(words))
+  }
+
+  /** An animal or the like that the house is named after, as its last page says whom to call. The cover may have another. */
+  private isNamedAsHouse({ told }: Leaf): boolean {
+    const isWhole = new RegExp(`(?<!\\p{L})${told.replace(/[^\p{L}\p{N} ]/gu, '.')}(?!\\p{L})`, 'u')
+    const end = this.slides.at(-1)?.leaves ?? []
+    return (
+      isNameOnly(told) && !namesCustomer(told) && end.some(({ words }) => isWhole.test(words) && contact.test(words))
+    )
   }
 
   isOnSheet(part: string): boolean {
@@ -99,6 +109,9 @@ export class HousePictures {
     return (box.w * box.h) / this.size.cx / this.size.cy
   }
 }
+
+/** A telephone number, or where to write. */
+const contact = /@|www\.|\p{Nd}{3}[\p{Nd} .-]{4,}/u
 
 /** Relationship id of the one in the slide's background. */
 const groundPicture = (xml: string) => /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''

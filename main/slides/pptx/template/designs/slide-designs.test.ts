@@ -179,6 +179,30 @@ test('a picture on a few slides of a finished deck is no look of its house, as o
   expect([shown?.places.map(({ kind }) => kind), shown?.gone]).toEqual([['title', 'text', 'picture'], [5]])
 })
 
+test('the animal after which a house is named stays where its people put it, and on the cover another picture may stand', () => {
+  const owl = (told: string) => picture('owl', [700, 300, 180, 140]).replace('name=""', `name="" descr="${told}"`)
+  const goneWith = (told: string, end: string) => {
+    const slides = Array.from({ length: 10 }, (_, i) => ({
+      part: `slide${i + 1}`,
+      layout: 'blank',
+      rels: { logo: 'logo.png', owl: 'owl.png' },
+      xml: sheet('sld', [
+        block([0, 0, 960, 10]),
+        words(`Nests ${'abcdefghij'[i]}`, [60, 20, 640, 60], 40),
+        words(i === 9 ? end : 'Why?', [60, 100 + 30 * i, 300, 60], 14),
+        picture('logo', [880, 20, 60, 30]),
+        ...([0, 1, 9].includes(i) ? [owl(told)] : []),
+      ]),
+    }))
+    const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+    const size = { cx: 12192000, cy: 6858000 }
+    const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+    return [0, 1, 9].map(i => designs.find(({ name }) => name === `slide ${i + 1}`)?.gone)
+  }
+  expect(goneWith('Barnowl', 'Barnowl Movers, 0341 555-0127')).toEqual([[4], undefined, undefined])
+  expect(goneWith('Barnowl', 'Thanks to Barnowl')).toEqual([[4], [4], [4]])
+})
+
 test('a photograph behind the thanks of a talk stays there, as one behind other words goes', () => {
   const page = (title: string, ...more: string[]) => [
     block([0, 0, 960, 9]),
