@@ -138,6 +138,8 @@ export interface PlaceLook {
   next?: LevelLook
   /** Which of `count` lines these are. */
   isNext?(i: number, count: number): boolean
+  /** Of those below the first of these: under a name, what that person does. */
+  last?: LevelLook
   /** It is one line high, and has this height for two: nothing lies below. */
   secondLine?: number
   /** By how much it is wider than its people drew it, like others. */

@@ -33,7 +33,8 @@ export function paragraphsIn(
   let after = 0
   return lines.map((line, i) => {
     const { text, level } = line
-    const own = (!level && look.isNext?.(i, lines.length) && look.next) || (look.levels[level] ?? first)
+    const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, lines.length))
+    const own = (isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? first)
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
     const apart = measures.apart * own.size * (level ? 0.3 : 1)

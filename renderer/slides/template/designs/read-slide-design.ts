@@ -31,6 +31,7 @@ import {
   hasOneParagraph,
   isInStar,
   linesWithSpeaker,
+  speakerUnder,
   spokenIn,
   subPointIn,
   underFigure,
@@ -213,6 +214,8 @@ function lookOf(
   }
   apartFromMark(node, lookOf(asLevel(node)), context.k)
   const others = underFigure(node)
+  const under = others && lookOf(asLevel(node, others))
+  const speaker = others && speakerUnder(node)
   const subPoint = kind === 'title' ? undefined : subPointIn(node)
   // Words that don't wrap may go on to the page's edge.
   const free = { ...own, w: Math.max(own.w, context.page.w - own.x - 24) }
@@ -240,12 +243,15 @@ function lookOf(
     levels,
     ...(lines > 0 && { hasSpeaker: true }),
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
-    ...(others && { next: lookOf(asLevel(node, others)), isNext: others.isOther }),
+    ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),
+    ...(speaker && { last: lookOf(asLevel(node, speaker.below)) }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
     // What is round or slanted has air of its own around its words.
     ...(isSeen(node) && own.w > 0.85 * seen.w && { air: lackingAir(settings, levels[0]?.size ?? 0, context.k) }),
   }
 }
+
+const lowered = (look: LevelLook, lines: number) => ({ ...look, before: look.before + 1.2 * lines * look.size })
 
 /** Many a box for words reaches far into the one below. They end above that; a picture may lie under all. */
 function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {

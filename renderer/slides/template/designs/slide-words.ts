@@ -3,6 +3,7 @@ import { speaks } from '../../../../shared/slides/names'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { sum } from '../../layouts/pieces/geometry'
+import { isQuoted } from '../../layouts/pieces/quotation'
 import { linesIn } from '../drawing/text'
 import {
   attribute,
@@ -54,6 +55,14 @@ export function underFigure(shape: Element): (Spoken & { isOther(i: number, coun
   const other = lines[at]
   // A title of several lines has as many in large letters again only where it is as long.
   return other && { ...other, isOther: (i, count) => i >= (count < lines.length ? 1 : at) }
+}
+
+/** Under what somebody said, a name stands after free lines, and below it what that person does. */
+export function speakerUnder(shape: Element): { free: number; below: Spoken } | undefined {
+  const paragraphs = children(child(shape, 'txBody'), 'p')
+  const [quote = -1, name = -1, office = name] = paragraphs.flatMap((one, i) => (isSpoken(one) ? [i] : []))
+  if (name < 0 || !isQuoted(linesIn(child(shape, 'txBody')).join('\n').trim())) return undefined
+  return { free: name - quote - 1, below: { paragraph: paragraphs[office], run: spokenRun(paragraphs[office]) } }
 }
 
 /** How points under a point look there: as old ones did, or else as the next level of what the shape inherits. */
@@ -140,6 +149,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   if (!body) return
   const first = spokenIn(shape)
   const others = underFigure(shape)
+  const speaker = others && speakerUnder(shape)
   const subPoint = subPointIn(shape)
   const { scale = 1, closer = 0, down, isSpread, own: { color } = {} } = text.inherits ?? {}
   const hasSize = !!isSpread && scale !== 1
@@ -163,7 +173,9 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     return space
   }
   const paragraphs = text.paras.map(({ runs, inherited, isTurned, isUnmarked, before = 0, level }, i) => {
-    const { paragraph, run } = level ? subPoint : others?.isOther(i, text.paras.length) ? others : first
+    const [isOther, isLast] = [i, i - 1].map(at => !!others?.isOther(at, text.paras.length))
+    const under = (isLast && speaker?.below) || others
+    const { paragraph, run } = level ? subPoint : (isOther && under) || first
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
     const settings = (child(paragraph, 'pPr')?.cloneNode(true) ?? make('pPr')) as Element
@@ -172,7 +184,8 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
       settings.setAttribute('rtl', isLeftwards ? '1' : '0')
       settings.setAttribute('algn', align === 'c' ? 'ctr' : isLeftwards ? 'r' : align)
     }
-    if (isSpread && text.paras.length > 1) {
+    const isSpeaker = isOther && !isLast && !!speaker?.free
+    if ((isSpread && text.paras.length > 1) || isSpeaker) {
       for (const old of children(settings, 'spcBef', 'spcAft')) old.remove()
       const spaces = [distance('spcBef', before), distance('spcAft', 0)]
       const pitch = child(settings, 'lnSpc')
