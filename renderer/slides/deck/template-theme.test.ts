@@ -60,6 +60,16 @@ test("a template's boxes have the colour that the deck wants for them, and words
   expect(panel).toEqual({ fills: ['#FFE0C0'], ink: undefined, radius: 6 })
 })
 
+test('of a house in yellow and orange that has no charts, new ones have orange for what counts', () => {
+  const chartWith = (accents: string[], chart = {}) => {
+    const content = { ...frames.content, colors: { background: '#FFFFFF', text: '#000000', accents } }
+    return inThemeOf({ ...deck, style: undefined }, { ...frames, content, chart }).content.theme?.chart
+  }
+  const [yellow, orange] = ['#FCD33F', '#FF6600']
+  expect(chartWith([yellow, orange])).toMatchObject({ usual: yellow, picked: orange })
+  expect(chartWith([yellow, orange], { isNew: true })).not.toHaveProperty('picked', orange)
+})
+
 test("bars that step back are as pale as in the house's own charts, and not as its paper", () => {
   const quietOf = (quiet: string) =>
     inThemeOf(deck, { ...frames, chart: { quiet, picked: '#AA0000' } }).content.theme?.chart?.quiet

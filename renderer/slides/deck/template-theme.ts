@@ -151,7 +151,8 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const [main = bg] = fills
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 60 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
-  const { series, picked, usual: alike, outline, ...habits } = own
+  const pair = orangeAmongYellow(fills, bg, own)
+  const { series, picked, usual: alike, outline, ...habits } = { ...pair, ...own }
   const { quiet = luminance(bg) > 0.5 && !alike ? fills.find(isQuiet) : undefined } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
   const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.2)
@@ -163,9 +164,17 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
     ...habits,
     ...(isShown && { picked }),
     quiet: isShown && isBeside ? quiet : undefined,
-    usual: alike && isSeen(alike) ? alike : undefined,
+    usual: alike && (isSeen(alike) || alike === pair?.usual) ? alike : undefined,
     outline: isOutlined ? outline : undefined,
   }
+}
+
+/** A house that fills its shapes with yellow and orange, and has no colours for charts, has orange for what counts. */
+function orangeAmongYellow([main = '', second = '']: string[], page: string, own: ChartColors) {
+  const isFree = !own.isNew && !own.series && !own.picked && !own.usual && !own.quiet
+  const isBright = (color: string, hue: string) => hueDistance(color, hue) < 0.04 && chroma(color) > 150
+  const isPair = isBright(main, '#FFCC00') && isBright(second, '#FF6600')
+  return isFree && isPair && luminance(page) > 0.8 ? { usual: main, picked: second } : undefined
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */

@@ -52,6 +52,8 @@ export function withDrawn(
   page: string,
   muted: string[],
   beside?: string,
+  /** What its people fill their shapes with tells more than what they write in. */
+  filled: string[] = [],
 ): Palette {
   const isDark = luminance(page) < 0.1
   // What a picture shows dimly on a dark page, the slides themselves may write in its full colour.
@@ -63,8 +65,10 @@ export function withDrawn(
   const shown = seen.map(
     color => asDrawn(color) ?? lighterUntil(color, tone => !isDark || contrast(tone, page) >= forWords),
   )
-  const all = [...shown, ...drawn.filter(color => isDark || luminance(color) < 0.7)]
-  const accents = distinct([all, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 4)
+  const isClear = (color: string) => isDark || luminance(color) < 0.7
+  const all = distinct([...shown, ...drawn.filter(isClear)])
+  const ranked = shown.length > 0 && all.length > 1 ? distinct([...shown, ...filled.filter(isClear), ...all]) : all
+  const accents = distinct([ranked, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 4)
   const [main] = accents
   if (!main) return own
   if (accents.length === 1 && beside && contrast(beside, page) > 2) return { ...own, accents: [main, beside] }

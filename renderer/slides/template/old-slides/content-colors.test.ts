@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, fill, placeholder, words } from '../../../../shared/office/template.fixture'
+import { block, fill, placeholder, themeXml, words } from '../../../../shared/office/template.fixture'
 import { design, framesOf, plain } from '../template.fixture'
 
 const said = 'All that is to be said on this page. '.repeat(5)
@@ -30,3 +30,21 @@ test.each([
   const { accents, fills } = (await colorsOf(shapes)) ?? {}
   expect({ accents: accents?.slice(0, 1), fills: fills?.slice(0, 1) }).toEqual(colors)
 })
+
+test.each([
+  ['4472c4', 'ed7d31'],
+  ['BBE0E3', '333399'],
+])(
+  'beside the green around its pages, a house has the orange of its boxes, and neither #%s nor #%s',
+  async (...usual) => {
+    const theme = ['4472c4', 'ed7d31'].reduce((xml, color, i) => xml.replace(color, usual[i] ?? ''), themeXml)
+    const shapes = [
+      placeholder('title'),
+      words(said, [40, 110, 880, 120]),
+      words('Now!', [40, 420, 80, 30]).replace('<a:rPr sz="1800"/>', `<a:rPr sz="1800">${fill('CC0000')}</a:rPr>`),
+    ]
+    const house = { ...design('m', plain, [block([0, 0, 960, 90], '007A3D')]), theme }
+    const { content } = await framesOf(house, Array(5).fill({ shapes: [...shapes, box('FF6600')] }))
+    expect(content.colors?.fills?.slice(0, 2)).toEqual(['#007A3D', '#FF6600'])
+  },
+)

@@ -37,20 +37,24 @@ export async function colorsIn(
   const hidden = cover.copy?.instead ? layoutOf(cover.part).deco : []
   const opening = { ...cover, under: [...cover.under, ...hidden] }
   const [around, seen] = [drawnColors(layouts, slides), await seenColors([usual, opening], paper, draw)]
-  const drawn = around.length + seen.length > 0 ? around : filledColors(oldSlides, paletteOf(chosen).accents)
+  const filled = filledColors(oldSlides, paletteOf(chosen).accents)
+  const drawn = around.length + seen.length > 0 ? around : filled
   const [grey, written, ofFigures] = [drawnGrey(slides), writtenColors(slides), colorsOfFigures(slides)]
   const titles = examples.contents.flatMap(slide => headingOf(slide)?.box.color ?? [])
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [usual, cover].some(({ under }) => !under.every(isWhite))
   return layout => {
     const own = paletteOf(layout)
-    const isOffice = isOfficeBlue(own.accents[0])
+    const isOffice = isOfficeBlue(own.accents[0]) || isOldOffice(own)
     // Who has tables in Office's blue, and draws in no other colour, has chosen that.
     const isMuted = isOffice && isDesigned && tableHead !== own.accents[0]
     const shown =
       !colored.has(layout.master) && (isOffice || isLeftover(own.accents, drawn, seen, paper))
-        ? withDrawn(own, drawn, seen, paper, isMuted ? mutedColors(layouts, slides, own, paper) : [], grey)
+        ? withDrawn(own, drawn, seen, paper, isMuted ? mutedColors(layouts, slides, own, paper) : [], grey, filled)
         : withoutRare(usedFirst(own, ofMaster), oldSlides, paper)
     return { ...shown, written, ofFigures, titles, isPlain }
   }
 }
+
+/** Slides of 2003 begin with a pale turquoise and a violet. */
+const isOldOffice = ({ accents: [main, second] }: Palette) => main === '#BBE0E3' && second === '#333399'
