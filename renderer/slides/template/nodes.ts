@@ -9,6 +9,14 @@ export function rootOf(xml: string): Node {
   return parsed.querySelector('parsererror') ? undefined : parsed.documentElement
 }
 
+const known = new WeakMap<{ xml: string }, Node>()
+
+/** Of a slide that is only read, and by many: parsing it takes longer than all that each of them looks for. */
+export function rootOfSlide(slide: { xml: string }): Node {
+  if (!known.has(slide)) known.set(slide, rootOf(slide.xml))
+  return known.get(slide)
+}
+
 /** All children, or those of the given names. */
 export function children(node: Node, ...names: string[]): Element[] {
   return [...(node?.children ?? [])].filter(({ localName }) => names.length === 0 || names.includes(localName))
@@ -16,7 +24,11 @@ export function children(node: Node, ...names: string[]): Element[] {
 
 /** The first child of this name, then its first of the next name, and so on. */
 export function child(node: Node, ...path: string[]): Node {
-  return path.reduce((found, name) => children(found, name)[0], node)
+  return path.reduce((found, name) => {
+    let next = found?.firstElementChild
+    while (next && next.localName !== name) next = next.nextElementSibling
+    return next ?? undefined
+  }, node)
 }
 
 export function descendants(node: Element, name: string): Element[] {

@@ -15,7 +15,16 @@ import { cornerRadius, measuresOf } from '../drawing/preset-path'
 import { boldOf, colorOf, faceOf, shapeTextElement, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, children, descendants, placeholderMark, rootOf, withoutAlternatives } from '../nodes'
+import {
+  attribute,
+  child,
+  children,
+  descendants,
+  placeholderMark,
+  rootOf,
+  rootOfSlide,
+  withoutAlternatives,
+} from '../nodes'
 import { arrowField } from './freeform-arrows'
 
 export interface DrawnShape extends Box {
@@ -72,11 +81,12 @@ export function drawnShapes(
   { slides }: Pick<TemplateParts, 'slides'>,
   layoutOf: (part: string) => TemplateLayout,
 ): DrawnShape[][] {
-  return slides.flatMap(({ xml, layout, diagrams = [] }) => {
+  return slides.flatMap(slide => {
+    const { layout, diagrams = [] } = slide
     const { context } = layoutOf(layout)
     const mapping = slideMapping(context.k)
     return [
-      shapesIn(child(rootOf(xml), 'cSld', 'spTree'), mapping, context),
+      shapesIn(child(rootOfSlide(slide), 'cSld', 'spTree'), mapping, context),
       ...diagrams.map(diagram => shapesIn(child(rootOf(diagram), 'spTree'), mapping, context)),
     ]
   })

@@ -1,5 +1,5 @@
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import { descendants, rootOf } from '../nodes'
+import { descendants, rootOfSlide } from '../nodes'
 import { placeholderOf } from '../placeholders'
 import { atFoot } from './example-slide'
 
@@ -11,8 +11,8 @@ export interface TextHolder {
 }
 
 /** What a slide says under its title: all shapes, and what else has one of these names. Its foot doesn't count. */
-export function textHolders({ xml }: { xml: string }, ...others: string[]): TextHolder[] {
-  const root = rootOf(xml)
+export function textHolders(slide: { xml: string }, ...others: string[]): TextHolder[] {
+  const root = rootOfSlide(slide)
   const nodes = root ? ['sp', ...others].flatMap(name => descendants(root, name)) : []
   return nodes.flatMap(node => {
     const { type = '' } = placeholderOf(node) ?? {}
