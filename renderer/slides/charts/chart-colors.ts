@@ -1,9 +1,9 @@
 import {
-  channelsOf,
   chroma,
   colorDistance,
   contrast,
   hueDistance,
+  isWarm,
   luminance,
   mixColor,
 } from '../../../shared/slides/colors'
@@ -107,12 +107,6 @@ function signalOf({ isPlain }: Pick<ColoredChart, 'isPlain'>, theme: DeckTheme):
     ![mainColor(theme), theme.bg].some(isWarm) &&
     contrast(second, theme.bg) >= 1.8
   return isSignal ? second : undefined
-}
-
-/** Red, orange and yellow, not their greys. */
-function isWarm(color: string): boolean {
-  const [red, ...others] = channelsOf(color)
-  return red >= Math.max(...others) && chroma(color) > 60
 }
 
 /** In a company's template, what steps back is pale, but no grey: its second colour where that goes with the first. */

@@ -54,6 +54,15 @@ test("a template's white boxes are taken over on white paper only if they have a
   expect([boxIn('#0D84A1'), boxIn('#F4F4F4')]).toEqual(['#0D84A1', undefined])
 })
 
+test('white lines of a table stay where they part rows that are all filled, and go where these are the page', () => {
+  const rows = { width: 4, color: '#FFFFFF' }
+  const linesOn = (band?: string) => {
+    const table = { head: '#222222', onHead: '#FFFFFF', band, between: band, lines: { rows } }
+    return inThemeOf(deck, { ...frames, table }).content.theme?.table?.lines
+  }
+  expect([linesOn('#DCE2E6'), linesOn()]).toEqual([{ rows }, undefined])
+})
+
 test("a template's boxes have the colour that the deck wants for them, and words that can be read on it", () => {
   const panels = { fills: ['#102030'], ink: '#FFFFFF', radius: 6 }
   const { panel } = inThemeOf({ ...deck, style: { surface: '#FFE0C0' } }, { ...frames, panels }).content.theme ?? {}

@@ -194,7 +194,9 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLo
     ...(isPlain(between) && { between }),
     ...(isPlain(total) && { total }),
   }
-  const grounds = [bg, (isInked && band) || paper]
+  // White ones are gaps between rows that are all filled.
+  const filled = fills.band && fills.between ? [fills.band, fills.between] : []
+  const grounds = [bg, (isInked && band) || paper, ...filled]
   const isShown = ({ color }: { color: string }) => grounds.some(ground => contrast(color, ground) >= 1.1)
   const seen = Object.entries(look.lines ?? {}).filter(([, rule]) => isShown(rule))
   // Without any of its own, stripes tell the rows apart, or the colour in which each begins.

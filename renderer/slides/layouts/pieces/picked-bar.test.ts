@@ -10,6 +10,7 @@ const house = { ...deckThemes.clarity, chart: { quiet: '#F6BA32', picked: '#C824
 test.each<[string, string, number[], Partial<ChartSpec>, string | undefined]>([
   ['the title names', 'SISAK leads', [31, 24, 18], {}, 'Sisak'],
   ['is the last and highest', 'More each year', [12, 18, 24], {}, 'Pula'],
+  ['words beside it name', 'More each year|Only 18 in Pula', [31, 24, 18], {}, 'Pula'],
   ['the model chose', 'SISAK leads', [31, 24, 18], { highlight: 'Zadar' }, 'Zadar'],
   ['nothing speaks for', 'Three towns', [12, 24, 18], {}, undefined],
   ['nothing speaks for among several', 'Sisak and Zadar lead', [31, 24, 18], {}, undefined],
@@ -17,9 +18,11 @@ test.each<[string, string, number[], Partial<ChartSpec>, string | undefined]>([
 ])('in a house that marks one bar, it is the one that %s', (_, title, values, more, picked) => {
   const labels = ['Sisak', 'Zadar', 'Pula']
   const chart: ChartSpec = { type: 'bar', labels, series: [{ name: 'Guests', values }], ...more }
-  const words = { t: 'text', name: 'Title', paras: [{ runs: [{ text: title }] }] } as SlideElement
-  expect(withPickedBar(chart, [words], house).highlight).toBe(picked)
-  expect(withPickedBar(chart, [words], deckThemes.clarity).highlight).toBe(more.highlight)
+  const words = title
+    .split('|')
+    .map((text, i) => ({ t: 'text', name: i === 0 ? 'Title' : 'Text', paras: [{ runs: [{ text }] }] }) as SlideElement)
+  expect(withPickedBar(chart, words, house).highlight).toBe(picked)
+  expect(withPickedBar(chart, words, deckThemes.clarity).highlight).toBe(more.highlight)
 })
 
 test('in a new template, two series have its first colours, and of three the picked one keeps its own', () => {

@@ -12,18 +12,21 @@ export function withBothSeries(chart: ChartSpec, { chart: own }: DeckTheme): Cha
 }
 
 /**
- * A house that has a colour for the one bar that counts has it in each chart: on the bar that the slide's title names, or
- * on the last where that is the highest.
+ * A house that has a colour for the one bar that counts has it in each chart: on the bar that the slide's title names, on
+ * the last where that is the highest, or on the only one that any words beside it name.
  */
 export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: DeckTheme): ChartSpec {
   const { type, series, labels, highlight } = chart
   const [{ values = [] } = {}, ...others] = series
   if (type === 'line' || others.length > 0 || highlight !== undefined || !marksOneBar(theme)) return chart
   const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /title/i.test(fills?.type ?? '')
-  const title = lettersOf(wordsIn(slide.filter(isTitle)))
-  const named = labels.filter(label => lettersOf(label).length > 2 && title.includes(lettersOf(label)))
+  const namedIn = (words: SlideElement[]) => {
+    const said = lettersOf(wordsIn(words))
+    const [name, ...more] = labels.filter(label => lettersOf(label).length > 2 && said.includes(lettersOf(label)))
+    return more.length > 0 ? undefined : name
+  }
   const last = values.length > 1 ? (values.at(-1) ?? 0) : 0
   const isHighest = values.slice(0, -1).every(value => (value ?? 0) < last)
-  const picked = named.length === 1 ? named[0] : isHighest ? labels.at(-1) : undefined
+  const picked = namedIn(slide.filter(isTitle)) ?? (isHighest ? labels.at(-1) : namedIn(slide))
   return picked === undefined ? chart : { ...chart, highlight: picked }
 }

@@ -77,6 +77,18 @@ test('in a template without slides, the pale grey of the house is for the bars t
   expect(chartColorsOf(parts, () => layout, [layout])).toEqual({ isNew: true, quiet: '#D5D3CC' })
 })
 
+test('where black carries the tables of a new house, its red is for the one bar that counts', () => {
+  const colorsWith = (accent1: string, head: string) => {
+    const layout = { ...bare, context: { pal: { scheme: { accent1 }, map: {} } } } as unknown as TemplateLayout
+    return chartColorsOf({ slides: [] } as unknown as TemplateParts, () => layout, [layout], head)
+  }
+  expect(colorsWith('#8F1D2F', '#171412')).toEqual({ isNew: true, quiet: '#171412', picked: '#8F1D2F' })
+  expect([colorsWith('#2C4CC9', '#171412'), colorsWith('#8F1D2F', '#8F1D2F')]).toEqual([
+    { isNew: true },
+    { isNew: true },
+  ])
+})
+
 test('the large figure beside the place for a chart has the colour of the bar that counts, or stands on it', () => {
   const scheme = { accent1: '#2C4CC9', accent2: '#E8A12E', accent6: '#C5D3E8' }
   const box = { x: 600, y: 100, w: 200, h: 60 }

@@ -1,5 +1,6 @@
 // A template's own charts say in which colours its people draw series, and what they do to the bars that step back.
-import { chroma, contrast, hueDistance, isProgramsColor, luminance } from '../../../../shared/slides/colors'
+import { chroma, contrast, hueDistance, isProgramsColor, isWarm, luminance } from '../../../../shared/slides/colors'
+import { manySlides } from '../../../../shared/slides/old-pictures'
 import type { DrawnBar, TemplateParts } from '../../../../shared/slides/template'
 import type { ChartColors } from '../../../../shared/slides/themes'
 import { isUnchosen } from '../../../../shared/slides/used-colors'
@@ -18,8 +19,13 @@ export function chartColorsOf(
   /** The colour over the columns of its tables. */
   tableHead?: string,
 ): ChartColors | undefined {
+  const [first] = layouts
   const ofLayouts = colorsBesideCharts(layouts)
-  if (slides.length === 0) return { isNew: true, quiet: layouts[0] && paleToneIn(layouts[0].context.pal), ...ofLayouts }
+  const ofTables = first && colorsBesideTables(first.context.pal, tableHead)
+  if (slides.length === 0) {
+    const quiet = first && paleToneIn(first.context.pal)
+    return { isNew: true, ...(quiet ? { quiet } : ofTables), ...ofLayouts }
+  }
   // Where tables have a program's colours as well, the house has taken to them.
   const isChosen = ({ series = [], quiet, picked, usual }: ChartColors) =>
     (!!tableHead && isProgramsColor(tableHead)) ||
@@ -45,7 +51,7 @@ export function chartColorsOf(
   })
   const told = found.map(one => Object.fromEntries(Object.entries(one).filter(([, value]) => value)))
   const colors = Object.assign({}, ...told.toReversed())
-  return Object.keys(colors).length > 0 ? colors : ofLayouts
+  return Object.keys(colors).length > 0 ? colors : (ofLayouts ?? (slides.length > manySlides ? undefined : ofTables))
 }
 
 /** A house that has a pale grey among its colours keeps it for what steps back. */
@@ -69,6 +75,16 @@ function colorsBesideCharts(layouts: TemplateLayout[]): Pick<ChartColors, 'quiet
     if (picked) return { quiet, picked }
   }
   return undefined
+}
+
+/** Where black carries tables, a house keeps its red or yellow for the one bar that counts. */
+function colorsBesideTables(
+  { scheme }: TemplatePalette,
+  head?: string,
+): Pick<ChartColors, 'quiet' | 'picked'> | undefined {
+  const picked = scheme.accent1
+  const isDark = !!head && luminance(head) < 0.03 && chroma(head) < 30
+  return isDark && picked && isWarm(picked) ? { quiet: head, picked } : undefined
 }
 
 function hasNamesBelow(chart: Element): boolean {

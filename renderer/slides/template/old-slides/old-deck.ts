@@ -157,7 +157,7 @@ export class OldDeck {
     // Who leads a chapter may be in the corner of each of its slides.
     const isOfSome = look.hasPicture && size < wholePage && this.isGiven
     const often = isOuter ? 2 : Math.max(2, isOfSome ? inner.length / 2 : isShown || saysMuch ? inner.length / 3 : 2)
-    if (this.timesOf(look, isOuter ? this.drawn : inner) >= often) return look
+    if (this.timesOf(look, isOuter ? this.drawn : inner) >= often) return this.isHolding(look, often) ? undefined : look
     // The last slide of a template is often its only page of content, and the picture there an example.
     if (isShown && slide > 0 && !this.said.thanks(slide)) return undefined
     const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
@@ -267,6 +267,27 @@ export class OldDeck {
     return slide > 0 && slide === this.slides.length - 1 && this.said.isOuter(slide) && this.said.thanks(slide)
   }
 
+  /**
+   * Wherever it stands, it leads to a box for what that slide says, or pins it up: without the box, a string would end in
+   * the air.
+   */
+  private isHolding(look: SlideLook, often: number): boolean {
+    if (look.hasPicture) return false
+    const isBox = ({ look: other, words }: SlidePiece, slide: number) =>
+      !!other &&
+      !other.hasPicture &&
+      other.share > 0.02 &&
+      other.share < wholePage &&
+      holds(look.box, other.box, this.page) &&
+      words.every(word => word !== this.said.headingOf(slide)) &&
+      this.timesOf(other, this.drawn) < often
+    const key = keyOf(look)
+    return this.drawn.every((drawn, i) => {
+      const isHere = drawn.get(key)?.some(box => isNear(box, look.box))
+      return !isHere || this.slides[i]?.pieces.some(piece => isBox(piece, i))
+    })
+  }
+
   private timesOf(look: SlideLook, slides: Map<string, Box[]>[]): number {
     const key = keyOf(look)
     return slides.filter(drawn => drawn.get(key)?.some(box => isNear(box, look.box))).length
@@ -282,6 +303,17 @@ export class OldDeck {
 }
 
 export const saidIn = ({ words }: SlidePiece) => words.flatMap(({ text, isField }) => (isField ? [] : text)).join(' ')
+
+/** A line that ends in the box, or a dot on it. */
+function holds(mark: Box, box: Box, page: Box): boolean {
+  if (Math.max(mark.w, mark.h) < 0.02 * page.w) return liesInside(mark, box, 1)
+  if (Math.min(mark.w, mark.h) > 3) return false
+  const inside = areaOf(overlapOf({ ...mark, w: Math.max(1, mark.w), h: Math.max(1, mark.h) }, box))
+  const isAcross = mark.w > mark.h
+  const isStartIn = isAcross ? mark.x > box.x : mark.y > box.y
+  const isEndIn = isAcross ? rightOf(mark) < rightOf(box) : bottomOf(mark) < bottomOf(box)
+  return inside > 0 && isStartIn !== isEndIn
+}
 
 const faceOf = ({ whole, look }: SlidePiece) => whole ?? look
 

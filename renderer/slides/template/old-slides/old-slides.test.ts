@@ -724,6 +724,26 @@ describe('example slides', () => {
     ])
   })
 
+  test('strings go with the boards that hung on them, and stay where they hang by themselves', async () => {
+    const pages = (...boards: string[][]) =>
+      boards.map((board, i) => ({
+        shapes: [
+          band,
+          block([80, 120, 1, 60], 'AA0003'),
+          ...board,
+          block([76, 170, 9, 9], 'AA0004'),
+          heading(`Page ${i}`),
+        ],
+      }))
+    const board = (w: number) => [block([50, 160, w, 300], 'FFFFFF'), words('Some points', [70, 200, w - 40, 200])]
+    const marksOn = async (...boards: string[][]) => {
+      const { content } = await framesOf(design('m', { blank: [] }), [cover, ...pages(...boards)])
+      return content.under.flatMap(one => (one.t === 'rect' ? (one.fill ?? []) : []))
+    }
+    expect(await marksOn(board(600), board(700), board(800))).toEqual(['#AA0001'])
+    expect(await marksOn([], [], [])).toEqual(['#AA0001', '#AA0003', '#AA0004'])
+  })
+
   test('numbers on discs in text boxes of their own, and parts before the picture that all slides have, are known as such', async () => {
     const bg = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="photo"/></a:blipFill></p:bgPr></p:bg>'
     const disc = (at: At, number: string) => [
