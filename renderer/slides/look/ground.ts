@@ -255,17 +255,16 @@ function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {
   const step = (a: number, b: number) => Math.abs((rgba[a] ?? 0) - (rgba[b] ?? 0))
   const isAlike = (a: number, b: number) =>
     step(4 * a, 4 * b) <= softStep && step(4 * a + 1, 4 * b + 1) <= softStep && step(4 * a + 2, 4 * b + 2) <= softStep
-  // Along the gentle slope of a wave, half of a pixel lies on either side: by such steps one would get across.
-  const isBetween = (i: number, away: number) =>
+  // Along the gentle slope of a wave, half of a pixel lies above it and half below: by such steps one would get across.
+  const isOnSlope = (i: number) =>
     [4 * i, 4 * i + 1, 4 * i + 2].some(at => {
       const [before, after] = [
-        (rgba[at] ?? 0) - (rgba[at - 4 * away] ?? 0),
-        (rgba[at + 4 * away] ?? 0) - (rgba[at] ?? 0),
+        (rgba[at] ?? 0) - (rgba[at - 4 * width] ?? 0),
+        (rgba[at + 4 * width] ?? 0) - (rgba[at] ?? 0),
       ]
       const isHalf = before * after > 0 && Math.min(Math.abs(before), Math.abs(after)) > softStep
       return isHalf && Math.abs(before + after) > 3 * softStep
     })
-  const isOnEdge = (i: number) => isBetween(i, width) || isBetween(i, 1)
   let count = 0
   for (let start = 0; start < fields.length; start++) {
     if (fields[start]) continue
@@ -275,7 +274,7 @@ function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {
       const column = i % width
       const around = [column > 0 ? i - 1 : -1, column < width - 1 ? i + 1 : -1, i - width, i + width]
       for (const next of around) {
-        if (next < 0 || next >= fields.length || fields[next] || !isAlike(i, next) || isOnEdge(next)) continue
+        if (next < 0 || next >= fields.length || fields[next] || !isAlike(i, next) || isOnSlope(next)) continue
         fields[next] = count
         open.push(next)
       }
