@@ -89,7 +89,7 @@ async function addWorktree(top: string, base: string, name: string): Promise<Wor
   const worktree: Worktree = { top, dir: join(parent, free), branch: `tavrin/${free}`, base }
   const added = await runGit(['worktree', 'add', '-b', worktree.branch, worktree.dir, base], top, 120_000)
   if (!added.ok) {
-    await remove(worktree, '--force') // git makes it all the same when a hook of the project fails
+    await remove(worktree, true) // git makes it all the same when a hook of the project fails
     return { error: `git worktree add failed: ${lastOutputLine(added.err) || 'unknown error'}` }
   }
   log(`worktree: made ${worktree.dir} on ${worktree.branch}`)
@@ -152,10 +152,14 @@ async function settle(worktree: Worktree): Promise<Settlement> {
   return { kept: true, inUse, files, commits: commits ?? 0 }
 }
 
-/** With its branch. Answers what went wrong. `more`: once again "--force" takes one that is locked, too. */
-async function remove({ top, dir, branch }: Worktree, ...more: '--force'[]): Promise<string | undefined> {
-  const removed = await runGit(['worktree', 'remove', '--force', ...more, dir], top, 60_000)
-  const deleted = await runGit(['branch', '-D', branch], top)
+/**
+ * With its branch. Answers what went wrong. `isHalfMade`: git may have left it locked, and if the branch is somebody
+ * else's, their commits stay.
+ */
+async function remove({ top, dir, branch }: Worktree, isHalfMade = false): Promise<string | undefined> {
+  const force = isHalfMade ? ['--force', '--force'] : ['--force']
+  const removed = await runGit(['worktree', 'remove', ...force, dir], top, 60_000)
+  const deleted = await runGit(['branch', isHalfMade ? '-d' : '-D', branch], top)
   const failed = [removed, deleted].find(({ ok }) => !ok)
   return failed && lastOutputLine(failed.err)
 }
