@@ -136,8 +136,8 @@ export interface PlaceLook {
   levels: LevelLook[]
   /** Of the lines after the first, which is a large figure or a title. */
   next?: LevelLook
-  /** Which of `count` lines these are. */
-  isNext?(i: number, count: number): boolean
+  /** Which of the lines written there these are. */
+  isNext?(i: number, lines: string[]): boolean
   /** Of those below the first of these: under a name, what that person does. */
   last?: LevelLook
   /** It is one line high, and has this height for two: nothing lies below. */

@@ -29,11 +29,12 @@ export function paragraphsIn(
   const [first] = look.levels
   const isBare = unmarked(content, lines, look)
   const runsOf = runsFor(content, lines, look, context)
+  const said = lines.map(({ text }) => text.replaceAll('**', '').trim())
   let number = 0
   let after = 0
   return lines.map((line, i) => {
     const { text, level } = line
-    const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, lines.length))
+    const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
     const own = (isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? first)
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++

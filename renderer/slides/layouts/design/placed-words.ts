@@ -89,7 +89,7 @@ function typeset(
   const shrinking = { scale, closer: isSqueezed ? 0 : Math.min(wanted, mostCloser(look)) }
   const natural = Math.max(usualPitch, leastPitch(face))
   const paras = paragraphsIn(content, look, { ...shrinking, apart: apart ?? 0, natural }, context)
-  const size = sizeIn(look) * scale
+  const size = paras[0]?.inherited?.size ?? sizeIn(look) * scale
   const line = paras[0]?.inherited?.line ?? size
   const down = turn || look.isLoose ? 0 : lowered({ size, line }, face.css)
   const text: TextElement = {

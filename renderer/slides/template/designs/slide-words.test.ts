@@ -4,19 +4,39 @@ import type { TextElement } from '../../../../shared/slides/elements'
 import { children, descendants, rootOf } from '../nodes'
 import { withWords } from './slide-words'
 
-test('under a quote, a name keeps the free line before it, and what that person does is not bold as that is', () => {
-  const line = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
-  const old = [line('“Owls!”', 'sz="3200"'), '<a:p/>', line('Bo', 'sz="2000" b="1"'), line('Ranger', 'sz="2000" b="0"')]
+const line = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
+
+/** How new lines look in place of old ones. */
+function written(old: string[], lines: string[]): Element[] {
   const body = `<p:txBody><a:bodyPr/>${old.join('')}</p:txBody>`
   const node = children(rootOf(`<p:t ${prefixes}>${shape('', body)}</p:t>`))[0]
   if (!node) throw new Error('no shape')
-  const paras = ['“Bats!”', 'Ann', 'Cook'].map((text, i) => ({ runs: [{ text }], before: i === 1 ? 24 : 0 }))
-  withWords(
-    node,
-    { t: 'text', x: 0, y: 0, w: 9, h: 9, size: 32, line: 40, color: '#000000', paras } as TextElement,
-    1 / 12700,
-  )
-  const written = descendants(node, 'p')
-  expect(written.map(one => descendants(one, 'rPr')[0]?.getAttribute('b'))).toEqual([null, '1', '0'])
-  expect(written.map(one => descendants(one, 'spcBef').length)).toEqual([0, 1, 0])
+  const paras = lines.map((text, i) => ({ runs: [{ text }], before: i === 1 ? 24 : 0 }))
+  const text = { t: 'text', x: 0, y: 0, w: 9, h: 9, size: 32, line: 40, color: '#000000', paras } as TextElement
+  withWords(node, text, 1 / 12700)
+  return descendants(node, 'p')
+}
+
+const looksOf = (paragraphs: Element[], name: string) =>
+  paragraphs.map(one => descendants(one, 'rPr')[0]?.getAttribute(name))
+
+test('under a quote, a name keeps the free line before it, and what that person does is not bold as that is', () => {
+  const old = [line('“Owls!”', 'sz="3200"'), '<a:p/>', line('Bo', 'sz="2000" b="1"'), line('Ranger', 'sz="2000" b="0"')]
+  const paragraphs = written(old, ['“Bats!”', 'Ann', 'Cook'])
+  expect(looksOf(paragraphs, 'b')).toEqual([null, '1', '0'])
+  expect(paragraphs.map(one => descendants(one, 'spcBef').length)).toEqual([0, 1, 0])
+})
+
+test('who speaks looks the same on a cover with and without a line above, and has no look of a title', () => {
+  const phone = line('Phone:', 'sz="2400" b="1"').replace('</a:p>', '<a:r><a:rPr b="0"/><a:t> 12</a:t></a:r></a:p>')
+  const person = [line('Bo Finch', 'sz="2400" b="1"'), line('Ranger', 'sz="2400" b="0"'), phone]
+  const titled = [line('What do they hunt?', 'sz="3200" b="0"'), ...person]
+  const ann = ['Ann Wren', 'Cook', 'Phone: 34']
+  const looks = [written(titled, ann), written(titled, ['Why bats?', ...ann]), written(person, ann)]
+  expect(looks.map(one => looksOf(one, 'b'))).toEqual([
+    ['1', '0', '0'],
+    ['0', '1', '0', '0'],
+    ['1', '0', '0'],
+  ])
+  expect(looks.map(one => looksOf(one, 'sz')[0])).toEqual(['2400', '3200', '2400'])
 })

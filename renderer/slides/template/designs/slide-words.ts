@@ -4,7 +4,7 @@ import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { sum } from '../../layouts/pieces/geometry'
 import { isQuoted } from '../../layouts/pieces/quotation'
-import { linesIn } from '../drawing/text'
+import { linesIn, textOf } from '../drawing/text'
 import {
   attribute,
   child,
@@ -34,6 +34,8 @@ export function spokenIn(shape: Element): Spoken {
 
 const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => child(run, 't')?.textContent?.trim())
 
+const wordsOf = (paragraph: Node) => children(paragraph, 'r').map(textOf).join('').trim()
+
 const isSpoken = (paragraph: Element) => !!spokenRun(paragraph)
 
 /** All its lines are one, with breaks between them. */
@@ -42,26 +44,55 @@ export function hasOneParagraph(shape: Element): boolean {
   return spoken.length === 1 && !!child(spoken[0], 'br')
 }
 
-/** The words under a figure or a title in one box with it, which are much smaller, or alone not bold. */
-export function underFigure(shape: Element): (Spoken & { isOther(i: number, count: number): boolean }) | undefined {
-  const lines = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
-    const run = spokenRun(paragraph)
-    const look = child(run, 'rPr')
-    return run ? { paragraph, run, size: Number(attribute(look, 'sz')), isBold: !!flag(look, 'b') } : []
-  })
-  const [first, ...more] = lines
-  const isHead = !!first?.isBold && more.every(({ isBold }) => !isBold)
-  const at = lines.findIndex((line, i) => i > 0 && (isHead || (first?.size ?? 0) >= 1.6 * line.size))
-  const other = lines[at]
-  // A title of several lines has as many in large letters again only where it is as long.
-  return other && { ...other, isOther: (i, count) => i >= (count < lines.length ? 1 : at) }
+interface OtherLines extends Spoken {
+  /** Which of the new lines look so. */
+  isOther(i: number, lines: string[]): boolean
 }
 
-/** Under what somebody said, a name stands after free lines, and below it what that person does. */
+/**
+ * The words under a figure or a title in one box with it, which are much smaller, or alone not bold, or begin with who
+ * speaks.
+ */
+export function underFigure(shape: Element): OtherLines | undefined {
+  const lines = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
+    const run = spokenRun(paragraph)
+    const text = wordsOf(paragraph)
+    // What stands under a point is none, whatever it looks like.
+    const isName = !whole(child(paragraph, 'pPr'), 'lvl') && speaks(text)
+    return run ? { paragraph, run, size: Number(attribute(child(run, 'rPr'), 'sz')), isName } : []
+  })
+  const [first, ...more] = lines
+  if (!first) return undefined
+  // Below a name, "Phone:" may lead a line in bold letters.
+  const isPlain = ({ paragraph, run }: Spoken) =>
+    !isBold(run) || (first.isName && !children(paragraph, 'r').every(isBold))
+  const isHead = isBold(first.run) && more.every(isPlain)
+  const at = lines.findIndex(
+    ({ size, isName }, i) =>
+      i > 0 && (isHead || first.size >= 1.6 * size || (isName && !first.isName && first.size > size)),
+  )
+  const other = lines[at]
+  const isSpeaker = !!other?.isName && !first.isName
+  return (
+    other && {
+      ...other,
+      isOther: (i, said) =>
+        // Who speaks looks so, too, where nothing is said above.
+        (isSpeaker && i >= 0 && speaks(said[0])) ||
+        // A title of several lines has as many in large letters again only where it is as long.
+        i >= (said.length < lines.length ? 1 : at),
+    }
+  )
+}
+
+const isBold = (run: Node) => !!flag(child(run, 'rPr'), 'b')
+
+/** Under what somebody said, or a talk's title, a name stands after free lines, and below it what that person does. */
 export function speakerUnder(shape: Element): { free: number; below: Spoken } | undefined {
   const paragraphs = children(child(shape, 'txBody'), 'p')
   const [quote = -1, name = -1, office = name] = paragraphs.flatMap((one, i) => (isSpoken(one) ? [i] : []))
-  if (name < 0 || !isQuoted(linesIn(child(shape, 'txBody')).join('\n').trim())) return undefined
+  const isSpeaker = speaks(wordsOf(paragraphs[name])) && !speaks(wordsOf(paragraphs[quote]))
+  if (name < 0 || !(isSpeaker || isQuoted(linesIn(child(shape, 'txBody')).join('\n').trim()))) return undefined
   return { free: name - quote - 1, below: { paragraph: paragraphs[office], run: spokenRun(paragraphs[office]) } }
 }
 
@@ -172,8 +203,9 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     space.append(value)
     return space
   }
+  const said = text.paras.map(({ runs }) => runsText(runs))
   const paragraphs = text.paras.map(({ runs, inherited, isTurned, isUnmarked, before = 0, level }, i) => {
-    const [isOther, isLast] = [i, i - 1].map(at => !!others?.isOther(at, text.paras.length))
+    const [isOther, isLast] = [i, i - 1].map(at => !!others?.isOther(at, said))
     const under = (isLast && speaker?.below) || others
     const { paragraph, run } = level ? subPoint : (isOther && under) || first
     const written = make('p')
