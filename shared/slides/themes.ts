@@ -381,6 +381,10 @@ export interface StepLook {
   size: number
   /** They are discs with the name of each, and all else is said below. */
   areDiscs?: boolean
+  /** Their own gradients and shadow, which other boxes there may not have. */
+  finish?: Pick<BoxFinish, 'shades' | 'shadow'>
+  /** What is said below each stands under its middle. */
+  isCentredBelow?: boolean
   /** The colour of thin arrows between them. */
   arrow?: string
   /** Their words stand in boxes below. */

@@ -5,12 +5,12 @@ import type { CountedLook, StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
-import { finished, inkOn, insetOf, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
+import { inkOn, insetOf, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { countedAs, onPlate } from '../pieces/plates'
 import { slantedShape } from '../pieces/ready-made'
 import { line, withStep } from '../pieces/shapes'
 import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
-import { boxAt, fillOf, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
+import { boxAt, fillOf, finishedStep, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
 
 export function countedSteps(
   steps: Step[],
@@ -64,7 +64,7 @@ export function countedSteps(
     return withStep(
       i + 1,
       context,
-      finished(markIn(box, look, fill, i), theme),
+      finishedStep(markIn(box, look, fill, i), look, theme),
       textAt(onPlate, number, box.x, top + (markH - number.h) / 2, inkOf(look, fill, theme)),
       isOnCards && panelAt({ x: left(i), y, w, h: cardH }, 0, withoutEdge(theme), 12, outlineBelow(fill, look)),
       textAt('Step', head, left(i) + inset, y + pad, isOnCards ? ink.head : subheadColor(theme)),

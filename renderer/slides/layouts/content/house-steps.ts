@@ -5,7 +5,7 @@ import type { StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
-import { finished, inkOn, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
+import { inkOn, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { slantedShape } from '../pieces/ready-made'
 import { withStep } from '../pieces/shapes'
 import { upToTitle } from '../pieces/slide-title'
@@ -17,6 +17,7 @@ import {
   boxAt,
   type Drawn,
   fillOf,
+  finishedStep,
   inkOf,
   leastSize,
   paintOf,
@@ -101,7 +102,8 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
     const heads = steps.map(({ label }) =>
       m.words(label, w - 2 * tip - 8, { ...spaced(size, 1.2), bold: look.isBold, align: 'c' }),
     )
-    const style = { ...spaced(Math.max(leastSize, size - 1), 1.35), stress: theme.accent }
+    const align = look.isCentredBelow && !isOnCards ? ('c' as const) : undefined
+    const style = { ...spaced(Math.max(leastSize, size - 1), 1.35), stress: theme.accent, align }
     const texts = steps.map(({ text }) => m.words(text, pitch - (isOnCards ? 40 : 24), style))
     return { heads, texts, tip, w, pitch, h: Math.max(usual, tallest(heads) + 16) }
   }
@@ -124,12 +126,13 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
     return withStep(
       i + 1,
       context,
-      finished(
+      finishedStep(
         {
           ...slantedShape(isFlat ? 'homePlate' : (look.shape as 'chevron'), { x, y: top, w, h }, tip),
           ...paintOf(look, fill),
           name: 'Step',
         },
+        look,
         theme,
       ),
       textAt(
@@ -211,7 +214,7 @@ function inBoxes(
       i % perRow > 0
         ? arrowBetween([x + 6 - gap, top + h / 2], [x - 6, top + h / 2], color, 1.5, look.arrow ? {} : context.theme)
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], color, 1.5),
-      finished(boxAt({ x, y: top, w, h }, look, fill), theme),
+      finishedStep(boxAt({ x, y: top, w, h }, look, fill), look, theme),
       at(head, 'Step', start),
       text && at(text, 'Text', start + headH + 8),
     )

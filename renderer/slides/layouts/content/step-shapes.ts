@@ -3,6 +3,8 @@ import { lookUp } from '../../../../shared/basics/look-up'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'
+import { asWritten } from '../../look/colors-on'
+import { finished } from '../pieces/panels'
 import { blockArrow } from '../pieces/ready-made'
 import { arrow, type Layer, line, type Point, rect } from '../pieces/shapes'
 
@@ -29,6 +31,10 @@ export const houseBox = 'Step Box'
 
 export const paintOf = ({ stroke, strokeW }: StepLook, fill: string | undefined) => ({ fill, stroke, strokeW })
 
+/** As those there, or else as all boxes. */
+export const finishedStep = (shape: SlideElement, { finish }: StepLook, theme: DeckTheme): SlideElement =>
+  finished(shape, finish ? { finish } : theme)
+
 export function fillOf({ fills, last }: StepLook, i: number, count: number): string | undefined {
   return (i === count - 1 && last) || fills[i % fills.length]
 }
@@ -36,8 +42,9 @@ export function fillOf({ fills, last }: StepLook, i: number, count: number): str
 /** The template's own choice, unless it can't be read there. */
 export function inkOf({ ink: usual, inks = {} }: StepLook, fill: string | undefined, { text, bg }: DeckTheme): string {
   const ground = fill ?? bg
-  const ink = lookUp(inks, fill) ?? usual
-  if (contrast(ink, ground) >= 2.5) return ink
+  const own = lookUp(inks, fill)
+  const ink = own ?? usual
+  if (contrast(ink, ground) >= (own ? asWritten : 2.5)) return ink
   return contrast(text, ground) >= 4.5 ? text : wordsOn(ground)
 }
 

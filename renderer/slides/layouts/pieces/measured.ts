@@ -8,7 +8,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
  */
 export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   const [first, ...others] = chart.series
-  const captions = slide.filter(({ name }) => name === 'Caption').map(one => wordsIn([one]))
+  const captions = slide.filter(isCaption).map(one => wordsIn([one]))
   const isInCaption = (text: string) =>
     /\p{L}/u.test(text) && captions.some(caption => wordsOf(text).every(word => wordsOf(caption).includes(word)))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
@@ -16,6 +16,15 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   if (isInCaption(first.name)) return chart
   return lettersOf(wordsIn(slide)).includes(lettersOf(first.name)) ? chart : { ...chart, axis: first.name }
 }
+
+/** On a finished slide, it may stand in any of its small places. */
+const isCaption = (one: SlideElement) =>
+  one.name === 'Caption' ||
+  (one.t === 'text' &&
+    !!one.inherits &&
+    !/title/i.test(one.fills?.type ?? '') &&
+    one.size < 20 &&
+    one.paras.length === 1)
 
 export const wordsIn = (slide: SlideElement[]) =>
   slide.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : [])).join('')

@@ -31,7 +31,7 @@ export function panelAt(
 }
 
 /** With the shadow and the gradient that such a shape has in the template. */
-export function finished(shape: SlideElement, { finish }: DeckTheme): SlideElement {
+export function finished(shape: SlideElement, { finish }: Pick<DeckTheme, 'finish'>): SlideElement {
   if (!finish || (shape.t !== 'rect' && shape.t !== 'ellipse' && shape.t !== 'path')) return shape
   return { ...shape, grad: lookUp(finish.shades ?? {}, shape.fill), shadow: finish.shadow }
 }

@@ -43,5 +43,7 @@ test.each([
   const chart: ChartSpec = { type: 'bar', labels: ['Sisak'], series: [{ name, values: [1] }] }
   const below = { t: 'text', name: 'Caption', paras: [{ runs: [{ text: caption }] }] } as SlideElement
   expect(sayingWhat(chart, [below]).axis).toBe(axis)
+  const inPlace = { ...below, name: 'Text 3', size: 14, inherits: { scale: 1, closer: 0 } } as SlideElement
+  expect(sayingWhat(chart, [inPlace]).axis).toBe(axis)
   expect(sayingWhat({ ...chart, axis: name }, [below]).axis).toBe(axis)
 })

@@ -41,6 +41,20 @@ test('steps are what a template has in arrows, or in boxes between which arrows 
   expect(apart.steps).toBe(undefined)
 })
 
+test('steps shine as the arrows of the template do, with their words below in the middle where they have them so', async () => {
+  const stops = ['5080C0', '204080', '103060'].map(
+    (color, i) => `<a:gs pos="${50_000 * i}"><a:srgbClr val="${color}"/></a:gs>`,
+  )
+  const glossy = `<a:gradFill><a:gsLst>${stops.join('')}</a:gsLst><a:lin ang="5400000"/></a:gradFill>`
+  const arrows = [40, 250, 460].flatMap(x => [
+    drawn('chevron', [x, 150, 220, 60], '206050').replace(fill('206050'), glossy),
+    shape(xfrm([x + 10, 220, 200, 40]), textBody('in May').replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')),
+  ])
+  const { steps } = await lookIn(...arrows)
+  const [color = ''] = steps?.fills ?? []
+  expect(steps).toMatchObject({ isCentredBelow: true, finish: { shades: { [color]: { stops: [{}, {}, {}] } } } })
+})
+
 test("boxes are filled with a strong colour where most of the template's own are", async () => {
   const white = (box: string) => box.replace('<a:r>', `<a:r><a:rPr>${fill('FFFFFF')}</a:rPr>`)
   const strong = [40, 340, 640].map(x => white(drawn('rect', [x, 120, 280, 150], 'B09050')))

@@ -1,5 +1,5 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, Gradient } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
 import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
 import { type DrawnShape, outlinesBelow, wordsOver, wordsWithin } from './drawn-shapes'
@@ -129,6 +129,23 @@ const isUnder = (row: DrawnShape[]) => (arrow: DrawnShape) =>
     return across > arrow.x - w && across < rightOf(arrow) + w && down > arrow.y && down < bottomOf(arrow)
   })
 
+function isCentredUnder(one: DrawnShape, shapes: DrawnShape[]): boolean {
+  const isBelow = ({ fill, stroke, words, ...box }: DrawnShape) =>
+    !fill && !stroke && !!words && box.y > bottomOf(one) - 4 && box.y < bottomOf(one) + 0.5 * one.h
+  return shapes.some(
+    box => isBelow(box) && box.words?.align === 'c' && Math.abs(middleAcross(box) - middleAcross(one)) < 0.15 * one.w,
+  )
+}
+
+/** Each shines as it does there. A shadow is the house's where all have one. */
+function finishOf(row: DrawnShape[]): Pick<StepLook, 'finish'> {
+  const shades = row.flatMap(({ fill, grad }): [string, Gradient][] => (fill && grad ? [[fill, grad]] : []))
+  const shadows = row.flatMap(({ shadow }) => shadow ?? [])
+  const shadow = shadows.length === row.length ? shadows[0] : undefined
+  const isShaded = shades.length === row.length
+  return isShaded ? { finish: { shades: Object.fromEntries(shades), ...(shadow && { shadow }) } } : {}
+}
+
 function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
   const [first, second] = row
   const { shape = 'rect', radius, stroke, strokeW, tip = 0, h = 60, words } = first ?? {}
@@ -170,6 +187,8 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
     isBold: !!words?.bold,
     align: words?.align === 'c' ? 'c' : undefined,
     size: words?.size ?? 0,
+    ...finishOf(row),
+    ...(row.every(one => isCentredUnder(one, shapes)) && { isCentredBelow: true }),
     arrow: between?.stroke,
     ...(cards.every(Boolean) &&
       new Set(cards).size === row.length && {

@@ -35,7 +35,7 @@ test.each([
   ['4472c4', 'ed7d31'],
   ['BBE0E3', '333399'],
 ])(
-  'beside the green around its pages, a house has the orange of its boxes, and neither #%s nor #%s',
+  'beside the green around its pages, a house has the orange of its boxes, and neither #%s nor #%s nor the red of a pasted page',
   async (...usual) => {
     const theme = ['4472c4', 'ed7d31'].reduce((xml, color, i) => xml.replace(color, usual[i] ?? ''), themeXml)
     const shapes = [
@@ -44,7 +44,11 @@ test.each([
       words('Now!', [40, 420, 80, 30]).replace('<a:rPr sz="1800"/>', `<a:rPr sz="1800">${fill('CC0000')}</a:rPr>`),
     ]
     const house = { ...design('m', plain, [block([0, 0, 960, 90], '007A3D')]), theme }
-    const { content } = await framesOf(house, Array(5).fill({ shapes: [...shapes, box('FF6600')] }))
-    expect(content.colors?.fills?.slice(0, 2)).toEqual(['#007A3D', '#FF6600'])
+    const own = { shapes: [...shapes, block([100, 300, 100, 50], 'FF6600')] }
+    const pasted = { shapes: [...shapes, block([100, 300, 800, 180], '800000')] }
+    for (const slides of [Array(5).fill(own), [...Array(7).fill(own), pasted]]) {
+      const { content } = await framesOf(house, slides)
+      expect(content.colors?.fills?.slice(0, 2)).toEqual(['#007A3D', '#FF6600'])
+    }
   },
 )

@@ -37,8 +37,10 @@ export async function colorsIn(
   const hidden = cover.copy?.instead ? layoutOf(cover.part).deco : []
   const opening = { ...cover, under: [...cover.under, ...hidden] }
   const [around, seen] = [drawnColors(layouts, slides), await seenColors([usual, opening], paper, draw)]
-  const filled = filledColors(oldSlides, paletteOf(chosen).accents)
-  const drawn = around.length + seen.length > 0 ? around : filled
+  const { accents } = paletteOf(chosen)
+  const drawn = around.length + seen.length > 0 ? around : filledColors(oldSlides, accents)
+  // What only one of many slides has may have come with a page of another deck.
+  const filled = filledColors(oldSlides, accents, oldSlides.length < 8 ? 1 : 2)
   const [grey, written, ofFigures] = [drawnGrey(slides), writtenColors(slides), colorsOfFigures(slides)]
   const titles = examples.contents.flatMap(slide => headingOf(slide)?.box.color ?? [])
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
