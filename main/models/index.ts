@@ -3,7 +3,7 @@ export { answerIn, type OneAnswer } from './chat-completions/one-answer'
 export { postCompletion } from './chat-completions/post-completion'
 export { completeOnce, type OneShotServices } from './complete-once'
 export { classifyChatError, isPictureRefused, modelLabelOf, taskIdOf } from './errors/classify-error'
-export { HttpError, isWebPage, serverErrorText } from './errors/http-error'
+export { HttpError, isHtmlPage, serverErrorText } from './errors/http-error'
 export {
   describeRequestError,
   errorMessage,

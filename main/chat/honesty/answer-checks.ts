@@ -2,7 +2,7 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
-import { clipForLog, isWebPage } from '../../models'
+import { clipForLog, isHtmlPage } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
@@ -148,7 +148,7 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
   if (blocked.test(result.finish ?? '')) {
     return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
   }
-  if (isWebPage(result.raw)) {
+  if (isHtmlPage(result.raw)) {
     const message = translate(
       '这个地址返回的是一个网页，不是模型的回答。看看服务的接口地址对不对（通常以 /v1 结尾）；连着要登录的 Wi-Fi 时，先登录。',
     )

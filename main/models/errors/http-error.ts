@@ -34,7 +34,7 @@ export function assertNotMoved({ status, url }: Pick<Response, 'status' | 'url'>
 }
 
 /** What came instead of an answer is a page: that of the service itself, or of a network that wants a login. */
-export const isWebPage = (text: string) => /^\s*<(?:!doctype html|html)\b/im.test(text)
+export const isHtmlPage = (text: string) => /^\s*<(?:!doctype html|html)\b/im.test(text)
 
 /** The readable part of an error's body. */
 export function serverErrorText(body: string): string {

@@ -10,7 +10,7 @@ import {
   authHeaders,
   buildMultipart,
   HttpError,
-  isWebPage,
+  isHtmlPage,
   joinApiUrl,
   normalizeUsage,
   type OneAnswer,
@@ -54,7 +54,7 @@ export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: Se
   const answer = jsonIn(text)
   // Some refuse inside an answer that is a success.
   if (fieldsOf(answer).error) throw new HttpError(400, text)
-  if (isWebPage(text)) {
+  if (isHtmlPage(text)) {
     throw new Error(translate('接口返回的内容无法解析：{0}', ellipsize(oneLine(text), 200)))
   }
   if (!isRecord(answer)) return { text: (typeof answer === 'string' ? answer : text).trim(), usage: null }

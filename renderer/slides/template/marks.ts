@@ -2,7 +2,7 @@
 import type { TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { BulletMark } from '../../../shared/slides/themes'
 import type { TemplateLayout } from './layouts'
-import { child, children, descendants, type Node, rootOf, whole } from './nodes'
+import { child, children, descendants, type Node, rootOfSlide, whole } from './nodes'
 import type { DesignedSlide } from './old-slides/designed-slide'
 import { markFrom, placeholderOf } from './placeholders'
 
@@ -49,8 +49,9 @@ export function writtenMarks(
   layoutOf: (part: string) => TemplateLayout,
   depth = 0,
 ): TemplateFrames['marks'] {
-  const marks = slides.flatMap(({ xml, rels, layout }) => {
-    const root = rootOf(xml)
+  const marks = slides.flatMap(slide => {
+    const { rels, layout } = slide
+    const root = rootOfSlide(slide)
     const shapes = root ? descendants(root, 'sp') : []
     const points = shapes.flatMap(shape => children(child(shape, 'txBody'), 'p').filter(isPointOf(shape, depth)))
     return points.map(point => {

@@ -32,7 +32,7 @@ export function child(node: Node, ...path: string[]): Node {
 }
 
 export function descendants(node: Element, name: string): Element[] {
-  return children(node).flatMap(inner => [...(inner.localName === name ? [inner] : []), ...descendants(inner, name)])
+  return [...node.getElementsByTagNameNS('*', name)]
 }
 
 /** An empty one counts as missing. */

@@ -10,7 +10,7 @@ import { liesInside } from '../../layouts/pieces/geometry'
 import type { DrawGround } from '../../look/ground'
 import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
-import { child, flag, rootOf } from '../nodes'
+import { child, flag, rootOfSlide } from '../nodes'
 import { paletteOf } from '../palette'
 import type { Placeholder } from '../placeholders'
 import type { Corrections } from './correct-place'
@@ -55,7 +55,7 @@ export async function onOldSlide(
   })
   const places = inked.map(look => withSecondLine(look, inked, ground))
   const old = parts.slides.find(({ part }) => part === design.slide)
-  const showsLayout = flag(rootOf(old?.xml ?? ''), 'showMasterSp') !== false
+  const showsLayout = flag(old && rootOfSlide(old), 'showMasterSp') !== false
   const num = showsLayout && layout.num?.isFilled ? layout.num : undefined
   const frame = { ...(await frameOf(layout, slide, places, draw)), num }
   // On another ground, it is a page of its own kind.
@@ -74,7 +74,8 @@ function withoutMovingMark(
   k: number,
 ): NamedDesign {
   const mark = moving?.slides.get(design.slide ?? '')
-  const tree = child(rootOf(slides.find(({ part }) => part === design.slide)?.xml ?? ''), 'cSld', 'spTree')
+  const slide = slides.find(({ part }) => part === design.slide)
+  const tree = child(slide && rootOfSlide(slide), 'cSld', 'spTree')
   if (!mark || !tree) return design
   const marked = leavesOf(tree, slideMapping(k)).flatMap(({ box }, order) =>
     box && liesInside(box, mark, 1) ? order : [],

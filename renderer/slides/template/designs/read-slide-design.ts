@@ -17,7 +17,7 @@ import { treeElements } from '../drawing/shapes'
 import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
-import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOfSlide, whole } from '../nodes'
 import { standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
@@ -63,7 +63,7 @@ export function readSlideDesign(
   corrections: Corrections = new Map(),
 ): SlideDesign | undefined {
   const slide = slides.find(({ part }) => part === design.slide)
-  const root = rootOf(slide?.xml ?? '')
+  const root = slide && rootOfSlide(slide)
   const cSld = child(root, 'cSld')
   const drawnTree = child(cSld, 'spTree')
   if (!slide || !root || !drawnTree) return undefined

@@ -5,7 +5,7 @@ import type { Backing, Backings } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
-import { child, children, descendants, rootOf } from '../nodes'
+import { child, children, descendants, rootOfSlide } from '../nodes'
 import { type DrawnShape, drawnShapes, plateOf } from './drawn-shapes'
 
 /** Those of the first chart and the first table, where all others have some too. */
@@ -14,7 +14,7 @@ export function backingsOf(
   layoutOf: (part: string) => TemplateLayout,
 ): Backings | undefined {
   const found = slides.flatMap(slide => {
-    const frames = children(child(rootOf(slide.xml), 'cSld', 'spTree'), 'graphicFrame')
+    const frames = children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'graphicFrame')
     const [shapes = []] = frames.length > 0 ? drawnShapes({ slides: [slide] }, layoutOf) : []
     const mapping = slideMapping(layoutOf(slide.layout).context.k)
     return frames.flatMap(frame => {

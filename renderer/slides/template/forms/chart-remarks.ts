@@ -4,7 +4,7 @@ import type { ChartRemark, RemarkWords } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
-import { descendants, rootOf } from '../nodes'
+import { descendants, rootOfSlide } from '../nodes'
 import { type DrawnShape, drawnShapes, type LineWords, plateOf } from './drawn-shapes'
 
 /** As on the first of its slides that has both a large figure and words beside a chart, or else only words. */
@@ -13,7 +13,7 @@ export function remarkBesideCharts(
   layoutOf: (part: string) => TemplateLayout,
 ): ChartRemark | undefined {
   const found = slides.flatMap(slide => {
-    const root = slide.charts?.length ? rootOf(slide.xml) : undefined
+    const root = slide.charts?.length ? rootOfSlide(slide) : undefined
     const mapping = slideMapping(layoutOf(slide.layout).context.k)
     const frames = root ? descendants(root, 'graphicFrame').filter(one => descendants(one, 'chart').length > 0) : []
     const [frame, ...others] = frames

@@ -3,7 +3,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, middleDown, sum } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
-import { child, children, rootOf } from '../nodes'
+import { child, children, rootOfSlide } from '../nodes'
 import { atFoot, type ExampleSlide } from '../old-slides/example-slide'
 
 /** Whether a house has nearly all that its finished slides say, tables and charts too, in filled boxes. */
@@ -16,8 +16,8 @@ export function hasContentOnCards(
   const told = slides.flatMap(({ part, layout, pieces }) => {
     if (layout.type === 'title' || layout.type === 'secHead') return []
     const { k } = layout.context
-    const xml = parts.slides.find(one => one.part === part)?.xml ?? ''
-    const shown = children(child(rootOf(xml), 'cSld', 'spTree'), 'graphicFrame')
+    const slide = parts.slides.find(one => one.part === part)
+    const shown = children(child(slide && rootOfSlide(slide), 'cSld', 'spTree'), 'graphicFrame')
     const frames = shown.map(frame => frameBox(frame, slideMapping(k)))
     const words = pieces.flatMap(piece => piece.words).filter(word => !/title/i.test(word.ph) && !atFoot.test(word.ph))
     const contents = [

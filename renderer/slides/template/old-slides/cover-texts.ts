@@ -19,7 +19,7 @@ import {
 } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { child, children, descendants, firstOf, flag, type Node, rootOf, share, whole } from '../nodes'
+import { child, children, descendants, firstOf, flag, type Node, rootOfSlide, share, whole } from '../nodes'
 import { placeholderOf, smallestBox } from '../placeholders'
 import { atFoot, type ExampleSlide } from './example-slide'
 import { isHouseMark, spokenBy } from './old-words'
@@ -43,9 +43,9 @@ interface Written {
  * What people wrote on their cover by hand, where a single text has several looks, as a title, an occasion and a speaker
  * do. None where places tell all.
  */
-export function coverTexts({ xml, rels }: TemplatePart, layout: TemplateLayout): CoverText[] | undefined {
-  const context = { ...layout.context, rels }
-  const tree = child(rootOf(xml), 'cSld', 'spTree')
+export function coverTexts(slide: TemplatePart, layout: TemplateLayout): CoverText[] | undefined {
+  const context = { ...layout.context, rels: slide.rels }
+  const tree = child(rootOfSlide(slide), 'cSld', 'spTree')
   // An emblem may be an embedded file.
   if (!tree || ['tbl', 'chart'].some(name => descendants(tree, name).length > 0)) return undefined
   const all = children(tree, 'sp').flatMap(shape => writtenOn(shape, layout, context) ?? [])

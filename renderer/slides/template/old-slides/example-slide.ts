@@ -39,7 +39,7 @@ import {
   firstOf,
   flag,
   type Node,
-  rootOf,
+  rootOfSlide,
   withoutAlternatives,
 } from '../nodes'
 import {
@@ -111,9 +111,10 @@ export interface SlideWord {
   fill?: string
 }
 
-export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
+export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout): ExampleSlide {
+  const { part, rels } = slide
   const context = { ...layout.context, rels }
-  const root = rootOf(xml)
+  const root = rootOfSlide(slide)
   const cSld = child(root, 'cSld')
   const bg = child(cSld, 'bg')
   const shapes = children(child(cSld, 'spTree'))

@@ -5,7 +5,7 @@ import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import { type DrawnShape, drawnShapes } from '../forms/drawn-shapes'
 import type { TemplateLayout } from '../layouts'
-import { descendants, rootOf } from '../nodes'
+import { descendants, rootOfSlide } from '../nodes'
 
 /** What a house writes right below its tables, on the page itself. */
 export function noteUnderTables(
@@ -13,7 +13,7 @@ export function noteUnderTables(
   layoutOf: (part: string) => TemplateLayout,
 ): TableNote | undefined {
   const notes = slides.flatMap(slide => {
-    const root = slide.xml.includes('<a:tbl>') ? rootOf(slide.xml) : undefined
+    const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
     if (!root) return []
     const mapping = slideMapping(layoutOf(slide.layout).context.k)
     const frames = descendants(root, 'graphicFrame').filter(frame => descendants(frame, 'tbl').length > 0)

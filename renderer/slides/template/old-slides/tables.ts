@@ -7,7 +7,7 @@ import { bottomOf, liesInside, rightOf } from '../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, rootOfSlide, whole } from '../nodes'
 import { linesOf } from './table-lines'
 import { noteUnderTables } from './table-notes'
 import { wordsOf } from './table-words'
@@ -38,9 +38,9 @@ export function tableLookOf(
   const styled = (id: string | undefined) =>
     children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id) ??
     (id === usualStyle ? rootOf(usualLook) : undefined)
-  const found = slides.flatMap(({ xml, layout }) => {
-    const root = xml.includes('<a:tbl>') ? rootOf(xml) : undefined
-    const { context } = layoutOf(layout)
+  const found = slides.flatMap(slide => {
+    const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
+    const { context } = layoutOf(slide.layout)
     // One without words is only a drawing.
     const tables = root
       ? descendants(root, 'tbl').filter(table => descendants(table, 't').some(words => !!words.textContent?.trim()))

@@ -6,7 +6,7 @@ import { bottomOf, overlapOf, rightOf, sum } from '../../layouts/pieces/geometry
 import { colorOf, pageColors, textOf } from '../drawing/text'
 import { type DrawnShape, drawnShapes } from '../forms/drawn-shapes'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, children, descendants, rootOf } from '../nodes'
+import { attribute, child, children, descendants, rootOfSlide } from '../nodes'
 
 type Slide = TemplateParts['slides'][number]
 
@@ -29,8 +29,8 @@ interface Letters {
 }
 
 /** Rows of words with tabs between them. */
-function typed({ xml }: Slide, { context, body }: TemplateLayout): TableLook | undefined {
-  const root = xml.includes('\t') ? rootOf(xml) : undefined
+function typed(slide: Slide, { context, body }: TemplateLayout): TableLook | undefined {
+  const root = slide.xml.includes('\t') ? rootOfSlide(slide) : undefined
   const usual = body?.color ?? pageColors(context).text ?? '#000000'
   for (const shape of root ? descendants(root, 'txBody') : []) {
     const isRow = (line: Element) => /\S[^\S\t]*\t\s*\S/.test(children(line, 'r').map(textOf).join(''))
