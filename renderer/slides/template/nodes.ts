@@ -19,7 +19,12 @@ export function rootOfSlide(slide: { xml: string }): Node {
 
 /** All children, or those of the given names. */
 export function children(node: Node, ...names: string[]): Element[] {
-  return [...(node?.children ?? [])].filter(({ localName }) => names.length === 0 || names.includes(localName))
+  const found: Element[] = []
+  // Step by step: a list of the page's own would be slow to walk, and drawings have many thousand points.
+  for (let one = node?.firstElementChild; one; one = one.nextElementSibling) {
+    if (names.length === 0 || names.includes(one.localName)) found.push(one)
+  }
+  return found
 }
 
 /** The first child of this name, then its first of the next name, and so on. */
