@@ -36,8 +36,12 @@ export function child(node: Node, ...path: string[]): Node {
   }, node)
 }
 
-export function descendants(node: Element, name: string): Element[] {
-  return [...node.getElementsByTagNameNS('*', name)]
+export function descendants(node: Element, name: string, found: Element[] = []): Element[] {
+  for (let one = node.firstElementChild; one; one = one.nextElementSibling) {
+    if (one.localName === name) found.push(one)
+    descendants(one, name, found)
+  }
+  return found
 }
 
 /** An empty one counts as missing. */
