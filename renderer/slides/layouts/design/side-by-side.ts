@@ -17,15 +17,22 @@ export function startingTogether(
     const written = said ? [{ ...paras[0], runs: [{ text: said }] }] : paras
     return Math.max(0, (h - m.text(written, w, text).h) / 2)
   }
+  const under = design?.behind ?? []
+  const isList = (look: PlaceLook) => {
+    const { paras = [] } = texts.get(look) ?? {}
+    return paras.length > 1 && paras.every(({ inherited }) => (inherited?.align ?? 'l') !== 'c')
+  }
   const starts = new Map(
     looks.flatMap((look): [PlaceLook, number][] => {
       const row = looks.filter(other => other === look || belongs(look, other, looks))
+      const areBoxed = row.some(one => isBoxed(one, looks, under))
+      // There, one line stands in the middle, and the first points of lists are compared across the gap between them.
+      if (!isInMiddle(look) || row.some(one => hasMark(one, under)) || (areBoxed && !row.every(isList))) return []
       const tops = row.map(one => topOf(one))
       // As far below its head as the old words, which may have been more.
-      const asBefore = hasHead(look.box, looks) ? row.map(one => topOf(one, one.sample)) : []
+      const asBefore = !areBoxed && hasHead(look.box, looks) ? row.map(one => topOf(one, one.sample)) : []
       const start = Math.min(...tops, ...asBefore)
-      const isEven = Math.max(...tops) - start < 2
-      if (!isInMiddle(look) || isEven || row.some(one => isAlone(one, looks, design?.behind ?? []))) return []
+      if (Math.max(...tops) - start < 2) return []
       return [[look, look.box.y + start]]
     }),
   )
@@ -68,14 +75,22 @@ const hasHead = (box: Box, all: PlaceLook[]) =>
       box.x < rightOf(head),
   )
 
-/** It has a box of its own, or an icon or a number beside it: there, one line stands in the middle. */
-function isAlone({ box }: PlaceLook, looks: PlaceLook[], under: SlideElement[]): boolean {
+/** It has a box of its own. */
+function isBoxed({ box }: PlaceLook, looks: PlaceLook[], under: SlideElement[]): boolean {
   return under.some(one => {
-    if (!('y' in one) || one.h > 4 * box.h || Math.abs(middleDown(one) - middleDown(box)) > 5) return false
+    if (!isLevelWith(one, box) || !liesInside(box, one, 4)) return false
     const held = looks.filter(look => liesInside(look.box, one, 4))
-    const isOneLine = held.length > 0 && held.every(look => Math.abs(middleDown(look.box) - middleDown(box)) < 5)
-    const gap = Math.max(one.x - rightOf(box), box.x - rightOf(one))
-    const isMark = gap > -2 && gap < 40 && one.h > 12 && bottomOf(one) > box.y
-    return isMark || (isOneLine && liesInside(box, one, 4))
+    return held.every(look => Math.abs(middleDown(look.box) - middleDown(box)) < 5)
   })
 }
+
+/** An icon or a number is beside it. */
+const hasMark = ({ box }: PlaceLook, under: SlideElement[]) =>
+  under.some(one => {
+    if (!isLevelWith(one, box)) return false
+    const gap = Math.max(one.x - rightOf(box), box.x - rightOf(one))
+    return gap > -2 && gap < 40 && one.h > 12 && bottomOf(one) > box.y
+  })
+
+const isLevelWith = (one: SlideElement, box: Box): one is SlideElement & Box =>
+  'y' in one && one.h <= 4 * box.h && Math.abs(middleDown(one) - middleDown(box)) <= 5
