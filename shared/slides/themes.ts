@@ -130,6 +130,20 @@ export interface Backing {
   sheet?: Plate
   /** How much further it reaches than what stands on it. */
   further: Record<'left' | 'top' | 'right' | 'bottom', number>
+  hangers?: Hanger[]
+}
+
+/** A string on which a board hangs. */
+export interface Hanger {
+  /** How far it is from the nearer side of the board: the right one, or the left one. */
+  inset: number
+  isAtRight: boolean
+  /** Where it begins on the page. */
+  from: number
+  color: string
+  width: number
+  /** Its end, and how far that is below the board's upper edge. */
+  hole?: { fill: string; size: number; down: number }
 }
 
 export interface ChartColors {
@@ -175,6 +189,9 @@ export interface RemarkBox {
   inset: Record<'x' | 'y', number>
   /** Of the same size, and moved by so much. */
   shadows?: { fill: string; x: number; y: number }[]
+  hangers?: Hanger[]
+  /** Its words stand in the middle of their lines. */
+  isCentred?: boolean
 }
 
 export type RemarkWords = Omit<TableNote, 'align'> & { font: 'head' | 'body' }

@@ -5,6 +5,7 @@ import { type ChartRemark, wordsOn } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { fitText, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, limited } from '../pieces/geometry'
+import { hung } from '../pieces/hung'
 import { finished } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
 import { bar, type Layer, layers, movedDown } from '../pieces/shapes'
@@ -35,7 +36,8 @@ export function remarkOfHouse(
   const shadows = box?.shadows?.map(({ fill, x, y }) =>
     plateAt(box.plate, { ...place, x: place.x + x, y: place.y + y }, fill),
   )
-  return [shadows, box && finished(plateAt(box.plate, place, box.fill), context.theme), ...words]
+  const board = box && finished(plateAt(box.plate, place, box.fill), context.theme)
+  return [shadows, hung(board, place, box?.hangers, []), ...words]
 }
 
 function wordsIn(
@@ -47,25 +49,26 @@ function wordsIn(
 ): Layer {
   const { theme, m } = context
   const ground = box?.fill ?? theme.bg
+  const align = box?.isCentred ? 'c' : undefined
   const figure = look.figure && (mainFigure(takeaway, chart) ?? withFigureOfBar(takeaway, chart, context))
   const own = { font: words.font, bold: words.bold }
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
   if (!look.figure || !figure) {
     const stress = contrast(theme.accent, ground) >= 3 ? theme.accent : undefined
     const sizes = { from: limited(1.2 * words.size, 20, 22), to: 12 }
-    const [block] = fitText(context, [paragraph(takeaway, stress)], { w, h }, sizes, own)
+    const [block] = fitText(context, [paragraph(takeaway, stress, { align })], { w, h }, sizes, own)
     return textAt('Takeaway', block, x, y, color)
   }
   const { color: ink, size, ...large } = look.figure
   const [number] = shrinkToFloor(
     { from: Math.min(size, 60), to: 20 },
-    size => m.text(plain(figure.text), w, { ...large, ...spaced(size, 1.2) }),
+    size => m.text(plain(figure.text, align), w, { ...large, ...spaced(size, 1.2) }),
     ({ paras, ...style }) => m.width(paras, style) <= 0.96 * w,
   )
   const [over, between] = rule ? (rule.isOver ? [14, 4] : [0, 16]) : [0, 6]
   const below = y + over + number.h + between
   const sizes = { from: limited(words.size, 14, 20), to: 12 }
-  const [block] = fitText(context, plain(figure.rest), { w, h: y + h - below }, sizes, own)
+  const [block] = fitText(context, plain(figure.rest, align), { w, h: y + h - below }, sizes, own)
   const line = rule && { x, w, h: Math.max(0.75, rule.width), y: rule.isOver ? y : below - between / 2 }
   return [
     line && bar(line, rule.color),

@@ -1,6 +1,7 @@
 import type { Box, Size, SlideElement, TableElement } from '../../../../shared/slides/elements'
 import type { Backing, DeckTheme } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, boxOf, liesInside } from './geometry'
+import { hung } from './hung'
 import { narrower } from './on-cards'
 import { plateAt } from './plates'
 import { rect } from './shapes'
@@ -16,17 +17,17 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
     const looks = backings?.[one.t]
     if (!looks) return one
     const placed = one.t === 'chart' ? { ...one, ...roomOn(looks, one) } : one
-    const cards = looks.map(look => behind(look, placed))
+    const cards = looks.flatMap(look => behind(look, placed, els))
     if (one.t === 'chart') return [...cards, placed]
     const held = isCard(looks) && inside(looks, one)
     if (held) {
       // Where its columns have nothing to spare, it reaches the sides of its card.
       const across = held.w < one.w ? {} : { left: 0, right: 0 }
-      const card = looks.map(look => behind({ ...look, further: { ...look.further, ...across } }, held))
+      const card = looks.flatMap(look => behind({ ...look, further: { ...look.further, ...across } }, held, els))
       const lowest = bottomOf(one) + heightOfCard({ backings })
       const isFree = (other: SlideElement) => !('h' in other) || other.y < bottomOf(one) || other.y > lowest - 1
       return els.every(other => other === one || isFree(other)) &&
-        card.every(box => 'h' in box && bottomOf(box) <= last + 1)
+        card.every(box => !('h' in box) || bottomOf(box) <= last + 1)
         ? [...card, held]
         : one
     }
@@ -70,12 +71,14 @@ function roomOn(looks: Backing[], { x, y, w, h }: Box) {
 }
 
 function behind(
-  { fill, further, sheet, ...look }: Backing,
+  { fill, further, sheet, hangers, ...look }: Backing,
   one: SlideElement & { t: 'chart' | 'table' },
-): SlideElement {
+  els: SlideElement[],
+): SlideElement[] {
   const { x, y, w, h } = boxOf(one)
   const { left, top, right, bottom } = further
   const box = { x: x - left, y: y - top, w: w + left + right, h: h + top + bottom }
   const own = { name: 'Card', step: one.step }
-  return sheet ? { ...plateAt(sheet, box, fill), ...own } : rect(box, fill, { ...look, ...own })
+  const card = sheet ? { ...plateAt(sheet, box, fill), ...own } : rect(box, fill, { ...look, ...own })
+  return hung(card, box, hangers, els)
 }

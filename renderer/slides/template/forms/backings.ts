@@ -7,6 +7,7 @@ import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { child, children, descendants, rootOfSlide } from '../nodes'
 import { type DrawnShape, drawnShapes, plateOf } from './drawn-shapes'
+import { hangersOf } from './hangers'
 
 /** Those of the first chart and the first table, where all others have some too. */
 export function backingsOf(
@@ -22,7 +23,7 @@ export function backingsOf(
         (_, i) => descendants(frame, i === 0 ? 'tbl' : 'chart').length > 0,
       )
       const box = frameBox(frame, mapping)
-      return kind ? { kind, looks: shapes.flatMap(shape => backingOf(shape, box) ?? []) } : []
+      return kind ? { kind, looks: shapes.flatMap(shape => backingOf(shape, box, shapes) ?? []) } : []
     })
   })
   const usual = (kind: 'table' | 'chart') => {
@@ -34,7 +35,7 @@ export function backingsOf(
 }
 
 /** It has nearly the size of what stands on it, and no words of its own. */
-function backingOf(shape: DrawnShape, box: Box): Backing | undefined {
+function backingOf(shape: DrawnShape, box: Box, all: DrawnShape[]): Backing | undefined {
   const { fill, stroke, strokeW, radius, words } = shape
   const plate = plateOf(shape)
   const w = Math.min(rightOf(shape), rightOf(box)) - Math.max(shape.x, box.x)
@@ -46,5 +47,7 @@ function backingOf(shape: DrawnShape, box: Box): Backing | undefined {
   const most = Math.max(left, right, 10)
   const [top, bottom] = [box.y - shape.y, bottomOf(shape) - bottomOf(box)].map(free => Math.min(free, most))
   const further = { left, right, top: top ?? 0, bottom: bottom ?? 0 }
-  return { fill, ...(plate.outline ? { sheet: plate } : { stroke, strokeW, radius }), further }
+  const hangers = hangersOf(shape, all)
+  const look = plate.outline ? { sheet: plate } : { stroke, strokeW, radius }
+  return { fill, ...look, further, ...(hangers && { hangers }) }
 }

@@ -6,6 +6,7 @@ import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { descendants, rootOfSlide } from '../nodes'
 import { type DrawnShape, drawnShapes, type LineWords, plateOf } from './drawn-shapes'
+import { hangersOf } from './hangers'
 
 /** As on the first of its slides that has both a large figure and words beside a chart, or else only words. */
 export function remarkBesideCharts(
@@ -47,12 +48,14 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
   if (!isFigure && box) return undefined
   if (!isFigure && lines.some(({ size }) => size !== figure.size)) return undefined
   const outer = boxes.at(-1) ?? first
+  const hangers = box && hangersOf(outer, shapes)
+  const isCentred = texts.every(({ words }) => words?.align === 'c')
   const rule = isFigure ? ruleIn(shapes, first, chart) : undefined
   return {
     ...(isFigure ? { figure: lookOf(figure), words: lookOf(words) } : { words: lookOf(figure) }),
-    ...(box && { box }),
+    ...(box && { box: { ...box, ...(hangers && { hangers }), ...(isCentred && { isCentred }) } }),
     rule: rule && { width: rule.width, color: rule.color, isOver: rule.y < first.y + 4 },
-    top: Math.max(0, outer.y - chart.y) / chart.h,
+    top: Math.max(0, outer.y - (hangers ? cardOf(chart, shapes) : chart).y) / chart.h,
     width: outer.w / (rightOf(outer) - chart.x),
     ...(box && { gap: gapToCard(outer, chart, shapes) }),
   }
@@ -60,11 +63,15 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
 
 /** Between two cards of one height, of which the first has the chart. */
 function gapToCard(box: Box, chart: Box, shapes: DrawnShape[]): number | undefined {
-  const card = shapes.findLast(one => (!!one.fill || !!one.stroke) && liesInside(chart, one, 4))
-  const isLevel = !!card && Math.abs(card.y - box.y) < 4 && Math.abs(bottomOf(card) - bottomOf(box)) < 4
-  const gap = card ? box.x - rightOf(card) : 0
+  const card = cardOf(chart, shapes)
+  const isLevel = card !== chart && Math.abs(card.y - box.y) < 4 && Math.abs(bottomOf(card) - bottomOf(box)) < 4
+  const gap = box.x - rightOf(card)
   return isLevel && gap > 0 && gap < 40 ? gap : undefined
 }
+
+/** What it stands on, or itself. */
+const cardOf = (chart: Box, shapes: DrawnShape[]): Box =>
+  shapes.findLast(one => (!!one.fill || !!one.stroke) && liesInside(chart, one, 4)) ?? chart
 
 /** The one on which all of them stand, with its hard shadow. Several beside each other would be a form of their own. */
 function boxAround([first, ...more]: DrawnShape[], boxes: DrawnShape[]): ChartRemark['box'] {
