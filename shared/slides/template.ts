@@ -40,8 +40,7 @@ export interface TemplateParts extends TemplateDesign {
   size: { cx: number; cy: number }
   /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
-  /** The first of its own slides, each with the path of its layout and the XML of its charts and of how its diagrams are drawn. */
-  slides: (TemplatePart & { layout: string; diagrams?: string[]; charts?: string[]; bars?: DrawnBar[][] })[]
+  slides: TemplateSlide[]
   /** Masters that no slide uses: their layouts, too, can be chosen by name. */
   spare?: TemplateDesign[]
   /** What can be chosen by name. */
@@ -54,6 +53,20 @@ export interface TemplateParts extends TemplateDesign {
   tableStyles?: string
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
+}
+
+/** One of the first of its own. */
+export interface TemplateSlide extends TemplatePart {
+  /** The path of its layout. */
+  layout: string
+  /** The XML of how its diagrams are drawn, and of its charts. */
+  diagrams?: string[]
+  charts?: string[]
+  bars?: DrawnBar[][]
+  /** The paths of pictures on it that are drawings, without a ground of their own. */
+  drawings?: string[]
+  /** Those of pictures with nothing but soft colours. */
+  grounds?: string[]
 }
 
 /**
@@ -252,6 +265,8 @@ export interface NamedDesign {
   isForm?: boolean
   /** It shows only what somebody said, and who that was: these are its places. */
   isForQuotes?: boolean
+  /** The same beside a picture, which the model has to bring: it is told of this one. */
+  isForVoices?: boolean
   /** It stands for a layout that nobody is told of. */
   isUntold?: boolean
   /** Those of its shapes that no new slide has. */

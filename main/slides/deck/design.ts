@@ -74,7 +74,8 @@ export function normalizeDesign(
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
-  const contents = design.signs ? withPicturesLast(inOrder, rest) : inOrder
+  const sorted = design.signs ? withPicturesLast(inOrder, rest) : inOrder
+  const contents = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
     place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)
     contents.length = 0
@@ -101,6 +102,12 @@ export function normalizeDesign(
     ...(date && { date }),
     ...(slide.footer === false && { footer: false }),
   }
+}
+
+/** Some put one where the company's own picture stays. */
+function withoutPictures(contents: PlaceContent[], { places }: NamedDesign): PlaceContent[] {
+  const isForWords = places.every(({ kind }) => ['title', 'text', 'figure'].includes(kind))
+  return isForWords ? contents.filter(content => !isPicture(content)) : contents
 }
 
 /** Without the look that tells two of one name apart, it is the first of them. */

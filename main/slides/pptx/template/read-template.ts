@@ -14,6 +14,7 @@ import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
 import { isUnstyled, type NamedMaster, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
+import { withDrawings } from './drawings'
 import { drawnBarsOf } from './drawn-bars'
 import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
@@ -99,7 +100,7 @@ async function readParts(
   const sheets = [...used, ...spare]
   const { size } = presentation
   const media = await picturesOf(file, [...sheets.flatMap(({ master, layouts }) => [master, ...layouts]), ...shown])
-  const whole = shown.map(slide => sharing(media)(withDrawn(slide, media)))
+  const whole = shown.map(slide => withDrawings(sharing(media)(withDrawn(slide, media)), media))
   const pictures = picturesOnSlides(whole, sheets, { size, media, without })
   const chosenOut = new Set(leftOut.flatMap(number => pictures.told[number - 1]?.part ?? []))
   const surelyGone = new Set([...without, ...pictures.stamps])
@@ -193,7 +194,7 @@ function designsIn(
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, size), named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
-    ...readOwnQuote(sheets, slides, size),
+    ...readOwnQuote(sheets, slides, size).filter(({ isForVoices }) => !isForVoices || onSlides.length === 0),
   ]
 }
 

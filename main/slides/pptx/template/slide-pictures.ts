@@ -13,6 +13,7 @@ import {
 } from '../../../../shared/slides/template'
 import { HousePictures, type ReadSlide, showsLogo } from './designs/house-pictures'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
+import { isSeenThrough } from './drawings'
 
 export interface SlidePictures {
   /** What the model is told of, in the order of their numbers. */
@@ -136,12 +137,6 @@ function secondLogos(slides: TemplateParts['slides'], sheets: TemplateDesign[], 
     const on = under.flatMap((all, i) => (all.some(one => one.part === part) ? i : []))
     return { part, on, leaf, comesAlong: true }
   })
-}
-
-/** Of a PNG, its head says whether it has more than colours. */
-function isSeenThrough(url = ''): boolean {
-  const kind = url.startsWith('data:image/png') ? Buffer.from(url.slice(url.indexOf(',') + 1, 80), 'base64')[25] : 0
-  return kind === 4 || kind === 6
 }
 
 const isInside = ({ x, y, w, h }: Box, page: { w: number; h: number }) =>

@@ -19,7 +19,8 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
-  const forms = usable.filter(({ isForm }) => isForm).map(({ name }) => JSON.stringify(name))
+  const voices = usable.find(({ isForVoices }) => isForVoices)
+  const forms = usable.filter(one => one.isForm && one !== voices).map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const hasSmall = usable.some(({ places }) => places.some(({ kind, isSmall }) => isSmall && kind !== 'picture'))
@@ -36,6 +37,8 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     forms.length > 0 &&
       `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one whose parts begin as yours do (a figure, a date, 1, a word) and that has as many, or more ("" for all of its last ones), before any other design, layout or html.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
+    voices &&
+      `  What somebody said goes on ${JSON.stringify(voices.name)}, with a picture that you draw or have: its people give such words this page.`,
     quote &&
       `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),

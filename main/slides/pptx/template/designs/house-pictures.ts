@@ -1,5 +1,6 @@
 // On the slides of a finished deck are pictures of its house and others of what it told.
 import type { Box, Size } from '../../../../../shared/slides/elements'
+import { isPerson } from '../../../../../shared/slides/names'
 import {
   isGround,
   isInLogoPlace,
@@ -57,9 +58,10 @@ export class HousePictures {
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
-    if (i > 0 && this.timesOf(leaf, i) > 1 && this.isNamedAsHouse(leaf)) return true
+    if (this.timesOf(leaf, i) > 1 && (this.isNamedAsHouse(leaf) || this.isEmblem(leaf, i))) return true
     if (([0, this.last].includes(i) || this.isFarewell(i)) && isAtEdges(leaf.box, this.size)) return true
     if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
+    if (isWhole && this.isSoft(slide?.rels[leaf.picture ?? ''], i)) return true
     if (isWhole && !this.isOnGround(i)) return false
     const page = { w: this.size.cx, h: this.size.cy }
     if (!slide || (isInLogoPlace(leaf.box, page) && showsLogo(slide, this.sheets, page))) return false
@@ -74,7 +76,31 @@ export class HousePictures {
     return i > 0 && i === this.slides.length - 1 && !!this.slides[i]?.leaves.some(({ words }) => isFarewell(words))
   }
 
-  /** An animal or the like that the house is named after, as its last page says whom to call. The cover may have another. */
+  /**
+   * A machine, an animal or the like that comes again on the cover or the last page. Somebody drew it, and it is on both, or
+   * the house says there that it works with such. Photographs stay only where a talk ends.
+   */
+  private isEmblem(leaf: Leaf, i: number): boolean {
+    const end = this.slides.length - 1
+    const { slide, leaves = [] } = this.slides[i] ?? {}
+    const part = slide?.rels[leaf.picture ?? ''] ?? ''
+    if (![0, end].includes(i) || this.isSmall(leaf) || !isNameOnly(leaf.told) || isPerson(leaf.told)) return false
+    if (namesCustomer(leaf.told) || leaves.filter(({ picture }) => picture === leaf.picture).length > 1) return false
+    const isOn = (at: number) => Object.values(this.slides[at]?.slide.rels ?? {}).includes(part)
+    const isDrawn = !!slide?.drawings?.includes(part)
+    return (isDrawn && isOn(0) && isOn(end)) || ((isDrawn || i === end) && this.isWhatHouseDoes(leaf.told))
+  }
+
+  /** "crane" at "Miller Crane Rental", as the cover has it in smaller letters than its title. */
+  private isWhatHouseDoes(told: string): boolean {
+    const cover = this.slides[0]?.leaves.filter(({ words }) => words) ?? []
+    const largest = Math.max(...cover.map(({ size }) => size))
+    const starts = told.toLowerCase().match(/(?<!\p{L})\p{L}{5}/gu) ?? []
+    const said = cover.flatMap(({ size, words }) => (size < largest ? words.toLowerCase().split(/[^\p{L}]+/u) : []))
+    return starts.some(start => said.some(word => word.startsWith(start)))
+  }
+
+  /** An animal or the like that the house is named after, as its last page says whom to call. */
   private isNamedAsHouse({ told }: Leaf): boolean {
     const isWhole = new RegExp(`(?<!\\p{L})${told.replace(/[^\p{L}\p{N} ]/gu, '.')}(?!\\p{L})`, 'u')
     const end = this.slides.at(-1)?.leaves ?? []
@@ -93,8 +119,14 @@ export class HousePictures {
   }
 
   private isOnGround(i: number): boolean {
+    if (this.isSoft(this.behind[i], i)) return true
     const shown = this.behind.flatMap((picture, other) => (picture === this.behind[i] ? other : []))
     return isGround(shown, this.slides.length)
+  }
+
+  /** It shows nothing, and can't be of an old talk. */
+  private isSoft(part: string | undefined, i: number): boolean {
+    return !!part && !!this.slides[i]?.slide.grounds?.includes(part)
   }
 
   isSmall(leaf: Leaf): boolean {

@@ -16,7 +16,8 @@ const speaker = words('Ann Lee, baker', [80, 320, 700, 40])
 
 function quoteOn(...shapes: string[]) {
   const slides = [page, page, sheet('sld', shapes), page, page].map((xml, i) => {
-    return { part: `s${i + 1}`, layout: 'layout', rels: { photo: 'photo.png' }, xml }
+    const rels = { photo: 'photo.png', beam: 'beam.jpg' }
+    return { part: `s${i + 1}`, layout: 'layout', rels, grounds: ['beam.jpg'], xml }
   })
   return readOwnQuote(sheets, slides, { cx: 12192000, cy: 6858000 })
 }
@@ -48,4 +49,18 @@ test('a slide with nothing but what somebody said, and who, is where quotes go',
     [said('“The owls came back in May.”'), speaker, words('And 300 more came in June', [80, 400, 700, 40])],
   ]
   expect(others.map(shapes => quoteOn(...shapes))).toEqual([[], [], [], []])
+})
+
+test('models hear of the page for quotes whose picture they have to bring, if its ground is one of its own', () => {
+  const shapes = [picture('photo', [60, 40, 270, 430]), said('“The owls came back in May.”'), speaker]
+  const found = quoteOn(picture('beam', [0, 0, 960, 540]), ...shapes)
+  expect(found.map(({ places }) => places.map(({ kind, order }) => [kind, order]))).toEqual([
+    [
+      ['title', 2],
+      ['picture', 1],
+      ['text', 3],
+    ],
+  ])
+  expect(describeDesigns(found).join('\n')).toContain('What somebody said goes on "slide 3", with a picture')
+  expect(quoteOn(...shapes)).toEqual([])
 })

@@ -1,6 +1,7 @@
 import { isPerson } from '../../../../../shared/slides/names'
-import { showsOldTalk } from '../../../../../shared/slides/old-pictures'
+import { showsOldTalk, wholePage } from '../../../../../shared/slides/old-pictures'
 import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { ReadSlide } from './house-pictures'
 import { leavesInPlace } from './inherited'
 import type { Leaf } from './leaves'
 import { designsOn } from './slide-designs'
@@ -24,26 +25,51 @@ export function readOwnQuote(
     const places = design.places.filter(({ order }) => !isSidePicture(leaves[order], size))
     return { ...design, places, leaves }
   })
-  const found = designs.find(({ leaves, places }) => {
-    const [said, speaker, ...more] = isUnderTitle(leaves, places) ? places.slice(1) : places
-    const [above, below] = [said, speaker].map(place => leaves[place?.order ?? -1])
-    return (
-      !!above &&
-      !!below &&
-      more.length === 0 &&
-      quoted.test(above.words) &&
-      below.kind === 'words' &&
-      below.words.length <= longestSpeaker &&
-      !quoted.test(below.words) &&
-      below.size < above.size &&
-      below.box.y > above.box.y
-    )
-  })
-  if (!found) return []
+  const found = designs.find(({ leaves, places }) => holdsQuote(leaves, places))
+  if (!found) return besidePicture(designs, read, size)
   const { leaves, ...design } = found
   const isTitled = isUnderTitle(leaves, design.places)
   const places = design.places.map((place, i) => (isTitled && i === 0 ? place : { ...place, kind: 'text' as const }))
   return [{ ...design, places, name: `${design.name}, a quote`, isForQuotes: true, isUntold: true }]
+}
+
+/** Nothing else stands there. */
+function holdsQuote(leaves: Leaf[], places: NamedDesign['places']): boolean {
+  const [said, speaker, ...more] = isUnderTitle(leaves, places) ? places.slice(1) : places
+  const [above, below] = [said, speaker].map(place => leaves[place?.order ?? -1])
+  return (
+    !!above &&
+    !!below &&
+    more.length === 0 &&
+    quoted.test(above.words) &&
+    below.kind === 'words' &&
+    below.words.length <= longestSpeaker &&
+    !quoted.test(below.words) &&
+    below.size < above.size &&
+    below.box.y > above.box.y
+  )
+}
+
+/** With one large picture, which a new slide brings: worth it where the page has a ground that no usual one has. */
+function besidePicture(
+  designs: (NamedDesign & { leaves: Leaf[] })[],
+  read: ReadSlide[],
+  { cx, cy }: TemplateParts['size'],
+): NamedDesign[] {
+  const groundOf = ({ slide, leaves }: ReadSlide) => {
+    const whole = leaves.find(({ picture, box }) => picture && box.w * box.h >= wholePage * cx * cy)
+    return slide.rels[whole?.picture ?? '']
+  }
+  const grounds = read.map(groundOf)
+  return designs
+    .filter(({ slide, leaves, places }) => {
+      const ground = grounds[read.findIndex(one => one.slide.part === slide)]
+      const isOwn = !!ground && grounds.filter(other => other === ground).length <= read.length / 3
+      const words = places.filter(({ kind }) => kind !== 'picture')
+      return isOwn && words.length === places.length - 1 && holdsQuote(leaves, words)
+    })
+    .slice(0, 1)
+    .map(({ leaves: _, ...design }) => ({ ...design, isForm: true, isForVoices: true }))
 }
 
 /** Many a slide has a title over it. */

@@ -179,28 +179,40 @@ test('a picture on a few slides of a finished deck is no look of its house, as o
   expect([shown?.places.map(({ kind }) => kind), shown?.gone]).toEqual([['title', 'text', 'picture'], [5]])
 })
 
-test('the animal after which a house is named stays where its people put it, and on the cover another picture may stand', () => {
-  const owl = (told: string) => picture('owl', [700, 300, 180, 140]).replace('name=""', `name="" descr="${told}"`)
-  const goneWith = (told: string, end: string) => {
+test('what a house is named after, works with or shows on both of its ends stays there, and no photograph on its cover', () => {
+  const picturesIn = (told: string, on: number[], { end = 'Any questions?', h = 240, isDrawn = false } = {}) => {
+    const own = picture('own', [600, 200, 300, h]).replace('name=""', `name="" descr="${told}"`)
     const slides = Array.from({ length: 10 }, (_, i) => ({
       part: `slide${i + 1}`,
       layout: 'blank',
-      rels: { logo: 'logo.png', owl: 'owl.png' },
+      rels: { logo: 'logo.png', ...(on.includes(i) && { own: 'own.png' }) },
+      ...(isDrawn && { drawings: ['own.png'] }),
       xml: sheet('sld', [
         block([0, 0, 960, 10]),
         words(`Nests ${'abcdefghij'[i]}`, [60, 20, 640, 60], 40),
-        words(i === 9 ? end : 'Why?', [60, 100 + 30 * i, 300, 60], 14),
+        words(i === 9 ? end : i === 0 ? 'Lower Craneford Crane Rental' : 'Why?', [60, 100 + 30 * i, 300, 60], 14),
         picture('logo', [880, 20, 60, 30]),
-        ...([0, 1, 9].includes(i) ? [owl(told)] : []),
+        ...(on.includes(i) ? [own] : []),
       ]),
     }))
     const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
     const size = { cx: 12192000, cy: 6858000 }
     const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
-    return [0, 1, 9].map(i => designs.find(({ name }) => name === `slide ${i + 1}`)?.gone)
+    return on.map(i => {
+      const { gone, places = [] } = designs.find(({ name }) => name === `slide ${i + 1}`) ?? {}
+      return gone ? 'gone' : places.some(({ kind }) => kind === 'picture') ? 'replaced' : 'stays'
+    })
   }
-  expect(goneWith('Barnowl', 'Barnowl Movers, 0341 555-0127')).toEqual([[4], undefined, undefined])
-  expect(goneWith('Barnowl', 'Thanks to Barnowl')).toEqual([[4], [4], [4]])
+  const small = { h: 80 }
+  expect(picturesIn('Barnowl', [0, 1, 9], { ...small, end: 'Barnowl Movers, 0341 555-0127' })).toEqual(
+    Array(3).fill('stays'),
+  )
+  expect(picturesIn('Barnowl', [0, 1, 9], { ...small, end: 'Thanks to Barnowl' })).toEqual(Array(3).fill('gone'))
+  expect(picturesIn('lorry', [0, 9], { isDrawn: true })).toEqual(['stays', 'stays'])
+  expect(picturesIn('lorry', [0, 9])).toEqual(['replaced', 'replaced'])
+  expect(picturesIn('cranes', [0, 4], { isDrawn: true })).toEqual(['stays', 'replaced'])
+  expect(picturesIn('cranes', [0, 9])).toEqual(['replaced', 'stays'])
+  expect(picturesIn('Jane Crane', [0, 9], { isDrawn: true })).toEqual(['replaced', 'replaced'])
 })
 
 test('a photograph behind the thanks of a talk stays there, as one behind other words goes', () => {
