@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, picture, words } from '../../../shared/office/template.fixture'
+import { block, picture, placeholder, words } from '../../../shared/office/template.fixture'
 import { design, framesOf, plain } from './template.fixture'
 
 test('new pages have the logo that people copied onto nearly all slides, though one without it has more room', async () => {
@@ -10,4 +10,16 @@ test('new pages have the logo that people copied onto nearly all slides, though 
   }))
   const { content } = await framesOf(design('m', plain), slides)
   expect(content.under.filter(({ t }) => t === 'image')).toHaveLength(1)
+})
+
+test("where a program made up a layout's places, titles stand as high and as large as on the finished slides", async () => {
+  const places = [placeholder('title', [40, 60, 880, 90]), placeholder('body', [40, 170, 880, 320])]
+  const boards = [200, 480].map(x => block([x, 180, 250, 250], '226688'))
+  const look = design('m', { obj: [...places, ...boards], tx: places })
+  look.master.xml = look.master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, '')
+  const slide = {
+    shapes: [words('Owls hunt', [80, 14, 200, 40], 24), words('By night. '.repeat(9), [80, 440, 600, 60])],
+  }
+  const { content } = await framesOf(look, [slide, slide, slide])
+  expect([content.part, content.title]).toEqual(['m/tx', expect.objectContaining({ x: 80, y: 14, size: 24 })])
 })

@@ -1,5 +1,6 @@
+import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import { areaOf, middleDown, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { Ground } from '../look/ground'
 import { layoutFrame, named, roles } from './layout-roles'
@@ -98,12 +99,26 @@ function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateF
   const [usual] = looks.toSorted((one, other) => timesOf(other) - timesOf(one))
   const ink = usualInk(contents)
   const body = frame.body && ink ? { ...frame.body, color: ink } : frame.body
-  return usual ? { ...frame, body, title: { ...frame.title, ...usual } } : { ...frame, body }
+  if (!usual) return { ...frame, body }
+  const title = { ...frame.title, ...usual }
+  const placed = near.find(({ box }) => JSON.stringify(lookOfTitle(box)) === JSON.stringify(usual))
+  return { ...frame, body, title: placed ? higher(title, placed.box, layout.context.page) : title }
 }
+
+/** As high and as large as people have it on a slide of the same look, where that stands over the layout's place. */
+function higher(title: FrameBox, { x, y, h, size = 28, anchor, align }: FrameBox, page: Box): FrameBox {
+  const isHigher = middleDown({ y, h }) < middleDown(title) - 0.02 * page.h
+  if (!isHigher || title.turn || size >= (title.size ?? 28)) return title
+  const sides = align === 'l' ? { x, w: rightOf(title) - x } : {}
+  return { ...title, ...sides, y, h, size, anchor, isMadeUp: false }
+}
+
+/** A weight may also stand in the name of a typeface, which isn't there on each computer. */
+const heavy = /\b(bold|black|heavy)\b/i
 
 const lookOfTitle = ({ color, bold, italic, caps, face, align }: FrameBox) => ({
   color,
-  bold,
+  bold: bold || heavy.test(face?.latin ?? ''),
   italic,
   caps,
   face,
