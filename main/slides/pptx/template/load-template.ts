@@ -5,6 +5,7 @@ import { type NamedDesign, pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
 import { asOnSlides, largestOnSlides } from './designs/free-room'
+import { lettersOfTitles } from './designs/title-letters'
 import { showsSpeaker } from './faces-and-codes'
 import type { LoadedTemplate, TemplateChoice } from './read-template'
 import type { TemplateFacts } from './template-thread'
@@ -90,10 +91,13 @@ export function describeTemplate(
         .map(([number, look]) => `${id}#${number} "${look}"`)
         .join(', ')}`,
   )
+  const designs = describeDesigns(parts.designs ?? [], !!parts.line)
+  const letters = designs.length === 0 && lettersOfTitles(parts)
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
     `- ${id} "${name}" — ${facts}`,
-    ...describeDesigns(parts.designs ?? [], !!parts.line),
+    ...designs,
+    letters && `  Titles stand in one line there: up to ${letters} letters.`,
     parts.hasFiguresByCharts &&
       '  Beside a chart its people write the one figure that counts, with a few words on it: {layout: "chart", chart, takeaway: "**+12%** more than last year"}.',
     pictures.told.length > 0 &&

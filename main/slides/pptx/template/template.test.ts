@@ -254,6 +254,20 @@ test('the room for html is told, also where no design has a place for content, b
   )
 })
 
+test('how long titles may be is told where no design tells it and their place is for one short line', async () => {
+  const loaded = await readPptxTemplate(template(), '')
+  const toldOf = (at: At, attributes = '') => {
+    const place = placeholder('title', at).replace('<a:xfrm ', `<a:xfrm ${attributes}`)
+    const xml = sheet('sld', [place.replace('<a:r>', '<a:r><a:rPr sz="3300"/>')])
+    const slides = [{ part: 's', layout: '', rels: {}, xml }]
+    const told = describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs: [], slides } })
+    return /up to \d+ letters/.exec(told)?.[0]
+  }
+  expect(toldOf([240, 20, 420, 56])).toBe('up to 30 letters')
+  expect(toldOf([40, 20, 860, 90], 'rot="21111000"')).toBe('up to 40 letters')
+  expect(toldOf([40, 20, 860, 90])).toBeUndefined()
+})
+
 test('a picture that the model leaves out is gone from the slides, whose designs it finds as it was told of them', async () => {
   const page = (i: number) =>
     part(
