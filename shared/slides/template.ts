@@ -537,6 +537,10 @@ export interface TemplateFrame {
   under: SlideElement[]
   /** It lacks a ground, and gets one in the template's main colour. */
   isBare?: boolean
+  /** A long title in the colour of the old one would be lost on pale parts of the photograph there. */
+  isForFewWords?: boolean
+  /** Its own cover is all ornament, and has no room for words. */
+  isInstead?: boolean
   /** It is the layout for just this: the contents of the talk, or its sources. */
   isForList?: boolean
   /** The template's colours, as far as they show there. */

@@ -51,7 +51,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ofMaster = house.sistersOf(usual.part)
   const alike = [...ofMaster, ...layouts]
   const beside = pagesBeside(usual, alike, examples)
-  const cover = coverAsWritten(house) ?? asOpening(beside.cover, usual, await draw(usual.under))
+  const ground = await draw(usual.under)
+  const opening = (frame: TemplateFrame) => asOpening(frame, usual, ground)
+  const cover = coverAsWritten(house) ?? opening(beside.cover)
   const habits = {
     grounds: groundsOf(layouts, slides, examples),
     faces: typefacesOf(chosen, slides),
@@ -70,7 +72,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const [pages, others] = await Promise.all([
     usualPages(usual, ready, house, draw),
-    otherPages({ ...beside, cover, agenda: contentsFrame(slides) ?? beside.agenda }, alike, ready),
+    otherPages({ ...beside, cover, agenda: contentsFrame(slides) ?? beside.agenda }, alike, ready, opening),
   ])
   const { higher, ...usualOnes } = pages
   return {
@@ -147,15 +149,21 @@ function isForPoints({ under }: TemplateFrame) {
 
 type OtherPages = Omit<ReturnType<typeof pagesBeside>, 'agenda'> & Pick<TemplateFrames, 'agenda'>
 
-async function otherPages(pages: OtherPages, layouts: TemplateLayout[], ready: Ready): Promise<Partial<OtherPages>> {
+async function otherPages(
+  pages: OtherPages,
+  layouts: TemplateLayout[],
+  ready: Ready,
+  opening: (frame: TemplateFrame) => TemplateFrame,
+): Promise<Partial<OtherPages>> {
   const { cover, ...others } = pages
   const covers = layouts.filter(layout => layout.title && roles.cover(layout) && layout.part !== cover.part)
-  const opening = firstRoomy([cover, ...covers.map(layout => layoutFrame(layout, 'cover'))], ready)
+  const instead = covers.map(layout => ({ ...opening(layoutFrame(layout, 'cover')), isInstead: true }))
+  const first = firstRoomy([cover, ...instead], ready)
   const readied = Object.entries(others).map(async ([role, frame]) => [role, frame && (await ready(frame))])
   const { end, ...found }: Partial<OtherPages> = Object.fromEntries(await Promise.all(readied))
   // A last page with no room for an address is one without words.
   const isRoomy = end?.room || (end?.sub?.h ?? 0) >= leastSub
-  return { ...found, end: isRoomy ? end : undefined, cover: await opening }
+  return { ...found, end: isRoomy ? end : undefined, cover: await first }
 }
 
 /** On a page that is all ornament, neither a title nor a line under it has its place. */

@@ -48,3 +48,13 @@ test.each<[SlideSpec, string | undefined]>([
   if (contact) expect(last).toMatchObject({ layout: 'end', title: slide.title, contact })
   else expect(last).toBe(slide)
 })
+
+test('on a last page where a long title would be lost, only thanks stand', () => {
+  const [last, end] = [
+    { isFirst: false, isLast: true },
+    { ...frame, role: 'end' as const, isForFewWords: true },
+  ]
+  const asked: SlideSpec = { layout: 'bullets', title: 'What comes next', bullets: ['By May'], kicker: 'a@example.org' }
+  expect(asHouseEnd(asked, last, { ...frames, end }, undefined)).toBe(asked)
+  expect(asHouseEnd({ ...asked, title: 'Thanks' }, last, { ...frames, end }, undefined).layout).toBe('end')
+})

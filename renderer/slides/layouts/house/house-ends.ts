@@ -1,5 +1,5 @@
 import type { ColumnContent, PlaceContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
-import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { DesignFrame, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
 import { talkIn } from '../values/talk'
 
 /**
@@ -17,7 +17,7 @@ export function asHouseEnd(
   // Drawn on one of the company's slides, it is as they have it.
   if (design?.filled) return slide
   if (at.isFirst) return asCover(slide, cover, design) ?? slide
-  return (at.isLast && end && asLastPage(slide)) || slide
+  return (at.isLast && end && asLastPage(slide, end)) || slide
 }
 
 /** Each of its lines goes where the company's people have written such. */
@@ -49,14 +49,14 @@ function asCover(
 }
 
 /** Thanks, questions, or where to ask, with few words. */
-function asLastPage(slide: SlideSpec): SlideOf<'end'> | undefined {
+function asLastPage(slide: SlideSpec, { isForFewWords }: TemplateFrame): SlideOf<'end'> | undefined {
   const { title = '', notes, transition, kicker } = slide
   const contents = contentsOf(slide)
   const lines = contents && linesOf([...contents, ...(kicker ? [{ text: kicker }] : [])])
   if (!lines || lines.length > 7) return undefined
   const isAiry = lines.length < 5 && lines.every(({ length }) => length <= 70)
   if (lines.join('').length > (isAiry ? 210 : 160)) return undefined
-  const isContact = slide.layout === 'bullets' && lines.some(line => /\S@\S+\.\S/.test(line))
+  const isContact = !isForFewWords && slide.layout === 'bullets' && lines.some(line => /\S@\S+\.\S/.test(line))
   if (!thanks.test(title) && !isContact) return undefined
   return { layout: 'end', title, contact: lines.join('\n'), notes, transition }
 }

@@ -50,12 +50,14 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
   const own = subtitleBox(box, context)
   const end = Math.min(...(labels ?? []).map(({ box }) => box.y)) - 8
+  const isAsWritten = title.size >= (box.size ?? Infinity)
+  const most = Math.max(12, Math.round((box.hasSpeaker ? 1 : 0.7) * title.size))
   const sub = {
     ...own,
     y: own.y + (own.y > box.y && !own.turn ? over : 0),
     h: Math.min(own.h, end - own.y),
     // Under a title that had to be set smaller, words as large as the template's would be one, too.
-    size: own.size && Math.min(own.size, Math.max(12, Math.round((box.hasSpeaker ? 1 : 0.7) * title.size))),
+    size: own.size && (isAsWritten && own.size < title.size ? own.size : Math.min(own.size, most)),
   }
   const small = fitSmallWords(words, sub, context)
   const isCramped =
@@ -84,16 +86,22 @@ interface Labelled extends FrameLabel {
 }
 
 /** Each line on one of the template's fields, which grow with them. None where they don't fit. */
-function labelled(lines: string[], labels: FrameLabel[], { m, page }: LayoutContext): Labelled[] | undefined {
+function labelled(lines: string[], labels: FrameLabel[], context: LayoutContext): Labelled[] | undefined {
   if (lines.length === 0 || labels.length === 0) return undefined
   const surplus = Math.max(0, lines.length - labels.length)
   const said = [lines.slice(0, surplus + 1).join('  ·  '), ...lines.slice(surplus + 1)]
+  const isNear = ({ box }: Labelled, i: number) => rightOf(box) < rightOf(labels[i]?.box ?? box) + 0.15 * context.page.w
+  return [1, 0.9, 0.8].map(share => onLabels(said, labels, share, context)).find(placed => placed.every(isNear))
+}
+
+/** `share`: of the size that the words there had. */
+function onLabels(said: string[], labels: FrameLabel[], share: number, { m }: LayoutContext): Labelled[] {
   let moved = 0
-  const placed = said.flatMap((line, i): Labelled[] => {
+  return said.flatMap((line, i): Labelled[] => {
     const label = labels[i]
     if (!label) return []
     const { words, box } = label
-    const look = { ...spaced(limited(words.size ?? 14, 12, 20), 1.3), bold: words.bold }
+    const look = { ...spaced(limited(share * (words.size ?? 14), 12, 20), 1.3), bold: words.bold }
     const paras = plain(line, 'c')
     const more = Math.max(0, 1.06 * m.width(paras, look) - words.w)
     const before = labels[i - 1]
@@ -104,8 +112,6 @@ function labelled(lines: string[], labels: FrameLabel[], { m, page }: LayoutCont
     const wide = { ...box, x, w: box.w + more }
     return [{ ...label, box: wide, text: { ...text, ...wide, name: onPlate, valign: 'middle', nowrap: true } }]
   })
-  const isNear = ({ box }: Labelled, i: number) => rightOf(box) < rightOf(labels[i]?.box ?? box) + 0.15 * page.w
-  return placed.every(isNear) ? placed : undefined
 }
 
 /** Words that stand in a place, turned with it. */

@@ -19,6 +19,8 @@ const x = 88
 
 export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme, page } = context
+  if (frame?.isInstead)
+    context.explain('it stands on an inner page of the template, whose own cover has no room for a title and names')
   if (frame?.role === 'cover' && frame.texts) return writtenCover(slide, frame.texts, context)
   if (frame?.role === 'cover' && frame.title) {
     const { venue } = slide

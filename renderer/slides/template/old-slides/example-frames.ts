@@ -14,7 +14,7 @@ import {
   seenBox,
   spanOf,
 } from '../../layouts/pieces/geometry'
-import { underlay } from '../layouts'
+import { type TemplateLayout, underlay } from '../layouts'
 import type { Places } from '../placeholders'
 import type { DesignedSlide } from './designed-slide'
 import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
@@ -83,16 +83,27 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const isUnder = (word: SlideWord) => word !== title && word.box.y >= middleDown(title.box)
   const under = words.filter(word => isUnder(word) && !labels.some(label => label.words === word.box))
   const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
-  const below = under.every(inMargin) ? under : under.filter(word => !inMargin(word))
+  const seen = under.every(inMargin) ? under : under.filter(word => !inMargin(word))
+  const second = secondLine(title, seen)
+  const below = seen.filter(word => word !== second)
   const own = isGeneric(slide.layout) ? (slide.places.sub ?? slide.layout.sub) : undefined
   const isBelow = !!own && own.y >= title.box.y
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? (isBelow ? own : undefined)
-  const { box, typeface, isInParts } = title
+  const { typeface, isInParts } = title
+  const box = second ? { ...title.box, ...boxOf(spanOf([title.box, second.box]) ?? title.box) } : title.box
   // Many a cover has the title, the speaker and the day in one text.
   const hasSpeaker = isInParts && below.length === 0 && labels.length === 0 && !box.turn
   const heading = role === 'cover' ? { ...box, typeface, ...(hasSpeaker && { hasSpeaker }) } : box
   const places = title.ph ? { title: heading, sub } : inOneLine(heading, sub, slide.layout.context.page)
   return { ...frameOf(slide), isBare: slide.isBare, role, ...places, mark: mark?.box, labels }
+}
+
+/** LibreOffice has titles in several parts: one that is nearly as large goes on above the small words. */
+function secondLine(title: SlideWord, below: SlideWord[]): SlideWord | undefined {
+  const isNext = ({ ph, size, box }: SlideWord) =>
+    titleTypes.includes(ph) && size > 0.5 * title.size && box.y < bottomOf(title.box) + 0.5 * size
+  const next = below.find(isNext)
+  return next && below.some(({ size }) => size < 0.5 * next.size) ? next : undefined
 }
 
 /** A hand that draws text boxes seldom lets them begin at one edge. */
@@ -124,9 +135,17 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const { num = slide.num } = layout
   const foot = slide.foot ?? layout.foot
   // A layout that nobody called a cover has a place for points under its title.
-  const sub = places.sub ?? layout.sub ?? places.body ?? layout.body
+  const sub =
+    places.sub ?? layout.sub ?? places.body ?? layout.body ?? (isPlaced ? textBelow(title, layout) : undefined)
   const boxes = role === 'cover' ? sub && { sub } : { body, foot, num }
   return { ...frameOf({ ...slide, looks: [], hidesLayout: false }), role, title, ...boxes }
+}
+
+/** Where the cover has a title alone, its words begin as high as the master's text, in line with the title. */
+function textBelow(title: FrameBox | undefined, { masterBody }: TemplateLayout): FrameBox | undefined {
+  if (!title || title.turn || !masterBody || masterBody.y < bottomOf(title)) return undefined
+  const { x, w, align } = title
+  return { ...masterBody, x, w, align }
 }
 
 /** Many people set the title of their cover on the slide, larger or in another colour than the layout's. */

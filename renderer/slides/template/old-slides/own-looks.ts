@@ -6,9 +6,9 @@ import { isPerson } from '../../../../shared/slides/names'
 import { wholePage } from '../../../../shared/slides/old-pictures'
 import { isMeeting, isSecret, isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
 import type { FrameBox } from '../../../../shared/slides/template'
-import { bottomOf } from '../../layouts/pieces/geometry'
+import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from './designed-slide'
-import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'
+import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
 import { OldDeck, saidIn } from './old-deck'
 import { standingFooter } from './old-words'
@@ -41,16 +41,20 @@ export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = fal
       return box && box.y > 0.15 * page.h && bottomOf(box) < 0.95 * page.h && box.x > 0.03 * page.w ? box.x : []
     })
     const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= wholePage && !looks.includes(look)
+    const labels = labelsOf(
+      pieces.filter((piece, at) => !looks[at] && !fixtures.includes(piece)),
+      page,
+    )
+    // An outline that was drawn around such a field by itself would stay there empty.
+    const isAround = (look: SlideLook) =>
+      !look.hasPicture && labels.some(({ box }) => liesInside(box, look.box, 1) && liesInside(look.box, box, 1))
     return {
       ...rest,
       ...(deck.keepsGround(i) && { bg, bgXml }),
       isBare: !deck.keepsGround(i) || (pieces.some(isLost) && !hasColor(bg)),
-      labels: labelsOf(
-        pieces.filter((piece, at) => !looks[at] && !fixtures.includes(piece)),
-        page,
-      ),
+      labels,
       hasOtherGround: deck.hasOtherGround(i),
-      looks: looks.flatMap(look => look ?? []),
+      looks: looks.flatMap(look => (look && !isAround(look) ? look : [])),
       start: content.length > 0 ? Math.min(...content) : undefined,
       words,
       alike: words.filter(word => deck.said.hasAlike(word, i)),

@@ -38,7 +38,7 @@ function inWholePage(heading: FrameBox, own: FrameBox | undefined, page: Box): F
 
 /** Where both stand well as the template has them, or nearly so. */
 function asDrawn({ title, own, ground: { page } }: Cover): Places | undefined {
-  if (title.turn) return [title, own && (own.turn ? own : underSlant(own, seenBox(title)))]
+  if (title.turn) return [title, own && (own.turn ? own : underSlant(own, seenBox(title), page))]
   if (title.hasSpeaker) {
     const { hasSpeaker, typeface, ...rest } = title
     const room = { ...boxOf(title), h: Math.min(bottomOf(title), page.h - 24) - title.y }
@@ -57,11 +57,15 @@ function asDrawn({ title, own, ground: { page } }: Cover): Places | undefined {
     : undefined
 }
 
-function underSlant(sub: FrameBox, title: Box): FrameBox {
+function underSlant(sub: FrameBox, title: Box, page: Box): FrameBox {
   if (isAlongSide(title)) return sub
   const y = Math.max(sub.y, bottomOf(title))
-  return { ...sub, y, h: Math.max(leastSub, bottomOf(sub) - y), anchor: 'top' }
+  const end = Math.min(bottomOf(sub), page.h - footMargin)
+  return { ...sub, y, h: Math.max(leastSub, end - y), anchor: 'top' }
 }
+
+/** Between the last of the words and the page's edge. */
+const footMargin = 28
 
 const asSmallWords = (title: FrameBox): FrameBox => ({
   ...title,
@@ -83,7 +87,7 @@ function belowTitle(cover: Cover): Places {
   const ownPlace = isApart ? { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y } : undefined
   const places = [...(ownPlace ? [downToNext(ownPlace, cover, true)] : []), downToNext(closer, cover)]
   const [first = closer] = places
-  const whole = { ...boxOf(title), h: bottomOf(first) - title.y }
+  const whole = { ...boxOf(title), h: Math.min(bottomOf(first), nextRule(title, under) - inCard) - title.y }
   const room = ground.evenness(whole) >= plain ? whole : undefined
   const isClear = (place: FrameBox) => (!!ownPlace && place === first) || ground.evenness(place) >= plain
   const fit = places.find(place => place.h >= leastSub - 4 && isClear(place))
@@ -121,12 +125,22 @@ function overOrInTitle(title: FrameBox, ground: Ground): Places {
 
 /** Where a title ends, or the line that is drawn close under it. */
 function underRule(title: FrameBox, under: SlideElement[]): number {
-  const ends = under.flatMap(one => {
-    const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
-    const isClose = y >= bottomOf(title) - 4 && y < bottomOf(title) + 24
-    return isClose && w > 60 && Math.abs(h) <= 12 && x < rightOf(title) && x + w > title.x ? y + h : []
-  })
-  return Math.max(bottomOf(title), ...ends)
+  const close = rulesUnder(title, under).filter(({ y }) => y < bottomOf(title) + 24)
+  return Math.max(bottomOf(title), ...close.map(bottomOf))
+}
+
+/** A title and what goes with it never run over such a line. */
+function nextRule(title: FrameBox, under: SlideElement[]): number {
+  return Math.min(...rulesUnder(title, under).map(({ y }) => y))
+}
+
+function rulesUnder(title: FrameBox, under: SlideElement[]): Box[] {
+  const boxes = under.map(one =>
+    one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : boxOf(one),
+  )
+  const isRule = ({ w, h }: Box) => w > 60 && Math.abs(h) <= 12
+  const isUnder = ({ x, y, w }: Box) => y >= bottomOf(title) - 4 && x < rightOf(title) && x + w > title.x
+  return boxes.filter(box => isRule(box) && isUnder(box))
 }
 
 /** As high as nothing is in the way of its words. */
@@ -137,7 +151,8 @@ function downToNext(place: FrameBox, { title, own, under, ground, card }: Cover,
   const align = isCentred || isStray ? title.align : (place.align ?? title.align)
   // Only the words have to be clear of things, and a line of them is rarely full.
   const start = startOf({ ...place, align })
-  const ends = [bottomOf(ground.clearBelow(start, 150))]
+  const most = Math.max(150, isOwn && own ? own.h + inCard : 0)
+  const ends = [bottomOf(ground.clearBelow(start, most))]
   if (card && place.y < bottomOf(card) - 20) ends.push(bottomOf(card))
   // The tip of a logo and a thin line are too small to be seen in the ground.
   for (const one of under) {

@@ -9,6 +9,7 @@ import { besideTitle } from './beside-title'
 import { aboveFoot, cardOf, roomFor, within } from './body-room'
 import {
   asHeading,
+  asWide,
   downTo,
   fromStart,
   inLineWithTitle,
@@ -54,7 +55,9 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   }
   const card = cardOf(frame)
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
-  const free = place(frame.title, forLargeWords, [...(palette.titles ?? []), ...palette.texts])
+  const legible = place(frame.title, forLargeWords, [...(palette.titles ?? []), ...palette.texts])
+  const isKept = frame.role !== 'content' && isOnPhotograph(frame.title, frame, ground)
+  const free = legible && isKept ? { ...legible, color: frame.title?.color } : legible
   const isLoose = frame.role === 'content' && frame.title?.isMadeUp
   const heading = isLoose ? free : overRule(fromStart(free, frame.title), frame)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
@@ -74,6 +77,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       : undefined
   return {
     ...frame,
+    isForFewWords: isKept && legible?.color !== frame.title?.color,
     sides,
     title:
       frame.role === 'content' && ownTitle && body && !frame.plate
@@ -83,7 +87,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num, date], frame.under) : body,
     sub: isOnPhotograph(sub, frame, ground)
       ? sub
-      : inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
+      : inTone(fromStart(place(sub && asWide(sub, ground), forWords), sub), ownTitle, palette, ground),
     room,
     mark: place(frame.mark, forLargeWords),
     foot: foot ?? upright,
@@ -127,14 +131,16 @@ function withTitle(title: string | undefined, accents: string[], page: string): 
 }
 
 /**
- * On a photograph, which has details and tones everywhere, the designer has seen the subtitle: it keeps its place and
- * its colour. If that is pale there, the look after the layout darkens the photograph beneath it.
+ * On a photograph, which has details and tones everywhere, the designer has seen the words: a subtitle keeps its place and
+ * its colour, and a title its colour. If that is pale there, the look after the layout darkens the photograph beneath it.
  */
-function isOnPhotograph(sub: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): boolean {
-  if (!sub?.color) return false
-  const photograph = under.find(one => one.t === 'image' && liesInside(sub, one, 1))
+function isOnPhotograph(words: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): boolean {
+  if (!words?.color) return false
+  const photograph = under.find(one => one.t === 'image' && liesInside(words, one, 1))
   const isVaried = ground.readable(ground.main(ground.page), ground.page, 1.1) > 0.6
-  return !!photograph && isVaried && luminance(sub.color) > 0.6 && ground.readable(sub.color, startOf(sub), 2) >= 0.8
+  return (
+    !!photograph && isVaried && luminance(words.color) > 0.6 && ground.readable(words.color, startOf(words), 2) >= 0.8
+  )
 }
 
 /** A photograph with something translucent over all of it is there to be written on. */

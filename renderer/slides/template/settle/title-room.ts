@@ -19,6 +19,15 @@ export function fromStart(clear: FrameBox | undefined, own: FrameBox | undefined
   return { ...clear, x: own.x + x, w: own.w - x - end }
 }
 
+/** What lies at one side of centred words takes as much from the other: they rather have a line less. */
+export function asWide(box: FrameBox, ground: Ground): FrameBox {
+  const clear = fromStart({ ...box, ...ground.clearPart(box) }, box)
+  if (box.align !== 'c' || box.turn || !clear || clear.w > 0.8 * box.w) return box
+  const heights = [0.9, 0.8, 0.7, 0.6, 0.5].map(share => share * box.h).filter(h => h >= leastSub)
+  const h = heights.find(h => ground.evenness({ ...box, h }) >= 0.998)
+  return h ? { ...box, h } : box
+}
+
 /** Where a rule runs through the place of a title, a line of it stands where the template has it, or else just above the rule. */
 export function overRule(
   clear: FrameBox | undefined,
