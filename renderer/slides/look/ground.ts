@@ -123,6 +123,20 @@ export class Ground {
     return rest && evenness(rest) > 0.9995 ? rest : undefined
   }
 
+  /** What is left of a box in all its width: the highest part that nothing reaches into. */
+  clearRows(box: Box): Box {
+    const evenness = this.fieldOf(box)
+    const { x, y, w, h } = overlapOf(box, this.page)
+    const isClear = (row: number) => piecesOf({ x, y: row, w, h: grain }).every(piece => evenness(piece) >= 0.95)
+    let [top, end] = [y, y]
+    for (let [start, row] = [y, y]; row < y + h; row += grain) {
+      if (!isClear(row)) start = row + grain
+      else if (row + grain - start > end - top) [top, end] = [start, Math.min(row + grain, y + h)]
+    }
+    const [above, below] = [top > y ? 12 : 0, end < y + h ? 12 : 0]
+    return { x, y: top + above, w, h: Math.max(0, end - below - top - above) }
+  }
+
   /** The share of the box under which nothing lies but the ground itself. */
   evenness(box: Box): number {
     return this.fieldOf(box)(box)

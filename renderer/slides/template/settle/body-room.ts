@@ -53,6 +53,27 @@ export function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, 
   return { ...body, h: Math.min(bottomOf(body), bottomOf(clear), ...drawn) - body.y }
 }
 
+/**
+ * Under a title in the middle, content stands in the middle too. A drawing in one corner takes from its height, or else
+ * as much from both sides.
+ */
+export function underMiddleTitle(
+  clear: FrameBox | undefined,
+  own: FrameBox | undefined,
+  title: FrameBox | undefined,
+  ground: Ground,
+): FrameBox | undefined {
+  if (!clear || !own || title?.align !== 'c' || title.turn) return clear
+  const [left, right] = [clear.x - own.x, rightOf(own) - rightOf(clear)]
+  const most = Math.max(left, right)
+  const isInMiddle = Math.abs(middleAcross(title) - middleAcross(own)) < 12
+  if (!isInMiddle || Math.abs(left - right) < 8 || most > 0.25 * own.w) return clear
+  const rows = ground.clearRows({ ...boxOf(own), y: clear.y, h: clear.h })
+  if (rows.h >= 0.75 * own.h) return { ...clear, ...rows }
+  // Beside a band that runs down the page, its middle is another one.
+  return rows.h > 0.3 * own.h ? { ...clear, x: own.x + most, w: own.w - 2 * most } : clear
+}
+
 /** The same with its content as far from the edge of a panel or a band at the right as from what is at the left. */
 export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateFrame {
   const { title, body, sides } = frame

@@ -51,6 +51,8 @@ export function inLineWithTitle(
   ground: Ground,
 ): Pick<Box, 'x' | 'w'> | undefined {
   if (!title || title.turn || isAlongSide(title) || (title.align ?? 'l') !== 'l') return undefined
+  // Some titles stand at the very edge of the page, where a table would look cut off.
+  if (title.x < 0.02 * ground.page.w && body.x > title.x) return undefined
   const isNear = (x: number) => Math.abs(x - title.x) < 12
   const rules = under.flatMap(one => {
     const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
