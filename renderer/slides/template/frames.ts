@@ -36,7 +36,7 @@ import { colorsIn } from './pages/house-colors'
 import { asOpening, pagesBeside } from './pages/pages-beside'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
-import { withEvenMargins } from './settle/body-room'
+import { withEvenMargins, withinPanel } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
@@ -119,7 +119,7 @@ async function usualPages(
 ) {
   const frame = withBodyBesideTitle(await ready(usual), sistersOf(usual.part))
   const ground = await draw(frame.under)
-  const even = withEvenMargins(withLowerBody(frame, ground), ground)
+  const even = withinPanel(withEvenMargins(withLowerBody(frame, ground), ground), ground)
   const content = overMark(withUsualAir(even, examples.contents, oldSlides, page), moving)
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))

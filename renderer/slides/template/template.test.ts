@@ -662,6 +662,12 @@ test('tables and charts keep the place of the body under a title at the very edg
   expect([await sidesUnder(10), await sidesUnder(30)]).toEqual([undefined, { x: 30, w: 900 }])
 })
 
+test('on a panel, content and points keep well within its edges, under a title in the middle', async () => {
+  const sides = [0, 930].map(x => block([x, 0, 30, 540]))
+  const { body, points } = (await framesOf(design('m', plain, sides))).content
+  expect([body, points?.box]).toMatchObject(Array(2).fill(near({ x: 60.8, w: 838.4 })))
+})
+
 test('content ends as far from a band at the right as it begins from the edge of the page', async () => {
   const { content } = await framesOf(design('m', plain, [block([800, 0, 160, 540])]))
   const end = (content.body?.x ?? 0) + (content.body?.w ?? 0)

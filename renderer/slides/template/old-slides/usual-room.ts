@@ -2,6 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template'
 import { bottomOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
+import { movedAcross } from '../settle/body-room'
 import type { DesignedSlide } from './designed-slide'
 import { atFoot, type ExampleSlide } from './example-slide'
 import { headingOf } from './headings'
@@ -77,11 +78,5 @@ export function withPointsInLine(frame: TemplateFrame, { body: usual }: Template
   const { points, body } = frame
   if (!points || !body || !usual || body.x < usual.x + 24) return frame
   const { x, w } = usual
-  const { box, outer } = points
-  const placed = { ...outer, x: x - (box.x - outer.x), w: w + outer.w - box.w }
-  return {
-    ...frame,
-    body: { ...body, x, w },
-    points: { ...points, box: { ...box, x, w }, outer: placed, isShared: true },
-  }
+  return { ...frame, body: { ...body, x, w }, points: movedAcross(points, usual) }
 }

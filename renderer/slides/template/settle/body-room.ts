@@ -1,6 +1,6 @@
 // What is left for the content of a slide.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
 import {
   areaOf,
   bottomOf,
@@ -89,6 +89,29 @@ export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateF
     return lacking > 4 && lacking < 0.15 * one.w ? { ...one, w: one.w - lacking } : one
   }
   return { ...frame, body: evenly(body), sides: sides && evenly(sides) }
+}
+
+/** The least between words and the edge of what a picture has drawn around them, as a share of the page. */
+const inPanel = 0.03
+
+/** The same with its content well within the panel on which the page's picture has it, under a title in the middle. */
+export function withinPanel(frame: TemplateFrame, ground: Ground): TemplateFrame {
+  const { title, body, points } = frame
+  if (!body || title?.align !== 'c' || title.turn) return frame
+  const { left, right = 0 } = ground.marginsOf(boxOf(body))
+  const nearest = Math.min(left, right)
+  const more = inPanel * ground.page.w - nearest
+  // Without a panel, the next edge at the left is the page's own.
+  if (nearest <= 0 || left > body.x - 6 || more < 4) return frame
+  const inner = { x: body.x + more, w: body.w - 2 * more }
+  return { ...frame, body: { ...body, ...inner }, points: points && movedAcross(points, inner) }
+}
+
+/** The same place for words, from there on and as wide. */
+export function movedAcross(place: PlaceLook, { x, w }: Pick<Box, 'x' | 'w'>): PlaceLook {
+  const { box, outer } = place
+  const around = { ...outer, x: x - (box.x - outer.x), w: w + outer.w - box.w }
+  return { ...place, box: { ...box, x, w }, outer: around, isShared: true }
 }
 
 /** What is left for the content, under the title or beside it. */
