@@ -199,6 +199,51 @@ test('a title moves away from a line of the template; other words that one cross
   expect([heightOf(lined) > heightOf(plain), lined.warnings]).toEqual([true, []])
 })
 
+/** As programs write it that leave out the styles of a master. */
+const inLarge = (shape: string) => shape.replace('</a:p>', '<a:endParaRPr sz="4000"/></a:p>')
+
+test('a title ends before a thing with soft edges in the picture of its page, and two lines of one have air on a ribbon', async () => {
+  const pencil = `<filter id="f"><feGaussianBlur stdDeviation="3"/></filter>
+    <path d="M680 122 L800 0 L860 0 L705 130Z" fill="#F0E090" filter="url(#f)"/>`
+  const ribbon = '<rect x="200" y="20" width="560" height="68" fill="#304870"/>'
+  const titleOn = async (drawn: string, at: At, title: string) => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="540"><rect width="960" height="540" fill="#fff"/>${drawn}</svg>`
+    const page = await sharp(Buffer.from(svg)).png().toBuffer()
+    const template = templateOf(960, 540)
+    const place = inLarge(placeholder('title', at)).replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')
+    const places = [place, placeholder('body', [40, 170, 880, 320])]
+    template.master = {
+      part: 'm',
+      rels: { page: 'page.png' },
+      xml: sheet('sldMaster', [picture('page', [0, 0, 960, 540])]),
+    }
+    template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
+    template.media = { 'page.png': dataUrlOf('image/png', page) }
+    const { texts, warnings } = await lay([{ ...points, title }], template)
+    const found = texts.find(({ name }) => name === 'Title')
+    return { size: found?.size ?? 0, line: found?.line ?? 0, warnings }
+  }
+  const long = 'Nearly three times less food is left'
+  const [free, beside] = [await titleOn('', [40, 30, 880, 90], long), await titleOn(pencil, [40, 30, 880, 90], long)]
+  expect([beside.size < free.size, beside.warnings]).toEqual([true, []])
+  const { size, line } = await titleOn(ribbon, [200, 20, 560, 68], `${long} than in 2023, as we weighed`)
+  expect(line + size).toBeLessThan(60)
+})
+
+test('titles on a slant have one size in all of a deck, with which the longest ends on the page', async () => {
+  const template = templateOf(960, 540)
+  const slanting = inLarge(placeholder('title', [12, -13, 857, 91])).replace('<a:xfrm ', '<a:xfrm rot="21120000"')
+  const places = [slanting, placeholder('body', [40, 170, 880, 320])]
+  template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
+  const titles = ['Owls', 'Half of our owls live within reach of us', 'Mice']
+  const { texts } = await lay(
+    titles.map(title => ({ ...points, title })),
+    template,
+  )
+  const found = texts.filter(({ name }) => name === 'Title')
+  expect(new Set(found.map(({ size }) => size)).size).toBe(1)
+})
+
 test('in a design of the template, too, words that one of its lines crosses are told', async () => {
   const template = (line: string): TemplateParts => ({
     ...templateOf(960, 540),

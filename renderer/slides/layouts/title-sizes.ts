@@ -15,6 +15,9 @@ export interface TitledPage {
 /** What a long title loses so that the others still look like it: with less, all would be small for one's sake. */
 const leastShare = 0.8
 
+/** The same where titles slant: there a long one can't take two lines. */
+const leastOnSlant = 0.65
+
 /**
  * The titles that are larger than others on a deck's usual pages, and the size of these. Long ones are set smaller, and
  * the designs of one template have several sizes: side by side, they look as if several hands had set them.
@@ -24,7 +27,8 @@ export function largerTitles(pages: TitledPage[], page: Size, m: TextMeasurer): 
   const sizes = usual.map(({ size }) => size).toSorted((one, other) => other - one)
   const countOf = (size: number) => sizes.filter(other => other === size).length
   const [most = 0] = sizes.toSorted((one, other) => countOf(other) - countOf(one))
-  const size = sizes.findLast(size => size >= leastShare * most) ?? most
+  const least = most * (usual[0]?.isAslant ? leastOnSlant : leastShare)
+  const size = sizes.findLast(size => size >= least) ?? most
   return { size, pages: usual.flatMap(title => (title.size > size ? title.on : [])) }
 }
 
@@ -62,14 +66,18 @@ function titleOn({ slide, design, laid }: TitledPage): TextElement | undefined {
 
 function seenTitle(on: TitledPage, m: TextMeasurer) {
   const title = titleOn(on)
-  if (!title || title.turn || title.downwards) return undefined
-  const { x, y, w, h, size, color, paras, valign = 'top' } = title
+  const isAslant = (title?.turn ?? 0) % 90 !== 0
+  if (!title || (title.turn && !isAslant) || title.downwards) return undefined
+  const { size, color, paras, valign = 'top' } = title
+  // It is turned about its middle, which tells nothing of where it begins.
+  const { x, y, w, h } = isAslant ? { x: 0, y: 0, w: 0, h: 0 } : title
   const align = paras[0]?.inherited?.align ?? paras[0]?.align ?? 'l'
   const used = m.text(paras, w, title).h
   const free = Math.max(0, h - used)
   const start = { l: x, c: x + w / 2, r: x + w }[align]
   const middle = y + { top: 0, middle: 0.5, bottom: 1 }[valign] * free + title.line / 2
-  return { on, align, start, middle, size, color, paper: paperOf(on.laid), isLine: used < 1.5 * title.line }
+  const isLine = !isAslant && used < 1.5 * title.line
+  return { on, align, start, middle, size, color, paper: paperOf(on.laid), isLine, isAslant }
 }
 
 /** The colour or the picture that fills its page. */

@@ -7,6 +7,9 @@ const faint = 22
 const clear = 34
 const strong = 50
 
+/** The width of an edge with a shadow. */
+const soft = 4
+
 /** What a template draws on a page, with a pixel for each point: thin lines show here. */
 export class CloseUp {
   private readonly rgba: Uint8ClampedArray
@@ -38,20 +41,41 @@ export class CloseUp {
     return plain.length >= 0.7 * pieces.length && pieces.some(piece => this.edgesIn(piece, clear) >= 0.6 * h)
   }
 
+  /** A line that begins or ends on plain ground has its other end on a thing, also on one that slants or has a soft edge. */
+  endsOn({ x, y, w, h }: Box, margin = 0): boolean {
+    const isPlain = (half: number) => this.edgesIn({ x: half, y, w: w / 2, h }, clear, soft) === 0
+    const isOnThing = (end: number) => {
+      const around = { x: end - margin, y: y - margin, w: h + 2 * margin, h: h + 2 * margin }
+      return this.edgesIn(around, clear, soft) >= 0.5 * soft * h
+    }
+    return w > 4 * h && ((isPlain(x) && isOnThing(x + w - h)) || (isPlain(x + w / 2) && isOnThing(x)))
+  }
+
+  /** So close above the words, and as close below them, the band ends on which they stand. */
+  isFull({ x, y, w, h }: Box, air: number): boolean {
+    const rows = 2 * Math.round(air)
+    const [start, length] = [Math.round(x), Math.round(w)]
+    const isEnd = (row: number) => {
+      const columns = Array.from({ length }, (_, i) => Math.round(row) * this.width + start + i)
+      return columns.filter(pixel => this.changeAt(pixel, rows * this.width) > faint).length >= 0.9 * length
+    }
+    return isEnd(y + air) && isEnd(y + h + air)
+  }
+
   /** A box covers some of it, or comes close. */
   isUnder({ x, y, w, h }: Box): boolean {
     return this.edgesIn({ x: x - 1, y: y - 1, w: w + 2, h: h + 2 }, strong + 10) >= 16
   }
 
-  /** How many of its points lie on edges. */
-  private edgesIn(box: Box, step: number): number {
+  /** How many of its points lie on edges. `width`: of an edge. */
+  private edgesIn(box: Box, step: number, width = 1): number {
     const { x, y, w, h } = overlapOf(box, this.page)
     const [right, bottom] = [Math.min(this.width, Math.round(x + w)), Math.round(y + h)]
     let count = 0
     for (let row = Math.max(1, Math.round(y)); row < bottom; row++) {
       for (let column = Math.max(1, Math.round(x)); column < right; column++) {
         const pixel = row * this.width + column
-        if (this.changeAt(pixel, 1) > step || this.changeAt(pixel, this.width) > step) count++
+        if (this.changeAt(pixel, width) > step || this.changeAt(pixel, width * this.width) > step) count++
       }
     }
     return count

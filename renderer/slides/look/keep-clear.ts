@@ -10,7 +10,7 @@ import type {
   TextElement,
 } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
-import { areaOf, bottomOf, liesInside } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground'
 import { linesOf } from './set-lines'
@@ -55,7 +55,9 @@ export class Clearance {
       !slide.els.slice(0, place).some(shape => hides(shape) && liesInside(box, shape, 1))
     // A cover's picture is there for its title.
     const isOnCover = (words: Words) => !!slide.bare && words.name === 'Title'
-    const isTouched = (line: Box, words: Words) => drawn.disturbs(line) || (!isOnCover(words) && whole.isBlotted(line))
+    const isTouched = (line: Box, words: Words) =>
+      drawn.disturbs(line) ||
+      (!isOnCover(words) && (whole.isBlotted(line) || (words.name === 'Title' && whole.endsOn(line))))
     const isDisturbed = (words: Words, place: number) =>
       this.linesOf(slide, words).some(line => isOpen(line, place) && isTouched(line, words))
     const words = slide.els.find((element, place) => isOwnWords(element) && isDisturbed(element, place))
@@ -86,7 +88,7 @@ export class Clearance {
 
   /** Titles that touch something are moved a little, or set smaller: all of one design alike. */
   async settleTitles(): Promise<void> {
-    const designs = new Map<unknown, { slide: LaidSlide; title: TextElement; drawn: CloseUp; whole: CloseUp }[]>()
+    const designs = new Map<unknown, SeenTitle[]>()
     for (const slide of this.laid.slides) {
       const title = slide.els.find(isTitle)
       if (!title || title.turn) continue
@@ -98,19 +100,35 @@ export class Clearance {
       designs.set(alike, [...(designs.get(alike) ?? []), { slide, title, drawn, whole }])
     }
     for (const titles of designs.values()) {
-      const isClear = (change: Change, margin: number) =>
-        titles.every(({ slide, title, drawn, whole }) => {
-          const [lines, next] = [this.linesOf(slide, changed(title, change)), topBelow(title, slide)]
-          const isFree = change === asIs || lines.every(line => line.y > 8 && bottomOf(line) < next - 4)
-          const isTouched = (line: Box) =>
-            drawn.disturbs(withMargin(line, margin)) || whole.isBlotted(withMargin(line, margin))
-          return isFree && !lines.some(isTouched)
-        })
-      if (isClear(asIs, 0)) continue
+      const isFound = (change: Change, margin: number) => titles.every(one => this.isClear(one, change, margin))
       // What is moved may as well be moved far enough.
-      const [change] = [5, 3, 0].flatMap(margin => changes.find(one => isClear(one, margin)) ?? [])
-      if (change) for (const { title } of titles) Object.assign(title, changed(title, change))
+      const [change = asIs] = isFound(asIs, 0)
+        ? []
+        : [5, 3, 0].flatMap(margin => changes.find(one => isFound(one, margin)) ?? [])
+      const airy = [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7].find(share => {
+        const smaller = { ...change, scale: share * change.scale }
+        return !titles.some(one => this.fillsBand(one, smaller))
+      })
+      const settled = { ...change, scale: (airy ?? 1) * change.scale }
+      for (const { title } of titles) Object.assign(title, changed(title, settled))
     }
+  }
+
+  private isClear({ slide, title, drawn, whole }: SeenTitle, change: Change, margin: number): boolean {
+    const [lines, next] = [this.linesOf(slide, changed(title, change)), topBelow(title, slide)]
+    const isFree = change === asIs || lines.every(line => line.y > 8 && bottomOf(line) < next - 4)
+    const isTouched = (line: Box) => {
+      const around = withMargin(line, margin)
+      return drawn.disturbs(around) || whole.isBlotted(around) || (!title.inherits && whole.endsOn(line, margin))
+    }
+    return isFree && !lines.some(isTouched)
+  }
+
+  /** Two lines on a ribbon that was made for one. */
+  private fillsBand({ slide, title, whole }: SeenTitle, change: Change): boolean {
+    const tried = changed(title, change)
+    const words = spanOf(this.linesOf(slide, tried))
+    return !title.inherits && !!words && words.h > 1.5 * tried.line && whole.isFull(words, 0.3 * tried.size)
   }
 
   private linesOf(slide: LaidSlide, words: Words) {
@@ -126,6 +144,14 @@ export class Clearance {
       els.filter(element => (element.tpl && !isGround(element)) || element.name === 'Sheet'),
     )
   }
+}
+
+interface SeenTitle {
+  slide: LaidSlide
+  title: TextElement
+  /** What the template draws there, without and with a picture behind the whole page. */
+  drawn: CloseUp
+  whole: CloseUp
 }
 
 interface Change {

@@ -8,7 +8,7 @@ import { wordsBox } from '../../look/looked'
 import type { LayoutContext, Logo } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
 import { uprightTitle } from '../values/upright-words'
-import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
+import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve, shrink } from './fit'
 import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, seenBox } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
@@ -85,7 +85,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
       els: layers(frame.plate ? { ...frame.plate } : boxAround(asTyped, context), asTyped),
       bottom: clearOf(asTyped, frame.body, context) - 24,
     }
-  const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
+  const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(text, place, context)
   // Beside the content, a title has a narrow column of its own, or stands upright there.
   const lines = own.w < 300 || own.downwards ? 7 : isUpright(page) ? 3 : 2
   const written = own.downwards ? uprightTitle(text, own.w / (own.size ?? 28)) : text
@@ -101,7 +101,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   const inColumn = own.w < 2.6 * (own.size ?? 0) && hasChinese(text) ? Math.floor(own.h / (1.45 * (own.size ?? 1))) : 0
   if (inColumn && text.trim().length > inColumn)
     context.warn(`the title stands in one column here, which has room for ${inColumn} letters — shorten it`)
-  else if (!fits) context.warn(tooLongForTemplate)
+  else if (!fits || (own !== place && block.size < 0.6 * (frame?.title?.size ?? 0))) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   const title = textAt(
     'Title',
@@ -177,12 +177,30 @@ function fitLongTitle(
   return [box, { ...larger, h: box.h }, true]
 }
 
-/** A title that slants is one line, which ends where it would leave the page. */
-function onSlant(title: FrameBox, page: Box): FrameBox {
-  const { turn = 0, size = 28, align = 'l', anchor = 'middle' } = title
+/** A title that slants is one line. Smaller than its own size, it stands lower in its place: there the page ends later. */
+function onSlant(text: string, title: FrameBox, { m, theme, page, frame }: LayoutContext): FrameBox {
+  const { size: wanted = 28, anchor = 'middle' } = title
+  const own = frame?.title?.size ?? wanted
+  const share = { top: -0.5, middle: 0, bottom: 0.5 }[anchor]
+  const lineAt = (size: number) => withinPage({ ...title, size }, size < own ? Math.max(share, 0.35) : share, page)
+  const isFitting = ({ size = wanted, ...line }: FrameBox) =>
+    m.width([headingIn(title, text, theme.accent)], { size, ...headingLetters(title, theme) }) <= reserve * line.w
+  const tries = Array.from({ length: Math.ceil(0.5 * wanted) }, (_, less) => lineAt(wanted - less))
+  return tries.find(isFitting) ?? lineAt(wanted)
+}
+
+/** One line of a slanting place, so far below its middle, which ends where it would leave the page. */
+function withinPage(title: FrameBox, below: number, page: Box): FrameBox {
+  const { turn = 0, size = 28, align = 'l' } = title
   const h = Math.min(title.h, 1.3 * size)
-  const line = { ...title, y: title.y + { top: 0, middle: 0.5, bottom: 1 }[anchor] * (title.h - h), h }
   const angle = (turn * Math.PI) / 180
+  const down = below * (title.h - h)
+  const line = {
+    ...title,
+    x: title.x - down * Math.sin(angle),
+    y: title.y + (title.h - h) / 2 + down * Math.cos(angle),
+    h,
+  }
   // It is turned about its middle, which moves when its far end is taken away.
   const shorter = (by: number): FrameBox => {
     const shift = { l: -0.5, c: 0, r: 0.5 }[align] * by
@@ -193,7 +211,7 @@ function onSlant(title: FrameBox, page: Box): FrameBox {
       w: line.w - by,
     }
   }
-  const tries = Array.from({ length: 12 }, (_, i) => shorter((i * title.w) / 20))
+  const tries = Array.from({ length: 24 }, (_, i) => shorter((i * title.w) / 40))
   // Over its letters a line is empty.
   return tries.find(one => liesInside(seenBox(one), page, 0.2 * size)) ?? line
 }
