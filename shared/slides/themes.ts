@@ -306,6 +306,10 @@ export interface PanelLook {
   isUncounted?: boolean
   /** They have titles and single messages in them, and all else on the bare page. */
   isForMessages?: boolean
+  /** They hold a key figure or a few words, each in a bright colour of its own: a sentence has none. */
+  isForFigures?: boolean
+  /** What is compared stands in these two. */
+  sides?: [string, string]
 }
 
 /** What short titles stand in, where long ones don't. */

@@ -29,6 +29,7 @@ import { layoutSection } from './pages/section'
 import { layoutStatement } from './pages/statement'
 import { layoutTitle } from './pages/title'
 import { bottomOf, spanOf } from './pieces/geometry'
+import { forSentences, withoutBoxes } from './pieces/panels'
 import { layers, withStep } from './pieces/shapes'
 import { takeawayBox } from './pieces/takeaway'
 
@@ -67,8 +68,10 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
 const onPage: SlideLayout[] = ['metrics', 'cards', 'pipeline', 'comparison', 'two-column', 'timeline']
 
 export function layoutSlide(slide: SlideSpec, around: LayoutContext): Placed {
-  const isBare = !!around.theme.panel?.isForMessages && onPage.includes(slide.layout)
-  const context = isBare ? { ...around, theme: { ...around.theme, panel: undefined, isOpen: true } } : around
+  const { theme } = around
+  const isBare = !!theme.panel?.isForMessages && onPage.includes(slide.layout)
+  const own = isBare ? withoutBoxes(theme) : slide.layout === 'chart' ? forSentences(theme) : theme
+  const context = own === theme ? around : { ...around, theme: own }
   const layout = lookUp<unknown>(layouts, slide.layout) as Layout<SlideLayout> | undefined
   if (!layout) return { els: [] }
   // Points have theirs in their own size.

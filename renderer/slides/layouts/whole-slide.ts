@@ -91,14 +91,17 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
 }
 
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
-  const { accent, accentOfShapes, accentOfWords, isOpen } = theme
+  const { accent, accentOfShapes, accentOfWords, isOpen, panel, steps } = theme
   if (!accentOfShapes || element.tpl) return element
   const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
-  if (element.t === 'line') return { ...element, color: toned(element.color) ?? element.color }
+  // Black lines may be the house's own, around its boxes and between them.
+  const lines = [panel?.stroke, steps?.stroke, steps?.arrow]
+  const tonedLine = (color: string | undefined) => (lines.includes(color) ? color : toned(color))
+  if (element.t === 'line') return { ...element, color: tonedLine(element.color) ?? element.color }
   if (element.t !== 'rect' && element.t !== 'ellipse') return element
   // Who draws no boxes has dots in the colour that marks words.
   const fill = isOpen && accentOfWords ? element.fill : toned(element.fill)
-  return { ...element, fill, stroke: toned(element.stroke) }
+  return { ...element, fill, stroke: tonedLine(element.stroke) }
 }
 
 function withCornersOf({ isSquare }: DeckTheme, element: SlideElement): SlideElement {

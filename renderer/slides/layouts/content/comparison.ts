@@ -12,7 +12,8 @@ import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m } = context
   const frames = slide.columns.length === 2 ? context.theme.sideFrames : undefined
-  const theme = frames ? inFrames(frames, context.theme) : context.theme
+  const colors = slide.columns.length === 2 ? context.theme.panel?.sides : undefined
+  const theme = frames ? inFrames(frames, context.theme) : colors ? inColors(colors, context.theme) : context.theme
   const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
@@ -75,11 +76,11 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       context,
       panelAt(
         { x: column, y: y + over, w, h: h - over },
-        0,
+        colors ? i : 0,
         theme,
         12,
         (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
-          (good && { stroke: theme.accent, strokeW: 1.5 }),
+          (good && !colors && { stroke: theme.accent, strokeW: 1.5 }),
       ),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
       headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, fill),
@@ -107,6 +108,11 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
 function inFrames({ radius }: SideFrames, theme: DeckTheme): DeckTheme {
   return { ...theme, isOpen: false, bar: undefined, panel: { fills: [theme.bg], radius } }
 }
+
+const inColors = (fills: string[], theme: DeckTheme): DeckTheme => ({
+  ...theme,
+  panel: { ...theme.panel, fills, ink: undefined },
+})
 
 /** Green is for the better one. */
 function frameColor({ colors }: SideFrames, i: number, columns: { good?: boolean }[]): string {

@@ -1,6 +1,6 @@
 import { lookUp } from '../../../../shared/basics/look-up'
-import { contrast } from '../../../../shared/slides/colors'
-import type { Box, ShapePaint, SlideElement } from '../../../../shared/slides/elements'
+import { chroma, contrast } from '../../../../shared/slides/colors'
+import type { Box, ShapePaint, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { DeckTheme, HeadLook, StrongCards } from '../../../../shared/slides/themes'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
@@ -56,6 +56,11 @@ export function outlineBelow(
 export const withoutEdge = (theme: DeckTheme): DeckTheme =>
   theme.panel?.edge ? { ...theme, panel: { ...theme.panel, edge: undefined } } : theme
 
+export const withoutBoxes = (theme: DeckTheme): DeckTheme => ({ ...theme, panel: undefined, isOpen: true })
+
+/** Boxes that hold a figure or a few words are none for a whole sentence. */
+export const forSentences = (theme: DeckTheme): DeckTheme => (theme.panel?.isForFigures ? withoutBoxes(theme) : theme)
+
 /** The theme for what the house has in boxes of a strong colour. Numbers on plates would be lost there. */
 export function onStrongCards(kind: keyof StrongCards, theme: DeckTheme): DeckTheme {
   const look = theme.strong?.[kind]
@@ -95,7 +100,7 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
 
 /** On a strong colour, stressed words and bullets have the colour of all words there. */
 export function panelWords(theme: DeckTheme, ...words: Layer[]): SlideElement[] {
-  const { panel, text, accent, stress } = theme
+  const { panel, text, accent, stress, marks } = theme
   const { fills = [], ink } = panel ?? {}
   // Where the template has no words in its boxes, their colour tells what can be read on them.
   const isStrong = fills.length > 0 && fills.every(fill => contrast(text, fill) < 4.5)
@@ -104,8 +109,16 @@ export function panelWords(theme: DeckTheme, ...words: Layer[]): SlideElement[] 
   const isDim = accent === stress && fills.some(fill => contrast(accent, fill) < 3)
   const usual = ink ?? onStrong ?? (isDim ? text : undefined)
   const isLost = (color = text) => !!ink || color === text || fills.every(fill => contrast(color, fill) < 3)
+  const mark = marks?.[0]?.color ?? accent
+  // Yellow squares are seen on white, and vanish on orange.
+  const isMarkLost = fills.some(fill => chroma(fill) > 60 && contrast(mark, fill) < 2.2)
+  const withSeenMarks = (element: TextElement): TextElement => ({
+    ...element,
+    paras: element.paras.map(para => (para.bullet ? { ...para, markColor: text } : para)),
+  })
   return layers(...words).map(element => {
-    if (!usual || element.t !== 'text') return element
+    if (element.t !== 'text') return element
+    if (!usual) return isMarkLost ? withSeenMarks(element) : element
     const paras = element.paras.map(para => ({
       ...para,
       ...(para.bullet && { markColor: usual }),

@@ -1,7 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { withGap } from './geometry'
-import { inkOn, panelAt } from './panels'
+import { forSentences, inkOn, panelAt } from './panels'
 import { bar, type Layer } from './shapes'
 import { mailAddress, spaced, textAt } from './text'
 
@@ -19,8 +19,9 @@ export function takeawayBox(
   words: string | undefined,
   usual: number,
   { x, w }: Pick<Box, 'x' | 'w'>,
-  { m, theme }: LayoutContext,
+  { m, theme: usualTheme }: LayoutContext,
 ): Takeaway {
+  const theme = forSentences(usualTheme)
   const ink = inkOn(0, theme)
   const inset = theme.isOpen ? 0 : 24
   // Whom to ask is no message.

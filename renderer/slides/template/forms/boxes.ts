@@ -18,6 +18,7 @@ import { filledBoxes, headsOfBoxes } from './filled-boxes'
 import { boxFinish, shadedBoxes } from './finish'
 import { hasContentOnCards } from './on-cards'
 import { quoteLook } from './quotes'
+import { inColors, jobsOfColors } from './several-colors'
 import { stepLook } from './steps'
 import { strongCards } from './strong-cards'
 import { areForMessages, hasCentredWords, isFrameOf, sideFrames, titleBox, writtenBoxes } from './written-boxes'
@@ -47,23 +48,26 @@ export async function boxesOf(
   // What stands on a strong colour, or on several, is chosen by hand.
   const isCalm = panels?.fills.length === 1 && !panels.ink
   const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
+  const figures = figureShapes(shapes, page)
   const holdsAll = isCalm && hasContentOnCards(oldSlides, parts, page, paper)
+  const boxes = panels && {
+    ...panels,
+    ...(holdsAll && { holdsAll }),
+    ...(hasCentredWords(panels, shapes, page) && { isCentred: true }),
+    ...(isUncounted(oldSlides) && { isUncounted: true }),
+    ...jobsOfColors(panels, figures, shapes, page),
+    ...(areForMessages(panels, written, page) && { isForMessages: true }),
+  }
   return {
     panel: panelColor(oldSlides),
-    panels: panels && {
-      ...panels,
-      ...(holdsAll && { holdsAll }),
-      ...(hasCentredWords(panels, shapes, page) && { isCentred: true }),
-      ...(isUncounted(oldSlides) && { isUncounted: true }),
-      ...(areForMessages(panels, written, page) && { isForMessages: true }),
-    },
+    panels: boxes,
     titleBox: title,
     sideFrames: sides,
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     finish: boxFinish(shapes, page),
-    figures: figureShapes(shapes, page),
-    steps: stepLook(shapes, page) ?? discsWithArrows(shapes, page),
+    figures,
+    steps: inColors(stepLook(shapes, page), boxes, colors?.fills ?? []) ?? discsWithArrows(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,
     idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),

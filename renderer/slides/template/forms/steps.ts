@@ -175,7 +175,7 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
     fills: kinds.length === row.length && kinds.length > 2 ? kinds : usual ? [usual] : [],
     last: isLastStressed ? last : undefined,
     radius,
-    stroke: stroke && stroke !== usual && colorDistance(stroke, usual ?? '') > 8 ? stroke : undefined,
+    stroke: stroke && (!usual || colorDistance(stroke, usual) > 8) ? stroke : undefined,
     strokeW,
     h,
     tip: isSlanted ? tip / h : 0,
