@@ -4,7 +4,7 @@ import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../s
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
-import { headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
+import { forColumn, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, textAt } from '../pieces/text'
@@ -12,8 +12,7 @@ import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m } = context
   const frames = slide.columns.length === 2 ? context.theme.sideFrames : undefined
-  const colors = slide.columns.length === 2 ? context.theme.panel?.sides : undefined
-  const theme = frames ? inFrames(frames, context.theme) : colors ? inColors(colors, context.theme) : context.theme
+  const theme = frames ? inFrames(frames, context.theme) : context.theme
   const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
@@ -70,22 +69,23 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
     const fill = columns.length > inTurns.length ? theme.bar?.fill : inTurns[i]
+    const own = forColumn(i, columns.length, theme)
     const stroke = frames && frameColor(frames, i, columns)
     return withStep(
       i + 1,
       context,
       panelAt(
         { x: column, y: y + over, w, h: h - over },
-        colors ? i : 0,
-        theme,
+        0,
+        own,
         12,
         (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
-          (good && !colors && { stroke: theme.accent, strokeW: 1.5 }),
+          (good && own === theme && { stroke: theme.accent, strokeW: 1.5 }),
       ),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
       headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, fill),
       panelWords(
-        theme,
+        own,
         !theme.bar &&
           subheadAt(
             'Heading',
@@ -108,11 +108,6 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
 function inFrames({ radius }: SideFrames, theme: DeckTheme): DeckTheme {
   return { ...theme, isOpen: false, bar: undefined, panel: { fills: [theme.bg], radius } }
 }
-
-const inColors = (fills: string[], theme: DeckTheme): DeckTheme => ({
-  ...theme,
-  panel: { ...theme.panel, fills, ink: undefined },
-})
 
 /** Green is for the better one. */
 function frameColor({ colors }: SideFrames, i: number, columns: { good?: boolean }[]): string {

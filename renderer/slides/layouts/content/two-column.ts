@@ -5,7 +5,7 @@ import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
 import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { headingBar, panelAt, panelWords } from '../pieces/panels'
+import { forColumn, headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
@@ -59,13 +59,14 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const h = context.frame ? usual : Math.max(needed, 0.6 * room.h)
     const box = { y: room.y, h: Math.min(room.h, h) }
     const down = contentTop(room, box.h, context, 0.3) - room.y
-    const [left, right] = brief.columns.map(({ head, x, w, els }) => {
+    const [left, right] = brief.columns.map(({ head, x, w, els }, i) => {
+      const own = forColumn(i, 2, context.theme)
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
       const title = head && !context.theme.bar && subheadAt('Column Title', head, x, room.y + panelPad, context.theme)
       return layers(
-        panelAt(panel, 0, context.theme, 12),
+        panelAt(panel, 0, own, 12),
         head && headingBar(panel, brief.y - room.y - 14, head, 'Column Title', context.theme),
-        panelWords(context.theme, title, els),
+        panelWords(own, title, els),
       ).map(one => movedDown(one, down))
     })
     return [left, withStep(1, context, right)]

@@ -56,6 +56,14 @@ export function outlineBelow(
 export const withoutEdge = (theme: DeckTheme): DeckTheme =>
   theme.panel?.edge ? { ...theme, panel: { ...theme.panel, edge: undefined } } : theme
 
+/** For one of so many columns: a house that fills one box after another with another colour does so here. */
+export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme {
+  const { panel, text } = theme
+  const fills = (count === 2 && panel?.sides) || (panel?.isForFigures && panel.fills) || []
+  const fill = fills.every(fill => contrast(text, fill) >= 4) && fills.length >= count ? fills[i] : undefined
+  return panel && fill ? { ...theme, panel: { ...panel, fills: [fill] } } : theme
+}
+
 export const withoutBoxes = (theme: DeckTheme): DeckTheme => ({ ...theme, panel: undefined, isOpen: true })
 
 /** Boxes that hold a figure or a few words are none for a whole sentence. */

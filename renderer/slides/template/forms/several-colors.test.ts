@@ -35,6 +35,7 @@ test('who draws by hand in one bright colour after another has steps in one, two
   const slides: SlideSpec[] = [
     { layout: 'pipeline', title: 'Next', steps: ['Look', 'Plan', 'Build', 'Open'].map(label => ({ label })) },
     { layout: 'comparison', title: 'Day and night', columns: [column('Day'), column('Night', true)] },
+    { layout: 'comparison', title: 'All day', columns: [column('Dawn'), column('Noon'), column('Dusk')] },
     {
       layout: 'chart',
       title: 'More owls',
@@ -49,5 +50,10 @@ test('who draws by hand in one bright colour after another has steps in one, two
     els.flatMap(one => (one.t === 'rect' && one.stroke ? [{ fill: one.fill, stroke: one.stroke }] : [])),
   )
   const filled = (...colors: string[]) => colors.map(color => ({ fill: `#${color}`, stroke: `#${ink}` }))
-  expect(boxes).toEqual([filled(orange, orange, orange, orange), filled(cyan, violet), []])
+  expect(boxes).toEqual([
+    filled(orange, orange, orange, orange),
+    filled(cyan, violet),
+    filled(orange, yellow, cyan),
+    [],
+  ])
 })
