@@ -2,7 +2,7 @@ import type { Metric } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
-import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
+import { fill, largestSize, reserve, shrinkToFloor } from '../pieces/fit'
 import {
   boxHeight,
   columnsIn,
@@ -11,15 +11,17 @@ import {
   limited,
   narrowed,
   perRowIn,
+  sum,
   tallest,
   topIn,
   withGap,
 } from '../pieces/geometry'
+import type { TextMeasurer } from '../pieces/measurer'
 import { inkOn, insetOf, onStrongCards, panelAt, panelWords } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, type TextStyle, textAt } from '../pieces/text'
+import { heading, plain, spaced, type TextStyle, textAt, titleSize } from '../pieces/text'
 import { houseFigures } from './house-figures'
 import { usualSize } from './open-columns'
 
@@ -38,7 +40,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     const [shapes, bottom] = inShapes
     return { els: layers(title, shapes, caption.at(area.x, bottom + 20)) }
   }
-  const grid = gridFor(metrics, room, isAtLeft, theme, context)
+  const grid = gridFor(metrics, room, isAtLeft, titleSize(title), theme, context)
   const { rows, most, isWide, isInMiddle } = grid
   const measureAt = (size: number) => measured(metrics, size, grid, room, theme, context)
   const inLine = (size: number) => measureAt(size).figures.every(({ label }) => label.h < 1.9 * label.line)
@@ -73,7 +75,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const h = Math.min(most, frame ? (isOpen ? needed : boxH) : Math.max(needed, usualH))
   const whole = rows * h + 16 * (rows - 1)
   // Figures alone on a company's page stand near its middle.
-  const isLow = isOpen && !!frame && rows === 1 && !isUpright(room) && whole - 2 * pad < 0.52 * room.h
+  const isLow = isOpen && !!frame && rows === 1 && !isUpright(room) && whole - 2 * pad < 0.6 * room.h
   // In the middle, each number stands in one line with its words.
   const isInLine = isInMiddle && figures.every(({ label, note }) => label.h < 1.5 * label.line && !note.h)
   const top =
@@ -84,7 +86,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     const box = {
       x: grid.left(i % grid.perRow),
       y: top + Math.floor(i / grid.perRow) * (h + 16),
-      w: grid.w,
+      w: grid.widthOf(i % grid.perRow),
       h,
     }
     return withStep(i + 1, context, drawFigure(figure, i, box, { ...grid, ...sized, isInLine }, theme, context))
@@ -97,7 +99,7 @@ interface Grid {
   perRow: number
   rows: number
   /** Of each, and where those of a row begin. */
-  w: number
+  widthOf(column: number): number
   left(column: number): number
   /** The height that each has at most. */
   most: number
@@ -110,7 +112,15 @@ interface Grid {
   style: TextStyle
 }
 
-function gridFor(metrics: Metric[], room: Box, isAtLeft: boolean, theme: DeckTheme, { m, frame }: LayoutContext): Grid {
+function gridFor(
+  metrics: Metric[],
+  room: Box,
+  isAtLeft: boolean,
+  titleAt: number,
+  theme: DeckTheme,
+  context: LayoutContext,
+): Grid {
+  const { m, frame } = context
   const { panel, isOpen } = theme
   // On the bare page, the figures themselves are what one sees.
   const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, frame ? 34 : 24, 110]
@@ -124,7 +134,7 @@ function gridFor(metrics: Metric[], room: Box, isAtLeft: boolean, theme: DeckThe
   const styleIn = (perRow: number, share = 0.88, from = largest) =>
     shrinkToFloor(
       { from, to: 10, step: 2 },
-      size => ({ ...heading, ...spaced(size, 1.2) }),
+      figureStyle,
       // They stay on one line, and where the typeface is missing, another and wider one takes its place.
       tried => m.width(values, tried) <= share * (columnsIn(room, perRow, gap).w - 2 * insetOf(theme, 14)),
     )[0]
@@ -142,18 +152,41 @@ function gridFor(metrics: Metric[], room: Box, isAtLeft: boolean, theme: DeckThe
   const most = (room.h - 16 * (rows - 1)) / rows
   // Its words need room, too.
   const highest = frame && rows > 1 ? Math.floor((most - (isWide ? 28 : 84)) / 1.2) : Infinity
-  const style = styleIn(perRow, isWide ? 0.36 : undefined, Math.min(largest, highest))
+  const usualStyle = styleIn(perRow, isWide ? 0.36 : undefined, Math.min(largest, highest))
+  const isRow = isOpen && !!frame && rows === 1 && perRow > 1 && usualStyle.size < 1.35 * titleAt
+  const uneven = isRow ? unevenColumns(metrics, room, gap, Math.min(largest, 1.6 * titleAt), m) : undefined
+  const { style, ...columns } =
+    uneven && uneven.style.size > 1.1 * usualStyle.size ? uneven : { style: usualStyle, left, widthOf: () => w }
   const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
   const isInMiddle = isWide && !isAtLeft && (isOpen || !!panel)
   const side = isAtLeft || isInMiddle || (isWide && isOpen) ? 'l' : 'c'
-  return { perRow, rows, w, left, most, isWide, beside, isInMiddle, side, style }
+  return { perRow, rows, ...columns, most, isWide, beside, isInMiddle, side, style }
+}
+
+const figureStyle = (size: number): TextStyle => ({ ...heading, ...spaced(size, 1.2) })
+
+/** Beside short numbers, a long one has a wider column, rather than make all of them as small as a title. */
+function unevenColumns(metrics: Metric[], room: Box, gap: number, from: number, m: TextMeasurer) {
+  const gaps = (metrics.length - 1) * gap
+  const [{ style, widths }] = shrinkToFloor(
+    { from: Math.round(from), to: 10, step: 2 },
+    size => {
+      const style = figureStyle(size)
+      return { style, widths: metrics.map(({ value }) => Math.max(130, m.width(plain(value), style) / reserve)) }
+    },
+    tried => sum(tried.widths) + gaps <= 0.94 * room.w,
+  )
+  const spare = (room.w - gaps - sum(widths)) / widths.length
+  const widthOf = (column: number) => (widths[column] ?? 0) + spare
+  const left = (column: number) => room.x + sum(widths.slice(0, column)) + column * (spare + gap)
+  return { style, widthOf, left }
 }
 
 /** All of them with labels of that size. */
 function measured(
   metrics: Metric[],
   size: number,
-  { rows, w, isWide, beside, side, style }: Grid,
+  { perRow, rows, widthOf, isWide, beside, side, style }: Grid,
   room: Box,
   theme: DeckTheme,
   context: LayoutContext,
@@ -165,11 +198,15 @@ function measured(
     ...sized(largestSize(size, room, context), pitch),
     align: side,
   })
-  const figures = metrics.map(({ value, label, note }) => ({
-    value: m.text(plain(value, side), w - 2 * insetOf(theme, 14), { ...style, ...sized(scale * style.size, 1.2) }),
-    label: m.words(label, w - beside - 2 * insetOf(theme, 10), wordsIn(size, 1.38)),
-    note: m.words(note, w - beside - 2 * insetOf(theme, 10), wordsIn((theme.isAllBold ? 0.88 : 0.78) * size, 1.44)),
-  }))
+  const figures = metrics.map(({ value, label, note }, i) => {
+    const w = widthOf(i % perRow)
+    const inner = w - beside - 2 * insetOf(theme, 10)
+    return {
+      value: m.text(plain(value, side), w - 2 * insetOf(theme, 14), { ...style, ...sized(scale * style.size, 1.2) }),
+      label: m.words(label, inner, wordsIn(size, 1.38)),
+      note: m.words(note, inner, wordsIn((theme.isAllBold ? 0.88 : 0.78) * size, 1.44)),
+    }
+  })
   const heightOf = (piece: 'value' | 'label' | 'note') => tallest(figures.map(figure => figure[piece]))
   const pad = Math.round(scale * (isWide ? 12 : rows > 1 ? 16 : 32))
   const words = heightOf('label') + withGap(8, { h: heightOf('note') })

@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { block, fill, placeholder } from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
-import type { DeckTheme } from '../../../../shared/slides/themes'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import { type DeckTheme, pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf, plain } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
+import { TextMeasurer } from '../pieces/measurer'
 
 const deck: DeckSpec = {
   title: 'Owls',
@@ -62,4 +64,20 @@ test('steps in whole sentences are numbered points where a house without boxes w
   expect(await boxesWith('They hunt', true)).toEqual([[0], 1])
   expect(await boxesWith('in the dark', true)).toEqual([[5], 0])
   expect(await boxesWith('They hunt', false)).toEqual([[5], 0])
+})
+
+test('a long figure has a wider column than the short ones beside it, and all are clearly larger than the title', async () => {
+  const width = vi.spyOn(TextMeasurer.prototype, 'width')
+  width.mockImplementation((paras, { size }) => 0.6 * size * Math.max(...paras.map(one => runsText(one.runs).length)))
+  const metrics = ['9', '$12,450,000', '99.6%'].map(value => ({ value, label: 'owls' }))
+  const own: DeckSpec = { ...deck, slides: [{ layout: 'metrics', title: 'Now', metrics }] }
+  const template = inThemeOf(own, await framesOf(design('m', plain)))
+  const theme = template.content.theme ?? pickDeckTheme(own)
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
+  const els = layoutDeck(own, theme, new Map(), options).slides[0]?.els.flatMap(one => (one.t === 'text' ? one : []))
+  width.mockRestore()
+  const values = els?.filter(({ name }) => name === 'Value') ?? []
+  const [{ w: short = 0 } = {}, { w: long = 0, x: start = 0 } = {}, { x: next = 0 } = {}] = values
+  expect([long > 1.5 * short, start + long <= next]).toEqual([true, true])
+  expect(values[0]?.size).toBeGreaterThan(1.2 * (els?.find(({ name }) => name === 'Title')?.size ?? 99))
 })
