@@ -59,6 +59,23 @@ test('boxes on a finished slide grow with a longer title, and are no larger than
   expect(fits.has(points[0])).toBe(false)
 })
 
+test('boxes beside each other stay as high as each other, and are both lower where both say little', () => {
+  const heights = (...said: string[]) => {
+    const sides = said.map((text, i) =>
+      placed(110, 180, 'o\no\no\no\no\no\no\no', text, {
+        box: { x: 90 + 400 * i, y: 100, w: 380, h: 200 },
+        isAlone: false,
+      }),
+    )
+    const { fits } = inSnugFields(new Map(sides), context)
+    return sides.map(([look]) => Math.round(fits.get(look)?.taller ?? 0))
+  }
+  expect(heights('One\nTwo', 'o\no\no\no\no\no\no')).toEqual([0, 0])
+  const [left, right] = heights('One\nTwo', 'o\no\no')
+  expect([left, right]).toEqual([right, right])
+  expect(right).toBeLessThan(-60)
+})
+
 test('a strip under a title ends as far after a longer one as after the old one, and stays as it is under a shorter one', () => {
   const strip = { box: { x: 0, y: 20, w: 216, h: 40 }, isAlone: true, isStrip: true }
   const fitTo = (text: string) => {

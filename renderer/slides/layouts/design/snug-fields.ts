@@ -18,10 +18,15 @@ export function inSnugFields(texts: Map<PlaceLook, TextElement>, context: Layout
   const { m, theme } = context
   const seen = new Map([...texts].map(([look, text]) => [look, wordsBox(text, m, theme)]))
   const old = new Map([...texts.keys()].map(look => [look, wordsBox(asOnSlide(look, context), m, theme)]))
-  const fits = new Map(
-    [...texts].flatMap(([look, text]): [PlaceLook, FieldFit][] => {
+  const own = new Map(
+    [...texts].map(([look, text]) => {
       const [was, now] = [old.get(look), seen.get(look)]
-      const fit = was && now && fieldFit(look, text, was, now, context)
+      return [look, was && now && fieldFit(look, text, was, now, context)]
+    }),
+  )
+  const fits = new Map(
+    [...own.keys()].flatMap((look): [PlaceLook, FieldFit][] => {
+      const fit = asHighAsBeside(look, own)
       if (!fit) return []
       const top = (look.field?.box.y ?? 0) + fit.down
       return [[look, fit.taller < 0 ? { ...fit, up: holeAbove(look, top, seen, old, context) } : fit]]
@@ -32,6 +37,21 @@ export function inSnugFields(texts: Map<PlaceLook, TextElement>, context: Layout
     return [look, wordsAcross || up ? { ...text, x: text.x + wordsAcross, y: text.y - up } : text]
   })
   return { texts: new Map(moved), fits }
+}
+
+/** Boxes of one height beside each other keep one: that of the fullest. */
+function asHighAsBeside(look: PlaceLook, fits: Map<PlaceLook, FieldFit | undefined>): FieldFit | undefined {
+  const fit = fits.get(look)
+  const box = look.field?.box
+  if (!fit || !box || fit.taller >= 0) return fit
+  const beside = [...fits].filter(([{ field }]) => {
+    const other = field?.box
+    const isLevel = !!other && Math.abs(other.y - box.y) < 3 && Math.abs(other.h - box.h) < 3
+    return isLevel && overlapOf(other, box).w === 0
+  })
+  const taller = Math.max(fit.taller, ...beside.map(([, other]) => Math.min(0, other?.taller ?? 0)))
+  const isSame = Math.abs(taller) < 1 && Math.abs(fit.wider) < 1
+  return isSame ? undefined : { ...fit, taller, down: (fit.down * taller) / fit.taller }
 }
 
 function asOnSlide(look: PlaceLook, context: LayoutContext): TextElement {
