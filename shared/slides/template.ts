@@ -518,6 +518,8 @@ export interface TemplateFrame {
   looks?: FrameLooks
   /** Subtitle, footer, slide number, number of a section. */
   sub?: FrameBox
+  /** Longer quotes don't fit into what is drawn around its title. */
+  mostLetters?: number
   /** On a page of its own: all the room that the title and what stands below it have together. */
   room?: Box
   foot?: FrameBox

@@ -7,7 +7,8 @@ import type { ContentFrame } from './context'
 /** Without a title they write one. */
 const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
-export function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
+export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateFrame {
+  const { layout, title, background } = slide
   const { content, cover, points, agenda, references, section, quote, end, blank } = frames
   const overPicture = background ? blank : content
   const free = title?.trim() || isForeign(blank, content) ? content : blank
@@ -21,7 +22,7 @@ export function chooseFrame({ layout, title, background }: SlideSpec, frames: Te
     image: blank,
     statement: overPicture,
     // A title over the quote has no place on a page that is designed for one.
-    quote: title?.trim() || background ? overPicture : (quote ?? content),
+    quote: title?.trim() || background ? overPicture : quote && holds(quote, slide) ? quote : content,
     canvas: free,
     html: free,
   }
@@ -29,6 +30,10 @@ export function chooseFrame({ layout, title, background }: SlideSpec, frames: Te
   const isMute = !title?.trim() && !selfNamed.includes(layout)
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
+
+/** What is drawn around a place for quotes doesn't grow with them. */
+const holds = ({ mostLetters = Infinity }: TemplateFrame, slide: SlideSpec) =>
+  slide.layout !== 'quote' || slide.quote.length <= mostLetters
 
 /** Where the blank layout lacks the logo or the bands of the other pages, or their ground, it would seem to be another house's. */
 function isForeign(blank: TemplateFrame | undefined, { under, untitled = { under }, theme }: TemplateFrame): boolean {

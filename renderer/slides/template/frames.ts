@@ -33,7 +33,9 @@ import { isAllBold } from './old-slides/weight'
 import { isFootless } from './pages/feet'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
+import { needsTitle } from './pages/needs-title'
 import { asOpening, pagesBeside } from './pages/pages-beside'
+import { drawnForQuotes } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
 import { withEvenMargins, withinPanel } from './settle/body-room'
@@ -70,11 +72,14 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const marks = chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks)
   const lines = writtenLines(parts, layoutOf)
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
+  const agenda = contentsFrame(slides) ?? beside.agenda
+  const quote = beside.quote ?? drawnForQuotes(slides)
   const [pages, others] = await Promise.all([
     usualPages(usual, ready, house, draw),
-    otherPages({ ...beside, cover, agenda: contentsFrame(slides) ?? beside.agenda }, alike, ready, opening),
+    otherPages({ ...beside, cover, agenda, quote }, alike, ready, opening),
   ])
   const { higher, ...usualOnes } = pages
+  const boxes = await boxesOf(house, usualOnes.content, draw)
   return {
     habits,
     quotes: quotesOn(slides),
@@ -91,11 +96,11 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     hasHeadedPoints: hasHeadedPoints(parts),
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),
-    hasTitledQuotes: hasTitledQuotes(house.oldSlides),
+    hasTitledQuotes: hasTitledQuotes(house.oldSlides) || (!boxes.bubble && (await needsTitle(usualOnes.content, draw))),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
     sideHeads: sideHeads(house.oldSlides, page),
     subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),
-    ...(await boxesOf(house, usualOnes.content, draw)),
+    ...boxes,
     ...usualOnes,
     hued: [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)],
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],

@@ -1,6 +1,7 @@
 import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
+import { chooseFrame } from '../choose-frame'
 import type { LayoutContext } from '../context'
 import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
 import { designWithLine, houseLine, sayingInLine } from '../pieces/line-under-title'
@@ -80,7 +81,7 @@ export class HouseTitles {
   private named(slide: SlideOf<'quote'>): SlideSpec {
     const { title, background, author } = slide
     const { title: place, under, untitled } = this.template.content
-    if (title || background || this.template.quote || !place) return slide
+    if (title || background || !place || chooseFrame(slide, this.template).role === 'quote') return slide
     const isTitled = this.template.hasTitledQuotes || (!untitled && hasSignAt(place, under))
     const isNamed = author && author.length <= 50 && isTitled
     return isNamed ? { ...slide, title: author, author: undefined } : slide

@@ -33,9 +33,12 @@ export function withoutTitle(
   others: SlideElement[],
 ): SlideLook[] {
   const plate = plateOf(looks, title, page) ?? bandOf(looks, title.box, page, others) ?? stripOf(looks, title.box)
-  const marks = looks.filter(look => isOrnament(look, title.box) && !isPartOfDrawing(look, looks))
+  const marks = looks.filter(look => isOrnament(look, title.box) && !isPartOfDrawing(look, looks, title.box))
   const goes = (look: SlideLook) =>
-    look === plate || marks.includes(look) || marks.some(mark => isBesideAlike(mark.box, look.box))
+    look === plate ||
+    marks.includes(look) ||
+    marks.some(mark => isBesideAlike(mark.box, look.box)) ||
+    (!!plate && isTabOn(plate.box, look))
   const rest = looks.filter(look => !goes(look))
   const drawn = [...rest.map(({ box }) => box), ...others.flatMap(one => ('x' in one ? one : []))]
   // A line parts the title from the rest, but ruled paper has many.
@@ -54,7 +57,22 @@ function bandOf(looks: SlideLook[], title: Box, page: Size, others: SlideElement
       !hasPicture && box.w >= 0.9 * page.w && box.h < 0.35 * page.h && box.y < 0.2 * page.h && holds(box, title),
   )
   const drawn = [...looks.flatMap(look => (look === band ? [] : look.els)), ...others].filter(one => !isFlag(one))
+  if (band && looks.some(look => isPairedWith(band, look, page))) return undefined
   return band && !drawn.some(one => 'x' in one && one.h > 8 && holds(band.box, one)) ? band : undefined
+}
+
+/** One of the same kind runs along the foot: together they frame the page, whatever stands between them. */
+function isPairedWith(band: SlideLook, { box, els }: SlideLook, page: Size): boolean {
+  const isAtFoot = bottomOf(box) >= page.h - 2 && box.w >= 0.8 * page.w && band.box.y <= 2
+  const isAsHigh = box.h < 1.4 * band.box.h && band.box.h < 1.4 * box.h
+  const fillOf = ([one]: SlideElement[]) => (one && 'fill' in one ? JSON.stringify(one.fill) : undefined)
+  return isAtFoot && isAsHigh && !!fillOf(els) && fillOf(els) === fillOf(band.els)
+}
+
+/** A tab that is pushed through the title's band would hang alone without it. */
+function isTabOn(plate: Box, { box, hasPicture }: SlideLook): boolean {
+  const isThrough = box.y < plate.y - 4 && bottomOf(box) > bottomOf(plate) + 4 && box.h < 4 * plate.h
+  return !hasPicture && isThrough && box.w < 0.3 * plate.w && box.x >= plate.x && rightOf(box) <= rightOf(plate)
 }
 
 /** A strip for nothing but a title that stands upright. */
@@ -74,12 +92,24 @@ function isBesideAlike(mark: Box, box: Box): boolean {
   return Math.abs(mark.y - box.y) < 1 && Math.abs(mark.h - box.h) < 1 && gap >= 0 && gap < 12 && box.w <= 40
 }
 
-/** Small strokes close to each other, as of a lamp and its rays, are no marks of the title. */
-function isPartOfDrawing({ box }: SlideLook, looks: SlideLook[]): boolean {
-  const around = { x: box.x - 12, y: box.y - 12, w: box.w + 24, h: box.h + 24 }
-  const touches = (other: Box) =>
-    other.x < rightOf(around) && rightOf(other) > around.x && other.y < bottomOf(around) && bottomOf(other) > around.y
-  return looks.filter(other => Math.max(other.box.w, other.box.h) <= 80 && touches(other.box)).length > 4
+/** Small strokes close to each other, as of a lamp and its rays, are no marks of the title, nor is the end of a longer drawing. */
+function isPartOfDrawing(look: SlideLook, looks: SlideLook[], title: Box): boolean {
+  const small = looks.filter(({ box }) => Math.max(box.w, box.h) <= 80)
+  const drawing = [look]
+  for (const { box } of drawing)
+    drawing.push(...small.filter(one => !drawing.includes(one) && isTouching(box, one.box)))
+  const isDense = ({ box }: SlideLook) => small.filter(one => isTouching(box, one.box)).length > 4
+  return drawing.some(isDense) || (drawing.length > 4 && drawing.some(one => !isOrnament(one, title)))
+}
+
+/** They lie on each other, or nearly so. */
+function isTouching(one: Box, other: Box): boolean {
+  const isApart =
+    other.x >= rightOf(one) + 12 ||
+    rightOf(other) <= one.x - 12 ||
+    other.y >= bottomOf(one) + 12 ||
+    bottomOf(other) <= one.y - 12
+  return !isApart
 }
 
 const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/

@@ -1,4 +1,5 @@
 import { colorDistance } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template'
 import { middleDown } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
@@ -67,14 +68,18 @@ export function asOpening(cover: TemplateFrame, { title: usual, under }: Templat
   const isUsual = !!title && !!usual && Math.abs(title.y - usual.y) < 3 && middleDown(title) < 0.33 * page.h
   if (!isUsual || title.turn || JSON.stringify(cover.under) !== JSON.stringify(under)) return cover
   const { size = 28 } = title
-  // A band or a ribbon there would be left empty.
-  const place = { ...title, w: 0.7 * title.w, h: 2 * Math.max(title.h, 50) }
-  const isOnBand = colorDistance(ground.main(title), ground.main(page)) > 40
-  if (isOnBand && ground.evenness(place) < 0.9) return cover
+  // It would be left empty.
+  if (isOnBand(title, ground)) return cover
   return {
     ...cover,
     ...cover.untitled,
     title: { ...title, y: 0.26 * page.h, h: 0.26 * page.h, size: Math.max(size, 40), anchor: 'bottom' },
     sub: { ...title, y: 0.55 * page.h, h: 0.27 * page.h, size: 22, bold: false, caps: false, anchor: 'top' },
   }
+}
+
+/** A band or a ribbon is drawn there. */
+export function isOnBand(title: Box, ground: Ground): boolean {
+  const place = { ...title, w: 0.7 * title.w, h: 2 * Math.max(title.h, 50) }
+  return colorDistance(ground.main(title), ground.main(ground.page)) > 40 && ground.evenness(place) < 0.9
 }
