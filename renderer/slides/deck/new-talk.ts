@@ -72,7 +72,7 @@ function lineLike(old: string, { speaker = '', occasion = '', date = '' }: Talk,
     return fitting(given(occasion, date).join(', '), withoutPlace(occasion), date)
   if (day) {
     const isLonger = date.length > 1.2 * old.length
-    return dateLike(old, date) ?? (isLonger ? inFigures(date, language) : undefined) ?? date
+    return dateLike(old, date, language) ?? (isLonger ? inFigures(date, language) : undefined) ?? date
   }
   // A year or a month alone may be that of a version.
   if (/\d{4}/.test(old) && !event.test(old) && !isMeeting(old)) return ''

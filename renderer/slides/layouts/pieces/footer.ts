@@ -94,12 +94,12 @@ const sizeIn = ({ levels }: PlaceLook) => levels[0]?.size ?? 0
 /** On each slide, where the template's own show one. Who names no day gives the talk today. */
 export function dayElement(slides: SlideSpec[], context: LayoutContext): Layer {
   const { words } = context.frame?.date ?? {}
-  return dateElement(dayOf(slides) ?? (words ? dayLike(words, context.today) : undefined), context)
+  return dateElement(dayOf(slides) ?? (words ? dayLike(words, context.today, context.languages.main) : undefined), context)
 }
 
 /** The day of the talk in the template's place for it, which may only have room for one in figures. */
 export function dateElement(date: string | undefined, context: LayoutContext): Layer {
-  const { frame, m, theme } = context
+  const { frame, m, theme, languages } = context
   const box = frame?.date
   if (!box || !date) return undefined
   // "16 October | winter term"
@@ -107,7 +107,9 @@ export function dateElement(date: string | undefined, context: LayoutContext): L
   const isFit = (text: string) => m.width(plain(text), { size: box.size ?? 10 }) <= box.w
   const sample = box.words ?? ''
   const isOfMachine = /^\d{4}-\d{2}-\d{2}$/.test(day)
-  const alike = isOfMachine ? dayLike(sample, new Date(`${day}T12:00`)) : dateLike(sample, day)
+  const alike = isOfMachine
+    ? dayLike(sample, new Date(`${day}T12:00`), languages.main)
+    : dateLike(sample, day, languages.main)
   const text = [alike ?? '', day].find(text => text && isFit(text))
   const look = frame.looks?.date
   if (look && text) return wordsAtFoot('Date', text, look, context)

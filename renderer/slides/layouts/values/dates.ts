@@ -1,13 +1,20 @@
 /** Those in which people most often write dates in words. */
 const languages = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl', 'sv', 'da', 'nb', 'fi', 'cs', 'tr', 'ru', 'hu']
 
-/** A date in the figures of a sample such as "14.04.2026"; none where one of the two can't be told for sure. */
-export function dateLike(sample: string, date: string): string | undefined {
+/**
+ * A date in the figures of a sample such as "14.04.2026"; none where one of the two can't be told for sure, or where its
+ * readers might take the month for the day. `language`: of the text around it.
+ */
+export function dateLike(sample: string, date: string, language = 'en-US'): string | undefined {
   const [, one = '', between = '', two = ''] = /^(\d{1,2})([./-])(\d{1,2})\2\d{4}$/.exec(sample.trim()) ?? []
   const isDayFirst = between === '.' || Number(one) > 12
   const [day, year] = [/(?<!\d)\d{1,2}(?!\d)/.exec(date)?.[0], /\d{4}/.exec(date)?.[0]]
   const month = monthIn(date)
   if (!between || (!isDayFirst && Number(two) <= 12) || !day || !year || !month) return undefined
+  if (!isDayFirst && !language.startsWith('en')) return inFigures(date, language, '2-digit')
+  // "9 February" was written for people who read 02/09 as the second of September.
+  const isMisread = between !== '.' && language.startsWith('en') && /^\d/.test(date.trim()) !== isDayFirst
+  if (isMisread && Number(day) <= 12) return undefined
   const figures = [day, String(month)].map(figure => figure.padStart(2, '0'))
   return [...(isDayFirst ? figures : figures.toReversed()), year].join(between)
 }
@@ -21,24 +28,31 @@ export function dateIn(text: string): string | undefined {
 }
 
 /** A day as the sample has another one: in figures, or in the words of its language. */
-export function dayLike(sample: string, day: Date): string | undefined {
+export function dayLike(sample: string, day: Date, around?: string): string | undefined {
   const inWords = (language: string, date: Date) =>
     new Intl.DateTimeFormat(language, { dateStyle: 'long' }).format(date)
   const month = Number(/年(\d{1,2})月/.exec(sample)?.[1]) || monthIn(sample)
   const [year, date] = [/\d{4}/.exec(sample), /(?<!\d)\d{1,2}(?!\d|月)/.exec(sample)].map(Number)
   const own = month && year ? new Date(year, month - 1, date) : undefined
   const language = own && [...languages, 'en-GB', 'zh'].find(one => inWords(one, own) === sample.trim())
-  return language ? inWords(language, day) : dateLike(sample, inWords('en', day))
+  if (language) return inWords(language, day)
+  // An English deck goes by the sample alone.
+  const isDayFirst = Number(/^\d+/.exec(sample.trim())) > 12
+  return dateLike(sample, inWords(isDayFirst ? 'en-GB' : 'en', day), around)
 }
 
 /** As short as figures make it. `language`: of the text around it. */
-export function inFigures(date: string, language: string): string | undefined {
+export function inFigures(
+  date: string,
+  language: string,
+  digits: 'numeric' | '2-digit' = 'numeric',
+): string | undefined {
   const [day, year, month] = [/(?<!\d)\d{1,2}(?!\d)/.exec(date)?.[0], /\d{4}/.exec(date)?.[0], monthIn(date)]
   if (!day || !year || !month) return undefined
   const isBritish = language === 'en-US' && /^\d/.test(date)
   const format = new Intl.DateTimeFormat(isBritish ? 'en-GB' : language, {
-    day: 'numeric',
-    month: 'numeric',
+    day: digits,
+    month: digits,
     year: 'numeric',
   })
   return format.format(new Date(Number(year), month - 1, Number(day)))

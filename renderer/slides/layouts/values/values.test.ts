@@ -97,7 +97,7 @@ test.each([
   expect(segments && pathData(segments)).toBe(expected)
 })
 
-test('dates are written in the figures of a sample, where it says which is the day', () => {
+test('dates are written in the figures of a sample, where it says which is the day, and nobody takes the month for it', () => {
   const dates = [
     ['14.04.2026', '22. September 2026', '22.09.2026'],
     ['14/04/2026', '8 de octubre de 2026', '08/10/2026'],
@@ -105,8 +105,12 @@ test('dates are written in the figures of a sample, where it says which is the d
     ['04/05/2026', 'May 2, 2026', undefined],
     ['14.04.2026', 'Herbst 2026', undefined],
     ['12 marzo 2026', '16 ottobre 2026', undefined],
+    ['12/29/2026', '9. Februar 2027', '09.02.2027', 'de-DE'],
+    ['12/29/2026', '9 February 2027', undefined, 'en-US'],
+    ['29/12/2026', 'February 9, 2027', undefined, 'en-US'],
   ] as const
-  expect(dates.map(([sample, date]) => dateLike(sample, date))).toEqual(dates.map(([, , figures]) => figures))
+  const written = dates.map(([sample, date, , language]) => dateLike(sample, date, language))
+  expect(written).toEqual(dates.map(([, , figures]) => figures))
 })
 
 test.each([
