@@ -75,6 +75,14 @@ describe('decorations', () => {
     ['a cross', preset('mathMultiply'), [svg('M 42.78 34.54 53.29 13.5 100 36.85')]],
     ['a scroll with the lines of its rolls', preset('horizontalScroll', outline), [svg('M 187.5 12.5 L 193.75 12.5')]],
     ['a cloud ends where it began', preset('cloud'), [svg('17.89 33.58 Z')]],
+    [
+      'rings around the foot of a shape',
+      preset(
+        'rect',
+        gradient.replace('</a:gsLst>', '$&<a:path path="circle"><a:fillToRect l="50000" t="100000" r="50000"/></a:path>'),
+      ),
+      [svg('gradientUnits="userSpaceOnUse" cx="100" cy="100" r="141.4')],
+    ],
     ['a shadow under what has a gradient', preset('rect', gradient + cast), [{ t: 'draw', casts: shadow }]],
     [
       'a framed photograph and its shadow',

@@ -5,8 +5,16 @@ import type { ResolvedColor } from './colors'
 export type TemplateFill =
   | { kind: 'solid'; col: ResolvedColor }
   /** `angle`: degrees, clockwise from the right. */
-  | { kind: 'grad'; stops: { pos: number; col: ResolvedColor }[]; angle: number; radial: boolean }
+  | { kind: 'grad'; stops: { pos: number; col: ResolvedColor }[]; angle: number; radial?: RadialFill }
   | PictureFill
+
+/** Where it begins, as shares of the shape's width and height. */
+export interface RadialFill {
+  x: number
+  y: number
+  /** Its rings are, also in a wide shape. */
+  isRound: boolean
+}
 
 export interface PictureFill {
   kind: 'pic'

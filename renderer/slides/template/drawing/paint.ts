@@ -1,10 +1,10 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { Crop } from '../../../../shared/slides/deck'
-import type { Shadow } from '../../../../shared/slides/elements'
+import type { Box, Shadow } from '../../../../shared/slides/elements'
 import { type Settings, tag } from '../../markup'
 import { attribute, child, children, type Node, share, whole } from '../nodes'
 import { colorChild, type ResolvedColor, resolveColor } from './colors'
-import type { PictureFill, TemplateFill } from './fills'
+import type { PictureFill, RadialFill, TemplateFill } from './fills'
 import type { PartContext } from './theme'
 
 export interface TemplateLine {
@@ -37,7 +37,15 @@ export function readFill(node: Node, context: PartContext, given?: ResolvedColor
   if (stops.length === 0) return undefined
   const linear = child(node, 'lin')
   const angle = linear ? (whole(linear, 'ang') ?? 0) / 60_000 : 90
-  return { kind: 'grad', stops: stops.sort((a, b) => a.pos - b.pos), angle, radial: !linear && !!child(node, 'path') }
+  const radial = linear ? undefined : radialIn(child(node, 'path'))
+  return { kind: 'grad', stops: stops.sort((a, b) => a.pos - b.pos), angle, ...(radial && { radial }) }
+}
+
+function radialIn(path: Node): RadialFill | undefined {
+  if (!path) return undefined
+  const from = child(path, 'fillToRect')
+  const middle = (before: string, after: string) => (share(from, before) + 1 - share(from, after)) / 2
+  return { x: middle('l', 'r'), y: middle('t', 'b'), isRound: attribute(path, 'path') === 'circle' }
 }
 
 /** The path of the picture that fills a shape or is a bullet. None that a browser can't show. */
@@ -154,8 +162,11 @@ export function shadowOfBareShape(shape: Element, context: PartContext): Shadow 
   return shadow && !shapeFill(spPr, style, context) && !readLine(spPr, style, context) ? shadow : undefined
 }
 
-/** Every drawing is a picture of its own with one fill, so one id serves them all. */
-export function svgPaint(fill: TemplateFill | undefined): { attr: Settings; defs: string } {
+/** Every drawing is a picture of its own with one fill, so one id serves them all. `size`: of the shape. */
+export function svgPaint(
+  fill: TemplateFill | undefined,
+  size: Pick<Box, 'w' | 'h'>,
+): { attr: Settings; defs: string } {
   if (fill?.kind === 'solid') return { attr: { fill: fill.col.c, 'fill-opacity': opacityOf(fill.col) }, defs: '' }
   if (fill?.kind !== 'grad') return { attr: { fill: 'none' }, defs: '' }
   const stops = fill.stops.map(({ pos, col }) =>
@@ -164,9 +175,16 @@ export function svgPaint(fill: TemplateFill | undefined): { attr: Settings; defs
   const turn = (fill.angle * Math.PI) / 180
   const [x, y] = [Math.cos(turn) / 2, Math.sin(turn) / 2]
   const gradient = fill.radial
-    ? tag('radialGradient', { id: 'fill' }, ...stops)
+    ? tag('radialGradient', { id: 'fill', ...ringsOf(fill.radial, size) }, ...stops)
     : tag('linearGradient', { id: 'fill', x1: 0.5 - x, y1: 0.5 - y, x2: 0.5 + x, y2: 0.5 + y }, ...stops)
   return { attr: { fill: 'url(#fill)' }, defs: tag('defs', {}, gradient) }
+}
+
+/** Round ones end in the farthest corner. */
+function ringsOf({ x, y, isRound }: RadialFill, { w, h }: Pick<Box, 'w' | 'h'>): Settings {
+  if (!isRound) return { cx: x, cy: y }
+  const farthest = Math.hypot(Math.max(x, 1 - x) * w, Math.max(y, 1 - y) * h)
+  return { gradientUnits: 'userSpaceOnUse', cx: x * w, cy: y * h, r: farthest }
 }
 
 export function opacityOf({ a }: ResolvedColor): number | undefined {

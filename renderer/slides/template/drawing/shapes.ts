@@ -143,7 +143,7 @@ export function drawnShape(
     ...['translate(', left, top, ') rotate(', rot, ') scale(', flipH ? -1 : 1, flipV ? -1 : 1],
     ...[') translate(', -box.w / 2, -box.h / 2, ')'],
   )
-  const { attr, defs } = svgPaint(fill)
+  const { attr, defs } = svgPaint(fill, box)
   const stroke = line && {
     stroke: line.col.c,
     'stroke-width': line.w,
