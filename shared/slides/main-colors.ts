@@ -1,4 +1,4 @@
-import { chroma, hueDistance } from './colors'
+import { chroma, hueDistance, isProgramsColor } from './colors'
 import type { TemplateParts } from './template'
 import { isMainColorUsed, isWrittenPlainly, schemeColors, usedColors } from './used-colors'
 
@@ -16,18 +16,30 @@ export interface MainColors {
 export function mainColors(parts: TemplateParts): MainColors {
   const [scheme, slides] = [schemeColors(parts.theme), parts.slides.map(({ xml }) => xml.replace(cellLines, ''))]
   const [first, ...others] = isMainColorUsed(parts, parts) ? [] : strongColors(usedColors(parts.theme, slides))
-  const second = others.find(color => hueDistance(color, first ?? color) > 0.06)
+  const own = { accent: scheme.get('accent1'), accent2: scheme.get('accent2') }
   return {
-    ...(first ? { accent: first, accent2: second } : { accent: scheme.get('accent1'), accent2: scheme.get('accent2') }),
+    ...(first ? inPair([first, ...others]) : isProgramsColor(own.accent ?? '') ? (drawnAround(parts) ?? own) : own),
     ...(isWrittenPlainly([parts, ...parts.others], parts) && { isPlain: true }),
   }
+}
+
+function inPair([accent = '', ...others]: string[]): MainColors {
+  return { accent, accent2: others.find(color => hueDistance(color, accent) > 0.06) }
+}
+
+/** Where nobody draws in the colours that a program began with, the house's may be on its masters and layouts alone. */
+function drawnAround(parts: TemplateParts): MainColors | undefined {
+  if (isMainColorUsed(parts, parts)) return undefined
+  const sheets = [parts.master, ...parts.layouts, ...parts.slides].map(({ xml }) => xml.replace(cellLines, ''))
+  const drawn = strongColors(usedColors(parts.theme, sheets), 1).filter(color => !isProgramsColor(color))
+  return drawn.length > 0 ? inPair(drawn) : undefined
 }
 
 /** LibreOffice gives them to each new shape, as its fill and its line. */
 const unchosen = ['#729FCF', '#3465A4']
 
-/** Those that are no greys, the commonest first. What is seen once or twice is an exception. */
-function strongColors(used: Map<string, number>): string[] {
-  const often = [...used].filter(([color, times]) => times > 2 && chroma(color) > 60 && !unchosen.includes(color))
+/** Those that are no greys, the commonest first. What slides show once or twice is an exception. */
+function strongColors(used: Map<string, number>, least = 3): string[] {
+  const often = [...used].filter(([color, times]) => times >= least && chroma(color) > 60 && !unchosen.includes(color))
   return often.toSorted(([, one], [, other]) => other - one).map(([color]) => color)
 }

@@ -51,6 +51,20 @@ test('amounts are known with their units in any language, and stand clear of the
   expect(looks[6]).toEqual({ align: 'r', left: 10, right: 30 })
 })
 
+test.each([
+  [['4.1 %', '5.6 %'], '#0D84A1'],
+  [['none', 'a belt and two people'], undefined],
+])('a house with a colour for the figures that end its rows has %j in %s', (ends, color) => {
+  const rows = [['Load', 'Now', 'Goal'], ...ends.map(end => ['Line', '7 %', end])].map((cells, i) => ({
+    cells,
+    header: i === 0,
+    h: 20,
+  }))
+  const table = { cols: [90, 90, 90], rows } as unknown as TableElement
+  const theme = { ...deckThemes.clarity, table: { size: 18, ends: '#0D84A1' } }
+  expect(tableRowLook(table, 1, theme).cells.map(cell => cell.color)).toEqual([undefined, undefined, color])
+})
+
 test('heads, names and sums are written as in the tables of a house, as far as that can be read', () => {
   const rows = ['Was', 'Pumpe', 'Summe'].map((name, i) => ({
     cells: [name, '12'],

@@ -46,8 +46,10 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const ofPicked = accent && contrast(accent, fill ?? paper) >= 3 ? accent : shown(ofTotal, fill)
   const { above, below, between, sides } = rulesAt(table, index, theme)
   const ink = inkOn(fill, theme)
+  const ended = own?.ends && !header && !hi ? endsColumn(table) : undefined
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
+    const special = isName ? own?.names : column === ended ? own?.ends : undefined
     return {
       ...(header && own?.hasUnderlinedHeads && { underline: true }),
       ...(header && own?.headFace && [theme.head.latin, '+mj-lt'].includes(own.headFace) && { face: theme.head }),
@@ -55,7 +57,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
         !!theme.isAllBold || (!!header && !own?.hasPlainHeads) || !!hi || (!header && !!own?.hasBoldNames && isName),
       color: header
         ? shown(own?.onHead, fill)
-        : ((hi ? ofPicked : isName ? shown(own?.names, fill) : undefined) ?? ink),
+        : ((hi ? ofPicked : shown(special, fill)) ?? ink),
       strong: header || hi ? undefined : (shown(own?.strong, fill) ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
@@ -90,6 +92,13 @@ const leastInk = 2.2
 
 /** What begins each row. */
 const namesColumn = ({ cols, rtl }: Pick<TableElement, 'cols' | 'rtl'>) => (rtl ? cols.length - 1 : 0)
+
+/** What ends them, if it is figures. */
+function endsColumn({ cols, rows, rtl }: TableElement): number | undefined {
+  const last = rtl ? 0 : cols.length - 1
+  const cells = rows.flatMap(({ header, cells }) => (header ? [] : (cells[last]?.replace(/[*`]/g, '').trim() ?? [])))
+  return cols.length > 2 && holdsAmounts(cells) ? last : undefined
+}
 
 function rulesAt(
   { rows }: TableElement,

@@ -214,6 +214,8 @@ export interface TableLook {
   names?: string
   strong?: string
   onTotal?: string
+  /** That of the figures that end a row. */
+  ends?: string
   /** That of its words, which stand on filled rows and not on the page. */
   ink?: string
   hasUnderlinedHeads?: boolean

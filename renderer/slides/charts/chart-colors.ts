@@ -121,7 +121,9 @@ function houseTone(theme: DeckTheme, place: number): string {
   const [, second = main] = theme.series
   // Gold goes with a dark red, but violet not with a blue.
   const isNear = hueDistance(main, second) < (isWarm(second) ? 0.17 : 0.12)
-  const base = isNear && chroma(second) > 40 ? second : main
+  // A darker yellow is an olive that no house has.
+  const isDull = hueDistance(main, second) < 0.03 && chroma(second) < 0.7 * chroma(main)
+  const base = isNear && !isDull && chroma(second) > 40 ? second : main
   return mixColor(base, theme.bg, place === 0 ? 0.5 : 0.7)
 }
 

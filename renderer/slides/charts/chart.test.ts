@@ -85,6 +85,12 @@ test('where all bars of a house are alike, the one that counts has the colour fo
   expect(chartSvg(chart, named, { w: 600, h: 300 }).match(/fill="#DD1111"/g)).toHaveLength(2)
 })
 
+test('beside a yellow bar, the others are cream, and never olive', () => {
+  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
+  const yellow = { accentOfShapes: '#F2CE50', bg: '#FFFFFF', series: ['#F2CE50', '#8C7A31'], chart: {} }
+  expect(seriesColor(chart, { ...theme, ...yellow }, 0, 'A')).toBe('#F9E7A8')
+})
+
 test('beside a red bar, the others have another colour of the house or are grey, but never pink', () => {
   const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
   const red = { ...theme, accent: '#CC0000', text: '#000000', bg: '#FFFFFF', series: ['#CC0000', '#1F3A57'] }

@@ -556,6 +556,20 @@ test('cards are numbered, unless they are to have no tags', () => {
   expect([tagsOf()?.length, tagsOf(noTag)]).toEqual([2, []])
 })
 
+test.each([
+  ['in its colour', '#2A6099', ['#000000', '#2A6099']],
+  ['in green beside red', '#F10D0C', ['#F10D0C', '#168253']],
+])("on a company's page, the heading of the better side is %s", (_, accent, expected) => {
+  const title = { x: 50, y: 20, w: 800, h: 60 }
+  const colors = { accent, bg: '#FFFFFF', text: '#000000', series: [accent, '#168253'] }
+  const theme: DeckTheme = { ...pickDeckTheme({}), ...colors, isOpen: true }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
+  const columns = [false, true].map(good => ({ heading: 'Side', points: ['One', 'Two'], good }))
+  const { slides } = lay([{ layout: 'comparison', title: 'x', columns }], {}, { fonts: { head: {}, body: {} }, content })
+  const headings = slides[0]?.els.flatMap(one => (one.t === 'text' && one.name === 'Heading' ? one.color : []))
+  expect(headings).toEqual(expected)
+})
+
 test("a comparison can be read on a company's strong boxes, also where nothing told the colour of words in them", () => {
   const title = { x: 50, y: 20, w: 800, h: 60 }
   const theme: DeckTheme = { ...pickDeckTheme({}), bg: '#FFFFFF', text: '#000000', panel: { fills: ['#C00000'] } }

@@ -56,9 +56,11 @@ export function withDrawn(
   filled: string[] = [],
 ): Palette {
   const isDark = luminance(page) < 0.1
+  // A house of one colour may have a pale strip of it, and draw in its full strength.
+  const isTone = (color: string) => contrast(color, page) < 2 && drawn.every(own => hueDistance(own, color) < 0.08)
   // What a picture shows dimly on a dark page, the slides themselves may write in its full colour.
   const asDrawn = (color: string) =>
-    isDark
+    isDark || isTone(color)
       ? drawn.find(own => hueDistance(own, color) < 0.08 && contrast(own, page) > contrast(color, page))
       : undefined
   // Its dull tones are brighter where they are to show there.
@@ -68,7 +70,7 @@ export function withDrawn(
   const isClear = (color: string) => isDark || luminance(color) < 0.7
   const all = distinct([...shown, ...drawn.filter(isClear)])
   const ranked = shown.length > 0 && all.length > 1 ? distinct([...shown, ...filled.filter(isClear), ...all]) : all
-  const accents = distinct([ranked, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 4)
+  const accents = distinct([ranked, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 6)
   const [main] = accents
   if (!main) return own
   if (accents.length === 1 && beside && contrast(beside, page) > 2) return { ...own, accents: [main, beside] }

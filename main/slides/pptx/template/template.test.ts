@@ -173,6 +173,13 @@ test.each([
   expect(mainColors({ ...parts, slides }).accent).toBe(accent)
 })
 
+test('where nobody chose any colour on its slides either, those told are drawn on its master', async () => {
+  const { parts } = await readPptxTemplate(template({ slides: 1 }), 'a.pptx')
+  const drawn = '<a:srgbClr val="74B531"/><a:srgbClr val="74B531"/><a:srgbClr val="780373"/>'
+  const master = { ...parts.master, xml: parts.master.xml.replace('</p:cSld>', `${drawn}$&`) }
+  expect(mainColors({ ...parts, master, slides: [] })).toEqual({ accent: '#74B531', accent2: '#780373' })
+})
+
 test('the typefaces told are those that its slides write in, and the theme has for their language', async () => {
   const theme = themeXml.replaceAll('<a:font script="Hans"', '<a:font script="Jpan" typeface="游明朝"/>$&')
   const told = async (run: string, text: string) => {

@@ -1,4 +1,4 @@
-import { channelsOf } from '../../../../shared/slides/colors'
+import { channelsOf, chroma, contrast, hueDistance } from '../../../../shared/slides/colors'
 import type { TextPara } from '../../../../shared/slides/elements'
 import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../shared/slides/themes'
 import type { Layout } from '../context'
@@ -80,7 +80,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
         own,
         12,
         (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
-          (good && own === theme && { stroke: theme.accent, strokeW: 1.5 }),
+          // A house's own outlines are all alike.
+          (good && own === theme && !theme.panel?.stroke && { stroke: theme.accent, strokeW: 1.5 }),
       ),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
       headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, fill),
@@ -93,9 +94,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             x,
             y + aboveWords - 12,
             theme,
-            stroke ??
-              sides?.colors[isBetter(i) ? 1 : 0] ??
-              (theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text),
+            stroke ?? sides?.colors[isBetter(i) ? 1 : 0] ?? headColor(good, columns, theme),
           ),
         textAt(areTexts ? 'Card Text' : 'Points', points, x + inset, y + aboveWords + headH + apart, theme.text),
       ),
@@ -115,6 +114,18 @@ function frameColor({ colors }: SideFrames, i: number, columns: { good?: boolean
   const areTold = columns.filter(({ good }) => good).length === 1
   if (!green || !areTold) return colors[i % 2] ?? ''
   return (columns[i]?.good ? green : colors.find(color => color !== green)) ?? green
+}
+
+/** That of the better one shows it: green beside a house's red, which says that something is wrong, and else its colour beside black. */
+function headColor(good: boolean | undefined, columns: { good?: boolean }[], theme: DeckTheme): string {
+  const { subhead, isOpen, accent, text, bg, series } = theme
+  const areTold = columns.some(({ good }) => good) && !columns.every(({ good }) => good)
+  const usual = subhead || isOpen ? subheadColor(theme) : accent
+  if (subhead || (isOpen && !areTold)) return usual
+  const isRed = hueDistance(accent, '#FF0000') < 0.04 && chroma(accent) > 100
+  const green = isRed ? series.find(color => isGreen(color) && contrast(color, bg) >= 3) : undefined
+  if (areTold && green) return good ? green : accent
+  return good || (isOpen && isRed) ? usual : text
 }
 
 function isGreen(color: string): boolean {

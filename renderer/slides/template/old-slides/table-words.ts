@@ -15,7 +15,7 @@ interface CellWords {
 
 type WordsLook = Pick<
   TableLook,
-  'onHead' | 'headFace' | 'names' | 'strong' | 'onTotal' | 'ink' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
+  'onHead' | 'headFace' | 'names' | 'strong' | 'onTotal' | 'ends' | 'ink' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
 >
 
 export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
@@ -25,6 +25,7 @@ export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
   const isTotal = others.length > 1 && isBold(last) && !others.some(row => isBold(told(row)))
   const body = isTotal ? others : rows
   const [names, inner] = [told(body.flatMap(row => row.slice(0, 1))), told(body.flatMap(row => row.slice(1)))]
+  const ends = told(body.flatMap(row => (row.length > 2 ? row.slice(-1) : [])))
   const usual = commonest([...inner, ...names])
   const colorOf = (cells: CellWords[]) => {
     const [color, ...more] = new Set(cells.map(({ color }) => color))
@@ -37,6 +38,7 @@ export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
     names: colorOf(names),
     strong: picked.length < inner.length ? colorOf(picked) : undefined,
     onTotal: isTotal ? colorOf(last) : undefined,
+    ends: ends.length > 2 && holdsAmounts(ends.map(({ text }) => text)) ? colorOf(ends) : undefined,
     ink: usual,
     hasBoldNames: rows.length > 1 && isBold(names) && !body.some(([, next]) => next?.bold),
     hasBoldTotal: isTotal,
