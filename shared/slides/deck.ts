@@ -210,6 +210,8 @@ export interface ColumnContent extends FigureContent {
   /** LaTeX. */
   equation?: string
   text?: string
+  /** The text is what somebody said, with who that was below it. */
+  isQuote?: boolean
   chart?: ChartSpec
   caption?: string
   /** Of the letters of words in a template's design, which are never smaller than the design has them. */

@@ -55,9 +55,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
       ...(header && own?.headFace && [theme.head.latin, '+mj-lt'].includes(own.headFace) && { face: theme.head }),
       bold:
         !!theme.isAllBold || (!!header && !own?.hasPlainHeads) || !!hi || (!header && !!own?.hasBoldNames && isName),
-      color: header
-        ? shown(own?.onHead, fill)
-        : ((hi ? ofPicked : shown(special, fill)) ?? ink),
+      color: header ? shown(own?.onHead, fill) : ((hi ? ofPicked : shown(special, fill)) ?? ink),
       strong: header || hi ? undefined : (shown(own?.strong, fill) ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,

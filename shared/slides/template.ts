@@ -99,6 +99,8 @@ export interface DeckDesigns {
 export interface DesignFrame {
   /** What lies beneath, and the deck's theme there. */
   frame: TemplateFrame
+  /** Where a title goes on a slide that has no place for one. */
+  titleAbove?: FrameBox
   /** In the order of the design's own. */
   places: PlaceLook[]
   /** Its master's: a light look has other boxes than a dark one. */
@@ -275,6 +277,8 @@ export interface NamedDesign {
   places: DesignPlace[]
   /** The one large place under its title, in EMU. */
   content?: Box
+  /** Its people gave the slide no title, and there is room for one over all that it shows. */
+  hasRoomForTitle?: boolean
   /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */
   number?: { order: number; isPadded: boolean }
 }

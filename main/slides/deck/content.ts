@@ -179,14 +179,15 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
   const cards = listOf(present(column, 'metrics', 'cards', 'steps'))
     .map(cardLine)
     .filter(Boolean)
-  const words = present(column, 'text', 'content', 'paragraph', 'markdown') ?? quoteIn(column)
-  return pointsOf(cards.slice(0, 12)) ?? wordsOf(words)
+  const words = present(column, 'text', 'content', 'paragraph', 'markdown')
+  return pointsOf(cards.slice(0, 12)) ?? (words ? wordsOf(words) : quoteIn(column))
 }
 
 /** Who said it stands below. */
-function quoteIn(column: Fields): string {
+function quoteIn(column: Fields): ColumnContent | null {
   const [quote, author] = [textOf(column, 600, 'quote', 'statement'), textOf(column, 160, 'author', 'source')]
-  return quote && author ? `${quote}\n— ${author.replace(/^[-–—―]\s*/, '')}` : quote
+  if (!quote || !author) return wordsOf(quote)
+  return { text: `${quote}\n— ${author.replace(/^[-–—―]\s*/, '')}`, isQuote: true }
 }
 
 function captionedContent(column: Fields, place: Place): ColumnContent | null {

@@ -64,9 +64,12 @@ export function normalizeDesign(
   const isUnderTitle = !!place.page.hasLine && !design.slide && rest.some(({ kind }) => kind !== 'text')
   const subtitle = isUnderTitle ? textField(slide.subtitle, 200) : ''
   const written = contentsOf(subtitle ? { ...slide, subtitle: undefined } : slide, rest)
-  const hasTitle = rest.length < design.places.length
+  const hasPlace = rest.length < design.places.length
+  const hasTitle = hasPlace || !!design.hasRoomForTitle
   // Some write the title among the rest, or only there.
-  const isAmongThem = hasTitle && (slide.title ? written[0] === slide.title : typeof written[0] === 'string')
+  const isAmongThem =
+    (hasPlace || (hasTitle && written.length > rest.length)) &&
+    (slide.title ? written[0] === slide.title : typeof written[0] === 'string')
   const title = textField(isAmongThem ? written.shift() : slide.title, 300)
   const hasRoom = rest.some(takesLayouts)
   const inOrder = written.map((content, i): PlaceContent => {

@@ -9,8 +9,9 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
   const { deck, template } = job
   const fewer = new Map<string, NamedDesign>()
   const slides = deck.slides.map(slide => {
-    const design = slide.layout === 'design' && template?.designs?.find(({ name }) => name === slide.design)
-    if (!design) return slide
+    if (slide.layout !== 'design') return slide
+    const design = template?.designs?.find(({ name }) => name === slide.design)
+    if (design?.places[0]?.kind !== 'title') return slide
     const [smaller, left] = withoutEmptyParts(slide.places ?? [], design) ?? [design, slide.places ?? []]
     const [denser, places] = withoutEmptyPlaces(left, smaller)
     const [own, contents] = withItsSigns(withoutLine(denser, places), places)

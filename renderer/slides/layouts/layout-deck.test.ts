@@ -564,8 +564,13 @@ test.each([
   const colors = { accent, bg: '#FFFFFF', text: '#000000', series: [accent, '#168253'] }
   const theme: DeckTheme = { ...pickDeckTheme({}), ...colors, isOpen: true }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
-  const columns = [false, true].map(good => ({ heading: 'Side', points: ['One', 'Two'], good }))
-  const { slides } = lay([{ layout: 'comparison', title: 'x', columns }], {}, { fonts: { head: {}, body: {} }, content })
+  const side = { heading: 'Side', points: ['One', 'Two'] }
+  const columns = [side, { ...side, good: true as const }]
+  const { slides } = lay(
+    [{ layout: 'comparison', title: 'x', columns }],
+    {},
+    { fonts: { head: {}, body: {} }, content },
+  )
   const headings = slides[0]?.els.flatMap(one => (one.t === 'text' && one.name === 'Heading' ? one.color : []))
   expect(headings).toEqual(expected)
 })

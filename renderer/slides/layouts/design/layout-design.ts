@@ -1,4 +1,4 @@
-import { luminance } from '../../../../shared/slides/colors'
+import { colorDistance, luminance } from '../../../../shared/slides/colors'
 import {
   asSlide,
   type ColumnContent,
@@ -15,12 +15,14 @@ import { breakBetweenWords } from '../../look/east-asian-lines'
 import { wellBroken } from '../../look/line-breaks'
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
+import { keepAddressesWhole } from '../../look/whole-addresses'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { curledParas } from '../own-signs'
 import { areaOf, bottomOf, liesInside, middleDown, overlapOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
-import { isQuoted, withoutOwnMarks } from '../pieces/quotation'
+import { inQuotes, isQuoted, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
+import { slideTitle } from '../pieces/slide-title'
 import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
 import { contactInLines, isContact } from './contacts'
@@ -31,6 +33,7 @@ import { overSpeaker } from './over-speaker'
 import { hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, type PlacedWords, placeWords, type Spread } from './placed-words'
+import { withRoomOfEmpty } from './room-of-empty'
 import { startingTogether } from './side-by-side'
 import { inSnugFields } from './snug-fields'
 import { areNearlyEmpty, enlargedQuote, isBody, onFewerLines, spreadWords } from './spread'
@@ -48,9 +51,11 @@ export function layoutDesign(
   const titled = design.places[0]?.kind === 'title'
   const written: PlaceContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
   const hasMarks = !!context.frame?.under.some(isQuotationMark)
-  const contents = (design.places[0]?.hasSpeaker ? withSpeakerInTitle(written) : written).map(one =>
-    hasMarks && 'text' in one && one.text ? { ...one, text: withoutOwnMarks(one.text) } : one,
-  )
+  const contents = (design.places[0]?.hasSpeaker ? withSpeakerInTitle(written) : written).map(one => {
+    if (!('text' in one) || !one.text) return one
+    if (hasMarks) return { ...one, text: withoutOwnMarks(one.text) }
+    return one.isQuote ? { ...one, text: one.text.replace(/^.+(?=\n)/s, said => inQuotes(said, context)) } : one
+  })
   const order = context.isLeftwards ? fromTheRight(design.places, context) : design.places
   const filled = order.flatMap((look, i) => {
     const content = contents[i]
@@ -84,19 +89,22 @@ export function layoutDesign(
   const { texts, fits } = design.filled ? inSnugFields(asBefore, context) : { texts: asBefore, fits: undefined }
   const lists = words.filter(({ isList }) => isList)
   const brief = design.filled || isDrawnOn ? undefined : briefColumns(words, filled, context)
-  const els = filled.map(({ look, content }): Layer => {
+  const looks = filled.map(({ look }) => look)
+  const els = filled.map(({ look: own, content }): Layer => {
+    const look = texts.has(own) || !design.filled ? own : withRoomOfEmpty(own, looks, design)
     if (brief?.looks.includes(look)) return undefined
     const text = texts.get(look)
     if (text) return [plateOf(look), text]
+    if ('chart' in content && look.outer.w * look.outer.h < leastChart) context.warn(littleRoom)
     if ('layout' in content) return placeLayout(content, look, context, layoutSlide)
     const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
     return bullets
       ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
-      : placeVisual(content, look, context, hasHeading(look, filled))
+      : placeVisual(content, look, context, hasHeading(own, filled))
   })
-  const looks = filled.map(({ look }) => look)
   if (isDrawnOn) els.push(drawnOver([...texts.values()], { html, elements }, context, layoutSlide))
-  else if (design.filled && hasGapAmong(design.places, looks)) context.warn(gapAmongAlike)
+  else if (design.filled && typed.length === filled.length && hasGapAmong(design.places, looks))
+    context.warn(gapAmongAlike)
   if (!design.filled) {
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
     else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
@@ -108,7 +116,15 @@ export function layoutDesign(
   const inShapes = layers(...els)
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
-  return { els: inShapes, bare: true, onSlide }
+  return { els: layers(titleOver(title, context), inShapes), bare: true, onSlide }
+}
+
+/** On a slide whose people gave it none. */
+function titleOver(title: string | undefined, context: LayoutContext): Layer {
+  const { frame, design } = context
+  if (!title || !frame || !design?.titleAbove) return undefined
+  const own = { ...frame, title: design.titleAbove, looks: undefined, body: undefined, plate: undefined }
+  return slideTitle(title, { ...context, frame: own }).els
 }
 
 /** Its words are written into the slide's own shapes, and its pictures lie where the old ones did. */
@@ -182,7 +198,9 @@ function typesetIn(text: TextElement, { kind, highlight, box, outer }: PlaceLook
   text.paras = curledParas(text.paras, context)
   // The colour behind a line ends with its last letter, which then looks cut.
   const padded = text.paras.map(para => ({ ...para, runs: [space, ...para.runs, space] }))
-  if (highlight && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
+  const isSeen = !!highlight && colorDistance(highlight, theme.bg) > 12
+  if (isSeen && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
+  keepAddressesWhole(text, theme, m)
   text.paras = wellBroken(text, { theme, m }, kind === 'title')
   breakBetweenWords(text, theme, m)
   if (kind === 'title') keepMiddle(text, box.y - outer.y, m)
@@ -252,6 +270,11 @@ function placeLayout(
   const { els } = layoutSlide(asSlide(placed), { ...context, ...there })
   return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
 }
+
+const leastChart = 240 * 140
+
+const littleRoom =
+  'its chart is tiny, as this design has only little places for words — leave out design, or choose one with more room'
 
 const tooFewWords =
   'its columns have so few words that most of the slide is empty — say more in each, or choose cards or a table for them'

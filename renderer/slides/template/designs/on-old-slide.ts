@@ -1,13 +1,14 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type {
   DesignFrame,
+  FrameBox,
   NamedDesign,
   PlaceLook,
   TemplateFrames,
   TemplateParts,
 } from '../../../../shared/slides/template'
-import { liesInside } from '../../layouts/pieces/geometry'
-import type { DrawGround } from '../../look/ground'
+import { bottomOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
+import type { DrawGround, Ground } from '../../look/ground'
 import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { child, flag, rootOfSlide } from '../nodes'
@@ -63,7 +64,22 @@ export async function onOldSlide(
   const isUsual = [frame.colors?.background ?? '', ground.main(ground.page)].some(one => colorDistance(one, usual) < 60)
   const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
   const line = showsLayout ? layout.line : undefined
-  return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame }
+  const titleAbove = design.hasRoomForTitle ? overAll(content?.title, slide.places, ground) : undefined
+  return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame, titleAbove }
+}
+
+/** The house's usual title, in what is free over a slide that has none. */
+function overAll(title: FrameBox | undefined, places: PlaceLook[], ground: Ground): FrameBox | undefined {
+  if (!title || title.turn || title.downwards) return undefined
+  // Under an ornament at the edge of the page, and over what is drawn behind the words.
+  const top = 0.09 * ground.page.h
+  const end = Math.min(...places.map(({ outer }) => outer.y)) - 8
+  const free = ground.clearBelow({ ...boxOf(title), y: top }, end - top)
+  if (ground.evenness(free) < 0.9) return undefined
+  const size = Math.min(title.size ?? 28, free.h / 1.8)
+  const h = Math.min(free.h, Math.max(title.h, 1.3 * size))
+  const y = Math.min(Math.max(title.y, free.y), bottomOf(free) - h)
+  return size >= 16 ? { ...title, y, h, size, anchor: 'middle', spare: undefined } : undefined
 }
 
 /** What moves on from slide to slide stands elsewhere on a new one. */

@@ -79,7 +79,10 @@ describe('decorations', () => {
       'rings around the foot of a shape',
       preset(
         'rect',
-        gradient.replace('</a:gsLst>', '$&<a:path path="circle"><a:fillToRect l="50000" t="100000" r="50000"/></a:path>'),
+        gradient.replace(
+          '</a:gsLst>',
+          '$&<a:path path="circle"><a:fillToRect l="50000" t="100000" r="50000"/></a:path>',
+        ),
       ),
       [svg('gradientUnits="userSpaceOnUse" cx="100" cy="100" r="141.4')],
     ],

@@ -163,10 +163,7 @@ export function shadowOfBareShape(shape: Element, context: PartContext): Shadow 
 }
 
 /** Every drawing is a picture of its own with one fill, so one id serves them all. `size`: of the shape. */
-export function svgPaint(
-  fill: TemplateFill | undefined,
-  size: Pick<Box, 'w' | 'h'>,
-): { attr: Settings; defs: string } {
+export function svgPaint(fill: TemplateFill | undefined, size: Pick<Box, 'w' | 'h'>): { attr: Settings; defs: string } {
   if (fill?.kind === 'solid') return { attr: { fill: fill.col.c, 'fill-opacity': opacityOf(fill.col) }, defs: '' }
   if (fill?.kind !== 'grad') return { attr: { fill: 'none' }, defs: '' }
   const stops = fill.stops.map(({ pos, col }) =>

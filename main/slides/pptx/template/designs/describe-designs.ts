@@ -15,7 +15,9 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   const lines = new Map<string, string[]>()
   for (const design of usable.slice(0, mostDesigns)) {
     const { name } = design
-    const holds = describePlaces(withTitleOf(design, designs))
+    const places = describePlaces(withTitleOf(design, designs))
+    const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
+    const holds = isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)

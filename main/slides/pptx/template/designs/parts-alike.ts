@@ -8,7 +8,7 @@ import { isOfOneSize, signsAmong } from './ornaments'
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
   const leaves = read.find(({ slide }) => slide.part === design.slide)?.leaves ?? []
-  const all = design.places.slice(1).flatMap(({ order }) => leaves[order] ?? [])
+  const all = design.places.flatMap(({ kind, order }) => (kind === 'title' ? [] : (leaves[order] ?? [])))
   const drawn = all.filter(({ isPlaced }) => !isPlaced)
   // What fills the layout's own places says something beside the parts that were drawn.
   const held = design.isForm && drawn.length >= 4 ? drawn : all

@@ -9,6 +9,7 @@ import {
   words,
   xfrm,
 } from '../../../../../shared/office/template.fixture'
+import { describeDesigns } from './describe-designs'
 import { leavesOf, treeOf } from './leaves'
 import { designsOn, readSlideDesigns } from './slide-designs'
 
@@ -72,6 +73,23 @@ test('a stamp on one of several parts alike is filled after them', () => {
   const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
   const filled = designs.find(({ parts }) => parts)?.places.map(({ prompt }) => prompt)
   expect(filled).toEqual(['Our owls', '300', '400', '500', 'owls in a', 'owls in b', 'owls in c', 'Fragile'])
+})
+
+test.each([
+  [200, 'title (40) · '],
+  [40, 'no title · '],
+])('where several parts alike are all that a slide shows, none of their heads is its title: from %i', (top, title) => {
+  const parts = [0, 1, 2].flatMap(i => [
+    words(`Owl ${i}`, [40 + 300 * i, top, 280, 40], 20),
+    words(`It hoots ${i} times`, [40 + 300 * i, top + 50, 280, 120], 12),
+  ])
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const slide = { part: 'slide1', layout: 'blank', rels: {}, xml: sheet('sld', parts) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const read = [{ slide, leaves: leavesOf(treeOf(slide.xml)) }]
+  const designs = designsOn(read, size, [{ theme: '', master: part, layouts: [part] }])
+  expect(designs[0]?.places.map(({ kind }) => kind)).toEqual(Array(6).fill('text'))
+  expect(describeDesigns(designs).at(-1)).toContain(`"slide 1": ${title}text "Owl 0"`)
 })
 
 test('a picture that is too small to be seen is no place to fill', () => {

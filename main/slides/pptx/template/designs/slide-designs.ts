@@ -80,7 +80,8 @@ export function designsOn(
     const places = leaves.flatMap((leaf, order) =>
       isKept(leaf) || isGone(leaf) || isSpeck(leaf) || order === number ? [] : placeOf(leaf, order, size),
     )
-    const title = titleAmong(places, size)
+    const largest = titleAmong(places, size)
+    const title = largest && !last && isHeadOfPart(largest, places, size) ? undefined : largest
     const rest = inReadingOrder(
       places.filter(place => place !== title),
       runsLeftwards(leaves.map(({ words }) => words).join(' ')),
@@ -88,15 +89,17 @@ export function designsOn(
     const look = JSON.stringify(
       rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
     )
-    if (!title || rest.length > 24 || (!last && seen.has(look))) return []
+    if (!largest || rest.length > 24 || (!last && seen.has(look))) return []
     seen.add(look)
-    const all = [{ ...title, kind: 'title' as const }, ...rest]
+    const all = title ? [{ ...title, kind: 'title' as const }, ...rest] : rest
+    const hasRoomForTitle = !title && leaves.every(({ box }) => box.y > 0.15 * size.cy)
     return [
       {
         name: `slide ${i + 1}`,
         part: slide.layout,
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
+        ...(hasRoomForTitle && { hasRoomForTitle }),
         places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
       },
@@ -190,6 +193,16 @@ function placeOf(
       isOwn: true,
     },
   ]
+}
+
+/** Of several parts alike, the first begins with the largest words that a slide without a title has. */
+function isHeadOfPart(title: ReadPlace, places: ReadPlace[], { cx, cy }: TemplateParts['size']): boolean {
+  const isAlike = ({ kind, size, box }: ReadPlace) =>
+    kind === 'text' &&
+    size === title.size &&
+    Math.abs(box.w - title.box.w) < 0.02 * cx &&
+    Math.abs(box.h - title.box.h) < 0.02 * cy
+  return title.kind !== 'title' && places.some(other => other !== title && isAlike(other))
 }
 
 /** The largest words that aren't a number, in the upper part if there are any. */
