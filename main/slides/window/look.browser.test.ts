@@ -206,7 +206,7 @@ test('a title ends before a thing with soft edges in the picture of its page, an
   const pencil = `<filter id="f"><feGaussianBlur stdDeviation="3"/></filter>
     <path d="M680 122 L800 0 L860 0 L705 130Z" fill="#F0E090" filter="url(#f)"/>`
   const ribbon = '<rect x="200" y="20" width="560" height="68" fill="#304870"/>'
-  const titleOn = async (drawn: string, at: At, title: string) => {
+  const titleOn = async (drawn: string, at: At, ...titles: string[]) => {
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="540"><rect width="960" height="540" fill="#fff"/>${drawn}</svg>`
     const page = await sharp(Buffer.from(svg)).png().toBuffer()
     const template = templateOf(960, 540)
@@ -219,13 +219,18 @@ test('a title ends before a thing with soft edges in the picture of its page, an
     }
     template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
     template.media = { 'page.png': dataUrlOf('image/png', page) }
-    const { texts, warnings } = await lay([{ ...points, title }], template)
+    const { texts, warnings } = await lay(
+      titles.map(title => ({ ...points, title })),
+      template,
+    )
     const found = texts.find(({ name }) => name === 'Title')
     return { size: found?.size ?? 0, line: found?.line ?? 0, warnings }
   }
   const long = 'Nearly three times less food is left'
   const [free, beside] = [await titleOn('', [40, 30, 880, 90], long), await titleOn(pencil, [40, 30, 880, 90], long)]
   expect([beside.size < free.size, beside.warnings]).toEqual([true, []])
+  const tooLong = await titleOn(pencil, [40, 30, 880, 90], long, `${long}, `.repeat(3))
+  expect(tooLong.warnings).toEqual([expect.stringMatching(/^slide 2 .* touches/)])
   const { size, line } = await titleOn(ribbon, [200, 20, 560, 68], `${long} than in 2023, as we weighed`)
   expect(line + size).toBeLessThan(60)
 })

@@ -51,6 +51,13 @@ export class CloseUp {
     return w > 4 * h && ((isPlain(x) && isOnThing(x + w - h)) || (isPlain(x + w / 2) && isOnThing(x)))
   }
 
+  /** The ground changes along the whole of a line, between its top and its foot. */
+  isSplit({ x, y, w, h }: Box): boolean {
+    const [start, length, rows] = [Math.round(x), Math.round(w), Math.round(h)]
+    const foot = Array.from({ length }, (_, i) => Math.round(y + h) * this.width + start + i)
+    return foot.filter(pixel => this.changeAt(pixel, rows * this.width) > strong).length >= 0.9 * length
+  }
+
   /** So close above the words, and as close below them, the band ends on which they stand. */
   isFull({ x, y, w, h }: Box, air: number): boolean {
     const rows = 2 * Math.round(air)

@@ -57,7 +57,7 @@ export class Clearance {
     const isOnCover = (words: Words) => !!slide.bare && words.name === 'Title'
     const isTouched = (line: Box, words: Words) =>
       drawn.disturbs(line) ||
-      (!isOnCover(words) && (whole.isBlotted(line) || (words.name === 'Title' && whole.endsOn(line))))
+      (!isOnCover(words) && (whole.isBlotted(line) || (isTitle(words) && runsOver(words, line, whole))))
     const isDisturbed = (words: Words, place: number) =>
       this.linesOf(slide, words).some(line => isOpen(line, place) && isTouched(line, words))
     const words = slide.els.find((element, place) => isOwnWords(element) && isDisturbed(element, place))
@@ -102,8 +102,8 @@ export class Clearance {
     for (const titles of designs.values()) {
       const isFound = (change: Change, margin: number) => titles.every(one => this.isClear(one, change, margin))
       // What is moved may as well be moved far enough.
-      const [change = asIs] = isFound(asIs, 0)
-        ? []
+      const [change = this.bestFor(titles)] = isFound(asIs, 0)
+        ? [asIs]
         : [5, 3, 0].flatMap(margin => changes.find(one => isFound(one, margin)) ?? [])
       const airy = [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7].find(share => {
         const smaller = { ...change, scale: share * change.scale }
@@ -114,12 +114,23 @@ export class Clearance {
     }
   }
 
+  /** One that is far too long, which the model is told, doesn't keep the others from their place. */
+  private bestFor(titles: SeenTitle[]): Change {
+    const countOf = (change: Change) => titles.filter(one => this.isClear(one, change, 0)).length
+    const tried = [asIs, ...changes.filter(({ scale }) => scale >= 0.7)].map(change => ({
+      change,
+      count: countOf(change),
+    }))
+    const most = Math.max(...tried.map(({ count }) => count))
+    return tried.find(({ count }) => count === most)?.change ?? asIs
+  }
+
   private isClear({ slide, title, drawn, whole }: SeenTitle, change: Change, margin: number): boolean {
     const [lines, next] = [this.linesOf(slide, changed(title, change)), topBelow(title, slide)]
     const isFree = change === asIs || lines.every(line => line.y > 8 && bottomOf(line) < next - 4)
     const isTouched = (line: Box) => {
       const around = withMargin(line, margin)
-      return drawn.disturbs(around) || whole.isBlotted(around) || (!title.inherits && whole.endsOn(line, margin))
+      return drawn.disturbs(around) || whole.isBlotted(around) || runsOver(title, line, whole, margin)
     }
     return isFree && !lines.some(isTouched)
   }
@@ -145,6 +156,10 @@ export class Clearance {
     )
   }
 }
+
+/** Out of its band, or onto a thing. Where somebody typed a title into the template's own place, its designer has seen that. */
+const runsOver = ({ inherits }: TextElement, line: Box, whole: CloseUp, margin = 0) =>
+  !inherits && (whole.endsOn(line, margin) || whole.isSplit(withMargin(line, margin)))
 
 interface SeenTitle {
   slide: LaidSlide
