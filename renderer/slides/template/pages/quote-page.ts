@@ -12,7 +12,7 @@ import type { DesignedSlide } from '../old-slides/designed-slide'
 type Said = Required<Pick<TemplateFrame, 'title' | 'sub'>>
 
 /** In the smallest letters that can still be read from the last row. */
-const lettersIn = ({ w, h }: Box) => Math.floor(0.85 * (w / 13) * Math.floor(h / 27))
+const lettersIn = ({ w, h }: Box) => Math.floor(0.7 * (w / 13) * Math.floor(h / 27))
 
 /** The first slide after the cover beneath which a speech bubble, or a pair of large quotation marks, is drawn for its words. */
 export function drawnForQuotes(slides: DesignedSlide[]): TemplateFrame | undefined {
