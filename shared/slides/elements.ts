@@ -410,7 +410,7 @@ export interface TableElement extends ElementBase, Box {
   /** Its first column is the last one here. */
   rtl?: boolean
   /** What stands in the middle of its columns, as in a house's own tables. */
-  centred?: 'figures' | 'all'
+  centred?: 'figures' | 'besideNames' | 'all'
   ground?: OwnGround
 }
 

@@ -19,6 +19,7 @@ test('columns of words begin at the left, amounts end below each other, and shor
   expect(aligns(words)).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'r'])
   expect(columnLooks(words)[5]).toEqual({ align: 'r', left: 10, right: 20 })
   expect(aligns({ ...words, centred: 'figures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
+  expect(aligns({ ...words, centred: 'besideNames' })).toEqual(rows[0]?.map((_, i) => (i === 0 ? 'l' : 'c')))
   expect(aligns({ ...words, centred: 'all' })).toEqual(rows[0]?.map(() => 'c'))
   expect(aligns({ ...words, rtl: true })).toEqual(['r', 'r', 'r', 'c', 'r', 'r', 'r'])
 })

@@ -132,6 +132,9 @@ export interface ColumnLook {
 
 const side = 10
 
+/** Longer words begin below each other, also where a house has short ones in the middle. */
+const longestCentred = 28
+
 type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'centred'> & {
   rows: Pick<TableRow, 'header' | 'cells'>[]
 }
@@ -150,7 +153,10 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   })
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: side, right: side }
-    if (kind === 'marks' || centred === 'all' || (kind === 'amounts' && centred)) return { align: 'c', ...usual }
+    const said = rows.map(({ cells }) => cells[column]?.length ?? 0)
+    const isCentred =
+      centred === 'all' || (centred === 'besideNames' && column !== names && Math.max(...said) <= longestCentred)
+    if (kind === 'marks' || isCentred || (kind === 'amounts' && centred)) return { align: 'c', ...usual }
     // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
     if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
     // What ends a column is far enough from the words that begin the next one.

@@ -228,7 +228,7 @@ export interface TableLook {
   /** So is the row that is picked out, which has no fill of its own. */
   hasBoldTotal?: boolean
   /** What stands in the middle of its columns. Else words begin there, and figures end. */
-  centred?: 'figures' | 'all'
+  centred?: 'figures' | 'besideNames' | 'all'
   /** Those that it lacks aren't drawn. None: the usual ones are. */
   lines?: TableLines
   note?: TableNote

@@ -592,6 +592,9 @@ describe('example slides', () => {
       ...['12', '€ 9', '30 %'].map(figure => cell('Tea') + centred(figure)),
     ]
     expect(await tableIn(table('', ...counted))).toMatchObject({ centred: 'figures' })
+    const places = ['Ulm', 'Bonn', 'Kiel'].map(place => cell('Tea') + centred(place) + centred('12'))
+    const besideNames = [cell('Item', '0A5C36') + cell('Where') + cell('Price'), ...places]
+    expect(await tableIn(table('', ...besideNames))).toMatchObject({ centred: 'besideNames' })
 
     // Without any fill, colours and bold letters tell what heads, names and sums are.
     const row = (colors: string, ...said: string[]) =>

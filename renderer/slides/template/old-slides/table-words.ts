@@ -79,6 +79,11 @@ function centredIn(rows: CellWords[][]): TableLook['centred'] {
   const all = told(rows.flat())
   if (all.length > 5 && all.every(({ isCentred }) => isCentred)) return 'all'
   const columns = (rows[0] ?? []).map((_, column) => told(rows.slice(1).flatMap(row => row[column] ?? [])))
+  // What begins a row is its name.
+  const [, ...others] = columns
+  const besideNames = others.flat()
+  if (others.length > 1 && besideNames.length > 5 && besideNames.every(({ isCentred }) => isCentred))
+    return 'besideNames'
   const figures = columns.slice(1).filter(cells => cells.length > 0 && holdsAmounts(cells.map(({ text }) => text)))
   const cells = figures.flat()
   return cells.length > 2 && cells.filter(({ isCentred }) => isCentred).length > 0.8 * cells.length
