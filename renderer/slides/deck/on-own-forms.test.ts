@@ -42,6 +42,18 @@ const metricsOf = (...values: string[]) => ({
   metrics: values.map(value => ({ value, label: 'seen' })),
 })
 
+test("a company's slide without a title is taken only where there is room for one, and loses none of its places", () => {
+  const untitled = (more: Partial<NamedDesign>) => {
+    const sides = form('sides', ['Today', 'Later'], more)
+    return { ...sides, places: sides.places.slice(1) }
+  }
+  const columns = ['Barn', 'Wood'].map(heading => ({ heading, points: ['Mice'] }))
+  const slides = [{ layout: 'comparison', title: 'Where', columns }]
+  expect(placedOn([untitled({})], slides)).toEqual(['comparison'])
+  const onIt = placedOn([untitled({ hasRoomForTitle: true })], slides)
+  expect(onIt).toEqual([['sides', 'Barn', 'Mice', 'Wood', 'Mice']])
+})
+
 test("figures, steps, dates and columns go on the company's own slides for such, unless their words don't fit there", () => {
   const steps = ['Look', 'Count', 'Report'].map(label => ({ label }))
   const dates = ['3 June', '4 June', '9 July'].map(label => ({ label, text: 'A walk' }))

@@ -23,8 +23,9 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
   if (!said || slide.build) return slide
   const { title = '', notes, transition } = slide
   const found = forms.flatMap(form => {
-    const { name, parts = [], places: all } = form
-    const [, ...places] = all
+    const { name, parts = [] } = form
+    const places = form.places.filter(({ kind }) => kind !== 'title')
+    if (title && places.length === form.places.length && !form.hasRoomForTitle) return []
     const { rank, texts: own } = inParts(said, form) ?? {}
     const spare = parts.length - said.parts.length
     if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > (form.isGrid ? 0 : mostSpare))

@@ -9,8 +9,8 @@ export function hasFiguresByCharts(
   size: TemplateParts['size'],
 ): boolean {
   const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
-  return designsOn(read, size, sheets, slides.length - 1).some(({ places: [, ...places] }) => {
-    const kinds = places.flatMap(({ kind, isSmall, isOfLayout }) => (isSmall || isOfLayout ? [] : kind))
+  return designsOn(read, size, sheets, slides.length - 1).some(({ places }) => {
+    const kinds = places.flatMap(({ kind, isSmall, isOfLayout }) => (isSmall || isOfLayout || kind === 'title' ? [] : kind))
     return kinds.toSorted().join() === 'chart,figure,text'
   })
 }
