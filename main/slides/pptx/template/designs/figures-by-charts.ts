@@ -10,7 +10,9 @@ export function hasFiguresByCharts(
 ): boolean {
   const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
   return designsOn(read, size, sheets, slides.length - 1).some(({ places }) => {
-    const kinds = places.flatMap(({ kind, isSmall, isOfLayout }) => (isSmall || isOfLayout || kind === 'title' ? [] : kind))
+    const kinds = places.flatMap(({ kind, isSmall, isOfLayout }) =>
+      isSmall || isOfLayout || kind === 'title' ? [] : kind,
+    )
     return kinds.toSorted().join() === 'chart,figure,text'
   })
 }
