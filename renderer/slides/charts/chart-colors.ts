@@ -48,7 +48,8 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   const beside = besidePicked(chart, theme, usual)
   if (beside) return beside
   if (signalOf(chart, theme)) return mainColor(theme)
-  return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
+  if (theme.chart && luminance(theme.bg) > 0.5) return houseTone(theme, index % 2)
+  return isPaleOnDark(theme) ? mainColor(theme) : quietColor(theme, index % 2)
 }
 
 /**
@@ -76,9 +77,26 @@ export function pickedColor(chart: ColoredChart, theme: DeckTheme): string {
   const { picked, usual, hasColoredNames } = theme.chart ?? {}
   const plain = chart.series.length === 1 ? usual : undefined
   if (plain && hasColoredNames && !picked) return plain
-  const color = picked ?? theme.stress ?? signalOf(chart, theme) ?? mainColor(theme)
+  const main = isPaleOnDark(theme) ? theme.text : mainColor(theme)
+  const color = picked ?? theme.stress ?? signalOf(chart, theme) ?? main
   // Two tones that are hardly told apart would look like a mistake.
   return plain && colorDistance(color, plain) < 70 ? plain : color
+}
+
+/**
+ * For stressed words beside a chart in which one bar is picked out: they have its colour. In that of the other bars, a figure
+ * would seem to be one of theirs.
+ */
+export function stressBeside(chart: ChartSpec, theme: DeckTheme, usual: string, ground = theme.bg): string | undefined {
+  const { labels, highlight } = chart
+  const other = labels.find(label => label !== highlight)
+  if (!theme.chart || highlighted(chart) !== 'label' || chart.series.length > 1 || !other) return usual
+  const drawn = { ...chart, isPlain: true }
+  const picked = pickedColor(drawn, theme)
+  const isOfOthers =
+    colorDistance(usual, seriesColor(drawn, theme, 0, other)) < Math.min(40, colorDistance(usual, picked))
+  if (!isOfOthers) return usual
+  return contrast(picked, ground) >= 3 ? picked : undefined
 }
 
 /** The template's own charts do, or, where it has none, its colours are made for it. */
@@ -131,12 +149,16 @@ function quietColor(theme: DeckTheme, place: number): string {
   const { name, bg, text } = theme
   const own = deckThemes[name]
   if (bg === own.bg && text === own.text) return chartGrey[name][place] ?? text
-  if (luminance(bg) < 0.2) return toneOnDark(theme, place)
+  if (luminance(bg) < 0.2) return toneOnDark(theme, place) ?? text
   return mixColor(theme.muted, bg, place === 0 ? 0.4 : 0.6)
 }
 
+/** Beside white bars, a pale one looks faded: there, white is for the one that counts. */
+const isPaleOnDark = (theme: DeckTheme) =>
+  !!theme.chart && luminance(theme.bg) < 0.2 && mainColor(theme) !== theme.text && !toneOnDark(theme, 0)
+
 /** Grey that is mixed into a dark page hardly shows: a dimmer tone of the main colour does, or a light grey beside a dark one. */
-function toneOnDark(theme: DeckTheme, place: number): string {
+function toneOnDark(theme: DeckTheme, place: number): string | undefined {
   const { bg, text } = theme
   const picked = mainColor(theme)
   const least = place === 0 ? 3 : 4.2
@@ -145,7 +167,7 @@ function toneOnDark(theme: DeckTheme, place: number): string {
   const tones = [picked, text, '#FFFFFF']
     .filter(color => !isMuddy(color))
     .flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
-  return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70) ?? text
+  return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70)
 }
 
 /** The bar that is picked out may have a colour that a template only has for it: its words are bold, and no more. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { chroma, colorDistance, contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
-import { deckThemes } from '../../../shared/slides/themes'
+import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
-import { seriesColor } from './chart-colors'
+import { seriesColor, stressBeside } from './chart-colors'
 import { chartInLargestWords } from './largest-words'
 import { niceTicks } from './plot'
 
@@ -70,6 +70,20 @@ test('a house in a cool colour has its warm one for what is picked out', () => {
     '#7A1F35',
     '#12567A',
   ])
+})
+
+test('words beside a chart have the colour of the bar they are about, which is never paler than the others', () => {
+  const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
+  const barsAnd = (stressed: string | undefined, look: DeckTheme) => [
+    ...['A', 'B'].map(label => seriesColor({ ...chart, isPlain: true }, look, 0, label)),
+    stressed,
+  ]
+  const [blue, orange, pale] = ['#2A6099', '#FF4000', '#B4C7DC']
+  const onWhite = { ...theme, accent: blue, series: [blue, orange], chart: { series: [blue, orange] } }
+  expect(barsAnd(stressBeside(chart, onWhite, blue), onWhite)).toEqual([blue, orange, orange])
+  const onBlue = { ...theme, bg: '#2A5CA8', text: '#FFFFFF', accent: pale, series: [pale], chart: {} }
+  expect(barsAnd(stressBeside(chart, onBlue, pale), onBlue)).toEqual([pale, '#FFFFFF', '#FFFFFF'])
+  expect(stressBeside({ ...chart, highlight: undefined }, onWhite, blue)).toBe(blue)
 })
 
 test('where all bars of a house are alike, the one that counts has the colour for that, or its name does', () => {

@@ -2,6 +2,7 @@ import { contrast } from '../../../../shared/slides/colors'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import { type ChartRemark, wordsOn } from '../../../../shared/slides/themes'
+import { stressBeside } from '../../charts/chart-colors'
 import type { LayoutContext } from '../context'
 import { fitText, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, limited } from '../pieces/geometry'
@@ -54,7 +55,7 @@ function wordsIn(
   const own = { font: words.font, bold: words.bold }
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
   if (!look.figure || !figure) {
-    const stress = contrast(theme.accent, ground) >= 3 ? theme.accent : undefined
+    const stress = contrast(theme.accent, ground) >= 3 ? stressBeside(chart, theme, theme.accent, ground) : undefined
     const sizes = { from: limited(1.2 * words.size, 20, 22), to: 12 }
     const [block] = fitText(context, [paragraph(takeaway, stress, { align })], { w, h }, sizes, own)
     return textAt('Takeaway', block, x, y, color)

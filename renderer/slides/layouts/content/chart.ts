@@ -1,4 +1,5 @@
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
+import { stressBeside } from '../../charts/chart-colors'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout, LayoutContext } from '../context'
 import { fitText } from '../pieces/fit'
@@ -18,7 +19,8 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const free = subtitle || theme.backings?.chart ? usual : upToTitle(usual, title, context)
   const room = insideOutline(free, context)
   // Beside several series, a colour would say that a figure is of one of them.
-  const inOwnTone = chart.series.length > 1
+  const stressOn = (accent: string, ground?: string) =>
+    chart.series.length > 1 ? undefined : stressBeside(chart, theme, accent, ground)
   const { isLast = false, remark: own } = theme.chart ?? {}
   if (takeaway && own && !isUpright(room) && room.w >= 520) {
     const w = Math.round(room.w * limited(own.width, 0.27, 0.36))
@@ -35,7 +37,7 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
     const caption = captionBlock(note, chartW, context)
     const h = room.h - withGap(10, caption)
     const [x, beside] = isLast ? [room.x + w + 24, room.x] : [room.x, room.x + chartW + 24]
-    const remark = inPanel(takeaway, { ...room, x: beside, w, h }, title, inOwnTone, context)
+    const remark = inPanel(takeaway, { ...room, x: beside, w, h }, title, stressOn, context)
     const drawn: Layer = { t: 'chart', ...room, x, w: chartW, h, chart }
     return { els: layers(title, drawn, caption.at(x, room.y + h + 10), withStep(1, context, remark)) }
   }
@@ -45,7 +47,7 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const caption = captionBlock(note, w, context)
   const most = room.h - withGap(10, caption)
   const place = under ? { w: room.w - 18, h: 0.25 * most } : { w: room.w - w - 36, h: most }
-  const words = wordsBeside(takeaway, place, inOwnTone, context)
+  const words = wordsBeside(takeaway, place, stressOn(theme.accent), context)
   const h = under ? Math.min(most - withGap(28, words), 0.8 * w) : most
   const box = { ...room, x: isLast ? rightOf(room) - w : room.x, w, h }
   const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
@@ -57,9 +59,14 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', words, x, y, theme.text))) }
 }
 
-function wordsBeside(takeaway: string | undefined, place: Size, inOwnTone: boolean, context: LayoutContext): TextBlock {
+function wordsBeside(
+  takeaway: string | undefined,
+  place: Size,
+  stress: string | undefined,
+  context: LayoutContext,
+): TextBlock {
   const { theme, m } = context
-  const paras = takeaway ? [paragraph(takeaway, inOwnTone ? undefined : theme.accent)] : []
+  const paras = takeaway ? [paragraph(takeaway, stress)] : []
   const [fitted] = fitText(context, paras, place, { from: 22, to: 14 }, heading)
   // Chinese and Japanese may take a line more here, where there is room for it, and break between words.
   const whole = textAt('Takeaway', { ...fitted, h: place.h }, 0, 0, theme.text)
@@ -69,13 +76,24 @@ function wordsBeside(takeaway: string | undefined, place: Size, inOwnTone: boole
 }
 
 /** On a company's template it stands in a box like its others, beside the middle of the chart. */
-function inPanel(words: string, box: Box, title: SlideElement[], inOwnTone: boolean, context: LayoutContext): Layer {
+function inPanel(
+  words: string,
+  box: Box,
+  title: SlideElement[],
+  stressOn: (accent: string, ground?: string) => string | undefined,
+  context: LayoutContext,
+): Layer {
   const { theme } = context
   const ink = inkOn(0, theme)
   const inset = insetOf(theme, 16)
   const room = { w: box.w - inset - 16, h: box.h - 40 }
   const from = Math.min(titleSize(title), 24)
-  const [block] = fitText(context, [paragraph(words, inOwnTone ? undefined : ink.accent)], room, { from, to: 12 })
+  const [block] = fitText(
+    context,
+    [paragraph(words, ink.accent === ink.text ? ink.text : stressOn(ink.accent, theme.panel?.fills[0]))],
+    room,
+    { from, to: 12 },
+  )
   const h = Math.min(block.h, room.h)
   const y = topIn(box, h + 40)
   const text = textAt('Takeaway', { ...block, w: room.w, h, valign: 'middle' }, box.x + inset, y + 20, ink.text)
