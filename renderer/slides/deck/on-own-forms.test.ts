@@ -43,8 +43,8 @@ const metricsOf = (...values: string[]) => ({
 })
 
 test("a company's slide without a title is taken only where there is room for one, and loses none of its places", () => {
-  const untitled = (more: Partial<NamedDesign>) => {
-    const sides = form('sides', ['Today', 'Later'], more)
+  const untitled = (more: Partial<NamedDesign>, heads = ['Today', 'Later']) => {
+    const sides = form('sides', heads, more)
     return { ...sides, places: sides.places.slice(1) }
   }
   const columns = ['Barn', 'Wood'].map(heading => ({ heading, points: ['Mice'] }))
@@ -52,6 +52,10 @@ test("a company's slide without a title is taken only where there is room for on
   expect(placedOn([untitled({})], slides)).toEqual(['comparison'])
   const onIt = placedOn([untitled({ hasRoomForTitle: true })], slides)
   expect(onIt).toEqual([['sides', 'Barn', 'Mice', 'Wood', 'Mice']])
+  // Nothing would fill its fourth part.
+  const steps = ['Look', 'Count', 'Report'].map(label => ({ label, text: 'Mice' }))
+  const ofFour = untitled({ hasRoomForTitle: true }, ['Today', 'Later', 'Soon', 'Never'])
+  expect(placedOn([ofFour], [{ layout: 'pipeline', title: 'How', steps }])).toEqual(['pipeline'])
 })
 
 test("figures, steps, dates and columns go on the company's own slides for such, unless their words don't fit there", () => {

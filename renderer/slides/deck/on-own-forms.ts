@@ -25,11 +25,13 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
   const found = forms.flatMap(form => {
     const { name, parts = [] } = form
     const places = form.places.filter(({ kind }) => kind !== 'title')
-    if (title && places.length === form.places.length && !form.hasRoomForTitle) return []
+    const isUntitled = places.length === form.places.length
+    if (title && isUntitled && !form.hasRoomForTitle) return []
     const { rank, texts: own } = inParts(said, form) ?? {}
     const spare = parts.length - said.parts.length
-    if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > (form.isGrid ? 0 : mostSpare))
-      return []
+    // Only a slide with a title of its own can do with fewer parts than it has.
+    const most = form.isGrid || isUntitled ? 0 : mostSpare
+    if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > most) return []
     const beside = besideParts(
       said,
       places.filter(({ order, isFoot }) => !isFoot && !parts.flat().includes(order)),

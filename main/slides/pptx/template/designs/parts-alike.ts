@@ -15,7 +15,11 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const signs = design.isForm ? signsAmong(held) : []
   const said = held.filter(leaf => !signs.includes(leaf))
   const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
-  const parts = partsAmong(said, marks, size)?.map(part => part.map(leaf => leaves.indexOf(leaf)))
+  // On a form over a usable layout, what only fills the layout's own places is no part.
+  const isDrawn = said.length >= 4 && (!design.isForm || !said.every(({ isPlaced }) => isPlaced))
+  const parts = (isDrawn ? partsAmong(said, marks, size) : undefined)?.map(part =>
+    part.map(leaf => leaves.indexOf(leaf)),
+  )
   if (!parts || (signs.length > 0 && signs.length !== parts.length)) return design
   const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
   const counts = parts.map(([order = 0]) => order)
@@ -75,8 +79,7 @@ function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['siz
     (Math.abs(one.box.w - other.box.w) < 0.02 * cx &&
       Math.abs(one.box.h - other.box.h) < 0.03 * cy &&
       Math.abs(one.size - other.size) < 100)
-  const isDrawn = held.length >= 4 && !held.every(({ isPlaced }) => isPlaced)
-  if (!isDrawn || !held.every(({ kind }) => kind === 'words')) return undefined
+  if (!held.every(({ kind }) => kind === 'words')) return undefined
   const kinds = held.filter((one, i) => held.findIndex(isAlike(one)) === i).map(one => held.filter(isAlike(one)))
   const rows = kinds.filter(({ length }) => length > 1)
   const [first = [], ...others] = rows

@@ -50,6 +50,25 @@ test('the page number that a finished deck has typed on each slide is counted on
   ])
 })
 
+test('several parts alike are told as such on a finished slide that has all its words in places for text', () => {
+  const cards = [0, 1, 2].flatMap(i => [
+    block([300 * i, 120, 300, 300]),
+    placeholder('body', [20 + 300 * i, 160, 260, 40], `Owl ${i}`),
+    placeholder('body', [20 + 300 * i, 220, 260, 160], `flies by night ${i}`),
+  ])
+  const slide = (i: number, shapes: string[]) => ({
+    part: `slide${i}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [block([0, 0, 960, 10]), block([0, 530, 960, 10]), ...shapes]),
+  })
+  const others = [1, 2, 3].map(i => slide(i, [words('Owls', [60 * i, 20, 640, 60], 40)]))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const sheets = [{ theme: '', master: part, layouts: [part] }]
+  const designs = readSlideDesigns(sheets, [...others, slide(4, cards)], { cx: 12192000, cy: 6858000 })
+  expect(describeDesigns(designs).join('\n')).toMatch(/for each of 3 parts text "Owl 0".*, text "flies by night 0"/)
+})
+
 test('a stamp on one of several parts alike is filled after them', () => {
   const figures = [0, 1, 2].flatMap(i => [
     block([40 + 300 * i, 120, 280, 200]),
