@@ -111,6 +111,20 @@ test.each([
   expect(describeDesigns(designs).at(-1)).toContain(`"slide 1": ${title}text "Owl 0"`)
 })
 
+test('the line over several parts is the title of their slide, though their heads are larger', () => {
+  const heads = ['Yes', 'No'].map((head, i) => words(head, [40 + 460 * i, 100, 440, 40], 24))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const shapes = [...heads, words('What do owls eat?', [40, 20, 600, 40], 20)]
+  const slide = { part: 'slide1', layout: 'blank', rels: {}, xml: sheet('sld', shapes) }
+  const read = [{ slide, leaves: leavesOf(treeOf(slide.xml)) }]
+  const [design] = designsOn(read, { cx: 12192000, cy: 6858000 }, [{ theme: '', master: part, layouts: [part] }])
+  expect(design?.places.map(({ kind, prompt }) => [kind, prompt])).toEqual([
+    ['title', 'What do owls eat?'],
+    ['text', 'Yes'],
+    ['text', 'No'],
+  ])
+})
+
 test('a picture that is too small to be seen is no place to fill', () => {
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const kindsWith = (w: number) => {

@@ -81,7 +81,7 @@ export function designsOn(
       isKept(leaf) || isGone(leaf) || isSpeck(leaf) || order === number ? [] : placeOf(leaf, order, size),
     )
     const largest = titleAmong(places, size)
-    const title = largest && !last && isHeadOfPart(largest, places, size) ? undefined : largest
+    const title = largest && !last && isHeadOfPart(largest, places, size) ? titleOver(largest, places, size) : largest
     const rest = inReadingOrder(
       places.filter(place => place !== title),
       runsLeftwards(leaves.map(({ words }) => words).join(' ')),
@@ -203,6 +203,14 @@ function isHeadOfPart(title: ReadPlace, places: ReadPlace[], { cx, cy }: Templat
     Math.abs(box.w - title.box.w) < 0.02 * cx &&
     Math.abs(box.h - title.box.h) < 0.02 * cy
   return title.kind !== 'title' && places.some(other => other !== title && isAlike(other))
+}
+
+/** What heads the parts may be larger than the title over them. */
+function titleOver(head: ReadPlace, places: ReadPlace[], size: TemplateParts['size']): ReadPlace | undefined {
+  const isOver = ({ kind, box, size: own }: ReadPlace) =>
+    kind === 'text' && own > 0.4 * head.size && box.y + box.h < head.box.y + 0.02 * size.cy
+  const title = titleAmong(places.filter(isOver), size)
+  return title && !isHeadOfPart(title, places, size) ? title : undefined
 }
 
 /** The largest words that aren't a number, in the upper part if there are any. */
