@@ -251,6 +251,20 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   )
 })
 
+test('a footer that no slide shows is left out in a typeface that stands nowhere else, and a number over the edge stays', async () => {
+  const feetIn = async (face: string) => {
+    const foot = placeholder('ftr', [300, 500, 300, 20], 'Footer').replace(
+      '<a:r>',
+      `<a:r><a:rPr><a:latin typeface="${face}"/></a:rPr>`,
+    )
+    const number = placeholder('sldNum', [860, 515, 60, 40])
+    const slides = [{ shapes: [placeholder('title', undefined, 'Why'), placeholder('sldNum', undefined, '2')] }]
+    return (await framesOf(design('m', { obj: [...plain.obj, foot, number] }), slides)).content
+  }
+  expect(await feetIn('Times New Roman')).toMatchObject({ foot: { words: '', face: undefined }, num: near({ y: 515 }) })
+  expect((await feetIn('+mn-lt')).foot?.words).toBeUndefined()
+})
+
 test('points have what their place gives them, unless it is not free or they would be larger than the title', async () => {
   const settings = '<a:spcBef><a:spcPts val="900"/></a:spcBef><a:buChar char="■"/>'
   const sized = (size: number) =>

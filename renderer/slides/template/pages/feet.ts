@@ -27,14 +27,23 @@ export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFra
   const typed = byHand.length >= 3 && byHand.length >= slides.length / 2 ? byHand[0] : undefined
   const counted = isShown('ftr') || isShown('sldNum') ? undefined : countedFoot(oldSlides)
   const isFiller = nameTalkAtFoot(parts)
+  const written = slides.flatMap(({ words }) => words.map(({ box }) => box.face?.latin))
+  // A place that none of the slides uses, in a typeface that stands nowhere else, is what a program began with.
+  const isLeftOver = ({ title, body, foot }: TemplateFrame, { context: { theme } }: TemplateLayout) => {
+    const face = foot?.face?.latin
+    const own = [title?.face?.latin, body?.face?.latin, theme.major.latin, theme.minor.latin, ...written]
+    return slides.length > 0 && !isShown('ftr') && !!face && !own.includes(face)
+  }
   const footOf = (frame: TemplateFrame, layout: TemplateLayout) => {
     const foot = frame.foot && { ...frame.foot, ...typed }
     if (!foot) return uprightFoot(frame, layout, slides, footer.words)
     const standing = foot.words === talk || isFiller ? undefined : foot.words
     const isTalk = slides.length > manySlides || isOfficeBlue(paletteOf(layout).accents[0])
-    const usual = hadNone && isTalk ? '' : undefined
-    const words = standing ?? footer.words ?? usual
-    return { ...foot, ...(standing === undefined && footer), words, isUnused: !isShown('ftr') }
+    const own = standing ?? footer.words
+    const isForeign = own === undefined && !typed && isLeftOver(frame, layout)
+    const words = own ?? ((hadNone && isTalk) || isForeign ? '' : undefined)
+    const face = isForeign ? undefined : foot.face
+    return { ...foot, ...(standing === undefined && footer), words, face, isUnused: !isShown('ftr') }
   }
   const isNumbered = isShown('sldNum') || slides.some(({ num, words }) => num || words.some(isNumberForDay))
   return (frame, layout) => {

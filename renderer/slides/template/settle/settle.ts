@@ -1,7 +1,7 @@
 import { chroma, colorDistance, contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette, readableOn } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { given } from '../palette'
@@ -46,7 +46,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     if (!box || box.isFilled || box.plate || (box === frame.foot && box.around)) return box
     // Where no slide shows it, the template may have put a logo or a border.
     if (ground.evenness(box) < (box.isUnused ? 0.995 : isOwn ? 0 : plain)) return undefined
-    const onPage = { ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) }
+    const onPage = withWordsOnPage(box, ground.page)
     const isLeftOver = luminance(box.color ?? '#000000') < 0.02 && isStrong(ground.main(onPage))
     const isFine = !!box.color && !isLeftOver && ground.readable(box.color, onPage, ratio) > 0.5
     return isFine
@@ -116,6 +116,16 @@ const atEase = 2.4
 
 /** Contrast of a page number, which may be a pale ornament. */
 const asOrnament = 1.5
+
+/** A place may reach over the edge of the page and yet have its words on it: these stay where they are. */
+function withWordsOnPage(box: FrameBox, page: Box): FrameBox {
+  const { y, size = 10, anchor } = box
+  const below = bottomOf(box) - page.h
+  const above = anchor === 'middle' ? below : 0
+  const h = box.h - above - below
+  if (below > 0 && anchor !== 'bottom' && h >= 1.2 * size) return { ...box, y: y + above, h }
+  return { ...box, y: Math.min(y, page.h - Math.max(box.h, 14)) }
+}
 
 /** The part of its place where a page number stands: what else lies under the place doesn't touch it. */
 function spotOf(box: FrameBox | undefined): FrameBox | undefined {
