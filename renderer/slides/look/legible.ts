@@ -36,7 +36,7 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     if (element.t === 'text' && element.highlight) return onHighlight(element, element.highlight)
     const places = element.t === 'math' ? [element] : boxes.get(groupOf(element))
     // What a template has at its foot is pale on purpose.
-    const isOfTemplate = !!slide.theme && element.t === 'text' && element.name === 'Footer'
+    const isOfTemplate = !!slide.theme && element.t === 'text' && ['Footer', 'Date'].includes(element.name ?? '')
     if (!places || element.tpl || isOfTemplate || (element.t === 'text' && element.inherits)) return element
     const own = element.t === 'text' ? lines.get(element) : undefined
     const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) => {

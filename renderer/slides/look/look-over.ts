@@ -18,6 +18,7 @@ import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, putOnPaper, shadePhotograph, suitPanels, veilPhotograph } from './legible'
 import { breakWell, keepEndings, keepPrefixes, keepWordsWhole } from './line-breaks'
+import { dropLoneFeet } from './lone-feet'
 import {
   isWrittenInShape,
   type Looked,
@@ -117,6 +118,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     // A last slide of points may stand on the house's own closing page.
     if (!isTold(i) && !slide.bare && spacious.includes(layout) && !isRowOfSteps(deck.slides[i])) tellOfEmptiness(looked)
   }
+  dropLoneFeet(laid.slides, deck)
   m.done()
 }
 
