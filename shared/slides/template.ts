@@ -524,6 +524,10 @@ export interface TemplateFrame {
   sub?: FrameBox
   /** Longer quotes don't fit into what is drawn around its title. */
   mostLetters?: number
+  /** Who says a quote stands under it, in the title's place. */
+  isShared?: boolean
+  /** Over the place for a quote: names who says it, unless it has a title of its own. */
+  heading?: FrameBox
   /** On a page of its own: all the room that the title and what stands below it have together. */
   room?: Box
   foot?: FrameBox

@@ -21,8 +21,7 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
     section: section ?? cover,
     image: blank,
     statement: overPicture,
-    // A title over the quote has no place on a page that is designed for one.
-    quote: title?.trim() || background ? overPicture : quote && holds(quote, slide) ? quote : content,
+    quote: background ? overPicture : quote && holds(quote, slide) ? quote : content,
     canvas: free,
     html: free,
   }
@@ -31,9 +30,9 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
 
-/** What is drawn around a place for quotes doesn't grow with them. */
-const holds = ({ mostLetters = Infinity }: TemplateFrame, slide: SlideSpec) =>
-  slide.layout !== 'quote' || slide.quote.length <= mostLetters
+/** What is drawn around a place for quotes doesn't grow with them, and few such pages have a place for a title, too. */
+const holds = ({ mostLetters = Infinity, heading }: TemplateFrame, slide: SlideSpec) =>
+  (!slide.title?.trim() || !!heading) && (slide.layout !== 'quote' || slide.quote.length <= mostLetters)
 
 /** Where the blank layout lacks the logo or the bands of the other pages, or their ground, it would seem to be another house's. */
 function isForeign(blank: TemplateFrame | undefined, { under, untitled = { under }, theme }: TemplateFrame): boolean {

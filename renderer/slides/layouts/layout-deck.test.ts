@@ -506,6 +506,11 @@ test("a quote in a company's template begins where its titles do, with the marks
   expect(namesIn('Jan Horn, smelter', undefined, undefined, [], true)).toEqual(['Jan Horn, smelter', undefined])
   expect(namesIn('Jan Horn, smelter', 'What people say')).toEqual(['What people say', '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', undefined, { ...content, role: 'quote' })[0]).toBeUndefined()
+  const shared: TemplateFrame = { ...content, role: 'quote', title: body, isShared: true }
+  expect(namesIn('Jan Horn, smelter', undefined, shared)).toEqual([undefined, '— Jan Horn, smelter'])
+  const headed = { ...shared, heading: content.title }
+  expect(namesIn('Jan Horn, smelter', undefined, headed)).toEqual(['Jan Horn, smelter', undefined])
+  expect(namesIn('Jan Horn, smelter', 'What people say', headed)).toEqual(['What people say', '— Jan Horn, smelter'])
 })
 
 test('slides without the line that others have under their titles are told', () => {

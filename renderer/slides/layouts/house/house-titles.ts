@@ -81,8 +81,10 @@ export class HouseTitles {
   private named(slide: SlideOf<'quote'>): SlideSpec {
     const { title, background, author } = slide
     const { title: place, under, untitled } = this.template.content
-    if (title || background || !place || chooseFrame(slide, this.template).role === 'quote') return slide
-    const isTitled = this.template.hasTitledQuotes || (!untitled && hasSignAt(place, under))
+    if (title || background || !place) return slide
+    const { role, heading } = chooseFrame(slide, this.template)
+    const isTitled =
+      role === 'quote' ? !!heading : this.template.hasTitledQuotes || (!untitled && hasSignAt(place, under))
     const isNamed = author && author.length <= 50 && isTitled
     return isNamed ? { ...slide, title: author, author: undefined } : slide
   }

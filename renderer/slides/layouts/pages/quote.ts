@@ -6,7 +6,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { type DeckTheme, type QuoteLook, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { reserve, shrink } from '../pieces/fit'
+import { headingLetters, reserve, shrink } from '../pieces/fit'
 import { limited, narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
@@ -216,14 +216,45 @@ function narrowestFor(block: TextBlock, m: TextMeasurer): number {
 }
 
 /** Some templates have a page for quotes: these take the title's place, in quotation marks, and their author the text's. */
-function quoteInTemplate({ quote, author }: SlideOf<'quote'>, box: FrameBox, context: LayoutContext): Placed {
+function quoteInTemplate(slide: SlideOf<'quote'>, box: FrameBox, context: LayoutContext): Placed {
+  const { quote, author } = slide
   const drawn = context.frame?.under.flatMap(one => (one.t === 'text' ? one.paras : [])) ?? []
   const hasMarks = drawn.some(({ runs }) => beginsWithMark(runsText(runs)))
-  const words = {
-    title: hasMarks ? withoutOwnMarks(quote) : inQuotes(quote, context),
-    subtitle: author && `— ${author}`,
-    mostLines: 6,
-  }
-  const { els } = templateTitleSlide(words, box, context)
+  const title = hasMarks ? withoutOwnMarks(quote) : inQuotes(quote, context)
+  if (context.frame?.isShared) return withSpeakerBelow(title, slide, box, context)
+  const { els } = templateTitleSlide({ title, subtitle: author && `— ${author}`, mostLines: 6 }, box, context)
   return { els: els.map(element => (element.name === 'Title' ? { ...element, name: 'Quote' } : element)) }
+}
+
+/** The words are in the middle of the place together, as large as it allows. */
+function withSpeakerBelow(
+  words: string,
+  { title, author }: SlideOf<'quote'>,
+  place: FrameBox,
+  context: LayoutContext,
+): Placed {
+  const { m, theme, frame } = context
+  const { x, w, size = 36, color = theme.text, align } = place
+  const above =
+    frame && title ? slideTitle(title, { ...context, frame: { ...frame, title: frame.heading } }) : undefined
+  // Bold ones are meant to be, however light the titles are.
+  const letters = { ...headingLetters(place, theme), ...(place.bold && { font: 'body' as const }) }
+  const said = plain(author && `— ${author}`, align)
+  const [{ quote, speaker, gap, h }] = shrink(
+    { from: limited(size, 28, 44), to: 16 },
+    size => {
+      const quote = m.text(plain(words, align), reserve * w, { ...spaced(size, 1.3), ...letters })
+      const speaker = m.text(said, w, spaced(limited(Math.round(0.6 * size), 14, 18), 1.35))
+      const gap = speaker.h && Math.round(0.5 * size)
+      return { quote, speaker, gap, h: quote.h + gap + speaker.h }
+    },
+    ({ h }) => h <= place.h,
+  )
+  const y = place.y + (place.h - h) / 2
+  const els = layers(
+    above?.els,
+    textAt('Quote', { ...quote, w, valign: 'bottom' }, x, y, color),
+    textAt('Author', speaker, x, y + quote.h + gap, color),
+  )
+  return { els }
 }

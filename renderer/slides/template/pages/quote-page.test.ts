@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type At, fill, placeholder, shape, words, xfrm } from '../../../../shared/office/template.fixture'
+import { type At, block, fill, placeholder, shape, words, xfrm } from '../../../../shared/office/template.fixture'
 import { design, framesOf, near, plain } from '../template.fixture'
 
 test('quotes stand in the speech bubble or between the large marks that a master draws for them, with their speaker beside', async () => {
@@ -16,11 +16,33 @@ test('quotes stand in the speech bubble or between the large marks that a master
     sub: near({ x: 460.8, y: 326 }),
   })
   const marks = [words('“', [30, 260, 50, 100], 72), words('”', [880, 330, 50, 100], 72)]
-  const { title, sub } = (await quoteOn(marks, placeholder('body', [40, 250, 880, 200]))) ?? {}
-  expect([title?.align, (title?.x ?? 0) >= 80, (sub?.y ?? 0) > (title?.y ?? 0) + (title?.h ?? 0)]).toEqual([
-    'c',
-    true,
-    true,
-  ])
+  const heading = placeholder('title', [40, 20, 880, 60])
+  const between = await quoteOn(
+    [block([20, 180, 920, 300]), ...marks],
+    heading + placeholder('body', [40, 250, 880, 200]),
+  )
+  const { x = 0, y = 0, h = 0, align } = between?.title ?? {}
+  // In the middle of the field, and not of its place.
+  expect([align, x >= 80, y + h / 2]).toEqual(['c', true, expect.closeTo(330)])
+  expect(between).toMatchObject({ isShared: true, heading: near({ y: 20 }) })
   expect(await quoteOn([], placeholder('title', said))).toBeUndefined()
+})
+
+test('where a program made up the layouts, quotes stand on the page that has a single statement in its middle', async () => {
+  const statement = 'One sentence that all of them should take home with them.'
+  const quoteOn = async (...shapes: string[]) => {
+    const { master, ...rest } = design('m', { obj: [] })
+    const bare = { ...rest, master: { ...master, xml: master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, '') } }
+    return (await framesOf(bare, [{ shapes: [placeholder('title')] }, { shapes }])).quote
+  }
+  const centred = (text: string, at: At) =>
+    words(text, at).replace('<a:bodyPr', '<a:bodyPr anchor="ctr"').replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')
+  const middle: At = [240, 200, 480, 120]
+  expect(await quoteOn(centred(statement, middle))).toMatchObject({ title: near({ x: 240, y: 200 }), isShared: true })
+  const others = [
+    [centred('Results', middle)],
+    [centred(statement, [440, 200, 480, 120])],
+    [centred(statement, middle), words('A second text', [40, 400, 400, 60])],
+  ]
+  expect(await Promise.all(others.map(shapes => quoteOn(...shapes)))).toEqual(others.map(() => undefined))
 })
