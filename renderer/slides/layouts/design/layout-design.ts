@@ -7,7 +7,7 @@ import {
   type SlideLayout,
   type SlideOf,
 } from '../../../../shared/slides/deck'
-import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TextElement, TextRun } from '../../../../shared/slides/elements'
 import { speaks } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../shared/slides/template'
@@ -190,14 +190,21 @@ function withAir(look: PlaceLook, context: LayoutContext): PlaceLook {
   return air > 0 && placeWords({ text: sample }, inside, context).step === 0 ? inside : look
 }
 
-const space = { text: '\u00a0' }
+const space = '\u00a0'
+
+/** In the runs themselves: between two with a colour behind them, a fine line may show. */
+const padding = (runs: TextRun[]) =>
+  runs.map((run, i) => ({
+    ...run,
+    text: `${i === 0 ? space : ''}${run.text}${i === runs.length - 1 ? space : ''}`,
+  }))
 
 /** Before the words are written into the slide's shapes: nobody looks them over there. */
 function typesetIn(text: TextElement, { kind, highlight, box, outer }: PlaceLook, context: LayoutContext): void {
   const { theme, m } = context
   text.paras = curledParas(text.paras, context)
   // The colour behind a line ends with its last letter, which then looks cut.
-  const padded = text.paras.map(para => ({ ...para, runs: [space, ...para.runs, space] }))
+  const padded = text.paras.map(para => ({ ...para, runs: padding(para.runs) }))
   const isSeen = !!highlight && colorDistance(highlight, theme.bg) > 12
   if (isSeen && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
   keepAddressesWhole(text, theme, m)

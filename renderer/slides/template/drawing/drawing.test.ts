@@ -64,6 +64,19 @@ describe('decorations', () => {
       [svg('stroke-dasharray="3 2"')],
     ],
     [
+      'dashes of its own',
+      preset('rect', outline.replace('</a:ln>', '<a:custDash><a:ds d="600000" sp="300000"/></a:custDash></a:ln>')),
+      [svg('stroke-dasharray="6 3"')],
+    ],
+    [
+      'a hatching through which the page shows',
+      preset(
+        'rect',
+        '<a:pattFill prst="wdUpDiag"><a:fgClr><a:srgbClr val="112233"/></a:fgClr><a:bgClr><a:srgbClr val="FFFFFF"><a:alpha val="0"/></a:srgbClr></a:bgClr></a:pattFill>',
+      ),
+      [svg('patternTransform="rotate(-45)"')],
+    ],
+    [
       'a connector',
       preset('straightConnector1', outline, 'flipH="1"'),
       [{ t: 'line', ...near({ x1: 300, y1: 100, x2: 100, y2: 200 }) }],

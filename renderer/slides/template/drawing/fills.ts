@@ -3,7 +3,8 @@ import type { ResolvedColor } from './colors'
 
 /** What fills a shape or a page. */
 export type TemplateFill =
-  | { kind: 'solid'; col: ResolvedColor }
+  /** `hatch`: only lines are drawn in it, by the name that Office has for them. */
+  | { kind: 'solid'; col: ResolvedColor; hatch?: string }
   /** `angle`: degrees, clockwise from the right. */
   | { kind: 'grad'; stops: { pos: number; col: ResolvedColor }[]; angle: number; radial?: RadialFill }
   | PictureFill

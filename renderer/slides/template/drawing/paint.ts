@@ -12,6 +12,8 @@ export interface TemplateLine {
   /** The width in points. */
   w: number
   dash: boolean
+  /** Its dashes and the gaps between them, in line widths, where they are the template's own. */
+  dashes?: number[]
 }
 
 /** The child that says how something is filled, if only that it isn't. */
@@ -28,7 +30,13 @@ export function readFill(node: Node, context: PartContext, given?: ResolvedColor
   const colorOf = (holder: Node) => colorChild(holder, context.pal, given)
   const kind = node?.localName
   if (kind === 'solidFill') return solid(colorOf(node))
-  if (kind === 'pattFill') return solid(colorOf(child(node, 'bgClr')) ?? colorOf(child(node, 'fgClr')))
+  if (kind === 'pattFill') {
+    const [ground, ink] = [colorOf(child(node, 'bgClr')), colorOf(child(node, 'fgClr'))]
+    const hatch = attribute(node, 'prst') ?? ''
+    return ground?.a === 0 && ink && /Diag|vert|horz/i.test(hatch)
+      ? { kind: 'solid', col: ink, hatch }
+      : solid(ground ?? ink)
+  }
   if (kind === 'blipFill') return readPicture(node, context)
   const stops = children(child(node, 'gsLst'), 'gs').flatMap(stop => {
     const col = colorOf(stop)
@@ -133,8 +141,9 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
     readFill(fillChild(own) ?? fillChild(styled), context, given) ?? (!own && index ? solid(given) : undefined)
   const col = fill?.kind === 'solid' ? fill.col : fill?.kind === 'grad' ? fill.stops[0]?.col : undefined
   const width = whole(own, 'w') ?? whole(styled, 'w') ?? 12700
-  const dash = (attribute(child(own, 'prstDash'), 'val') ?? 'solid') !== 'solid'
-  return col && { col, w: Math.max(0.25, width * context.k), dash }
+  const dashes = children(child(own, 'custDash'), 'ds').flatMap(dash => [share(dash, 'd'), share(dash, 'sp')])
+  const dash = dashes.length > 0 || (attribute(child(own, 'prstDash'), 'val') ?? 'solid') !== 'solid'
+  return col && { col, w: Math.max(0.25, width * context.k), dash, ...(dashes.length > 0 && { dashes }) }
 }
 
 /** Of a shape, or of letters. */
@@ -164,7 +173,10 @@ export function shadowOfBareShape(shape: Element, context: PartContext): Shadow 
 
 /** Every drawing is a picture of its own with one fill, so one id serves them all. `size`: of the shape. */
 export function svgPaint(fill: TemplateFill | undefined, size: Pick<Box, 'w' | 'h'>): { attr: Settings; defs: string } {
-  if (fill?.kind === 'solid') return { attr: { fill: fill.col.c, 'fill-opacity': opacityOf(fill.col) }, defs: '' }
+  if (fill?.kind === 'solid') {
+    const defs = fill.hatch === undefined ? '' : tag('defs', {}, hatching(fill.hatch, fill.col.c))
+    return { attr: { fill: defs ? 'url(#fill)' : fill.col.c, 'fill-opacity': opacityOf(fill.col) }, defs }
+  }
   if (fill?.kind !== 'grad') return { attr: { fill: 'none' }, defs: '' }
   const stops = fill.stops.map(({ pos, col }) =>
     tag('stop', { offset: pos, 'stop-color': col.c, 'stop-opacity': opacityOf(col) }),
@@ -175,6 +187,20 @@ export function svgPaint(fill: TemplateFill | undefined, size: Pick<Box, 'w' | '
     ? tag('radialGradient', { id: 'fill', ...ringsOf(fill.radial, size) }, ...stops)
     : tag('linearGradient', { id: 'fill', x1: 0.5 - x, y1: 0.5 - y, x2: 0.5 + x, y2: 0.5 + y }, ...stops)
   return { attr: { fill: 'url(#fill)' }, defs: tag('defs', {}, gradient) }
+}
+
+/** About as fine as Office has them. */
+function hatching(kind: string, color: string): string {
+  const turn = /UpDiag/.test(kind) ? -45 : /DnDiag/.test(kind) ? 45 : /vert/i.test(kind) ? 90 : 0
+  const line = tag('rect', { width: 4.25, height: /^(wd|dk)/.test(kind) ? 1.2 : 0.6, fill: color })
+  const tile = {
+    id: 'fill',
+    width: 4.25,
+    height: 4.25,
+    patternUnits: 'userSpaceOnUse',
+    patternTransform: `rotate(${turn})`,
+  }
+  return tag('pattern', tile, line)
 }
 
 /** Round ones end in the farthest corner. */

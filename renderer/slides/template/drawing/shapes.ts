@@ -77,7 +77,7 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   if (!fill && !line) return undefined
   if (fill?.kind === 'pic') return filledWith(fill, box, spPr, context)
   const upright = !box.rot && !box.flipH && !box.flipV
-  if (upright && fill?.kind !== 'grad' && !line?.dash) {
+  if (upright && fill?.kind !== 'grad' && fill?.hatch === undefined && !line?.dash) {
     const plain = {
       ...boxOf(box),
       fill: fill?.col.c,
@@ -148,7 +148,7 @@ export function drawnShape(
     stroke: line.col.c,
     'stroke-width': line.w,
     'stroke-opacity': opacityOf(line.col),
-    'stroke-dasharray': line.dash && pathText(3 * line.w, 2 * line.w),
+    'stroke-dasharray': line.dash && pathText(...(line.dashes ?? [3, 2]).map(length => length * line.w)),
   }
   // As PowerPoint fills: an outline inside another is a hole.
   const path = tag('path', { d, transform, 'fill-rule': 'evenodd', ...attr, ...stroke })
