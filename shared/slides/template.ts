@@ -646,6 +646,8 @@ export interface FrameBox extends Box {
   isUnused?: boolean
   /** A program put it there, and not the designer: its start, too, may be on something. */
   isMadeUp?: boolean
+  /** Between what is drawn at its sides: its designer has seen that it is clear. */
+  isBetween?: boolean
   /** Of a footer: before its words stands the title of the talk. */
   isAfterTitle?: boolean
   /** Of a footer: it begins with the page number, in a look of its own, and this gap, or ends with them. */

@@ -1,9 +1,19 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
-import type { Box, Size, TextElement } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, headingLetters, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
-import { bottomOf, isAlongSide, limited, middleAcross, middleDown, rightOf, seenBox } from '../pieces/geometry'
+import {
+  bottomOf,
+  boxOf,
+  isAlongSide,
+  limited,
+  middleAcross,
+  middleDown,
+  rightOf,
+  seenBox,
+  spanOf,
+} from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
 import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
@@ -90,12 +100,14 @@ function labelled(lines: string[], labels: FrameLabel[], context: LayoutContext)
   if (lines.length === 0 || labels.length === 0) return undefined
   const surplus = Math.max(0, lines.length - labels.length)
   const said = [lines.slice(0, surplus + 1).join('  ·  '), ...lines.slice(surplus + 1)]
-  const isNear = ({ box }: Labelled, i: number) => rightOf(box) < rightOf(labels[i]?.box ?? box) + 0.15 * context.page.w
+  const { w } = context.page
+  const isNear = ({ box }: Labelled, i: number) =>
+    rightOf(box) < rightOf(labels[i]?.box ?? box) + 0.15 * w && box.x > Math.min(0.04 * w, labels[i]?.box.x ?? 0) - 1
   return [1, 0.9, 0.8].map(share => onLabels(said, labels, share, context)).find(placed => placed.every(isNear))
 }
 
 /** `share`: of the size that the words there had. */
-function onLabels(said: string[], labels: FrameLabel[], share: number, { m }: LayoutContext): Labelled[] {
+function onLabels(said: string[], labels: FrameLabel[], share: number, { m, frame }: LayoutContext): Labelled[] {
   let moved = 0
   return said.flatMap((line, i): Labelled[] => {
     const label = labels[i]
@@ -106,12 +118,24 @@ function onLabels(said: string[], labels: FrameLabel[], share: number, { m }: La
     const more = Math.max(0, 1.06 * m.width(paras, look) - words.w)
     const before = labels[i - 1]
     if (before?.box.y !== box.y) moved = 0
-    const x = box.x + moved
+    const isAlone = labels.every(other => other === label || other.box.y !== box.y)
+    const x = isAlone && hasOrnamentBelow(box, frame?.under ?? []) ? box.x - more / 2 : box.x + moved
     moved += more
     const text = { t: 'text' as const, font: 'body' as const, ...look, paras, color: words.color ?? '#FFFFFF' }
     const wide = { ...box, x, w: box.w + more }
     return [{ ...label, box: wide, text: { ...text, ...wide, name: onPlate, valign: 'middle', nowrap: true } }]
   })
+}
+
+/** Dots or a short line are drawn under its middle, where they have to stay. */
+function hasOrnamentBelow(label: Box, under: SlideElement[]): boolean {
+  const near = under.flatMap(one => {
+    const box = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : boxOf(one)
+    const isNear = box.y >= bottomOf(label) && bottomOf(box) < bottomOf(label) + label.h
+    return isNear && box.x > label.x && rightOf(box) < rightOf(label) ? box : []
+  })
+  const ornament = spanOf(near)
+  return !!ornament && Math.abs(middleAcross(ornament) - middleAcross(label)) < 4
 }
 
 /** Words that stand in a place, turned with it. */
@@ -146,7 +170,8 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
     const held = box.hasSpeaker ? title.h + gap + small.h : title.h
     const top = box.y + Math.max(0, box.h - held) * shareAbove[box.anchor ?? 'bottom']
     const y = limited(top, room.y, last - gap - title.h)
-    const below = { ...sub, y: limited(sub.y, y + title.h + gap, last), h: small.h, anchor: 'top' as const }
+    const own = sub.y + Math.max(0, sub.h - small.h) * shareAbove[sub.anchor ?? 'top']
+    const below = { ...sub, y: limited(own, y + title.h + gap, last), h: small.h, anchor: 'top' as const }
     return { title: { ...title, w: box.w, valign: 'top' as const }, y, small, sub: below }
   }
 }

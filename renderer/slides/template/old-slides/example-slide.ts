@@ -140,7 +140,9 @@ export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout): E
       const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
       if (!own || !inherited) return own ?? inherited
       const { turn, size = inherited.size, color = inherited.color } = own
-      return { ...inherited, ...boxOf(own), turn, size, color }
+      // LibreOffice writes no styles: what a slide doesn't say here, its layout doesn't say either.
+      const { align, anchor, bold } = context.textStyles ? inherited : own
+      return { ...inherited, ...boxOf(own), turn, size, color, align, anchor, bold }
     }),
   }
 }

@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { TemplateFrame } from '../../../../shared/slides/template'
-import { middleDown } from '../../layouts/pieces/geometry'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { layoutFrame, named, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
@@ -70,12 +70,21 @@ export function asOpening(cover: TemplateFrame, { title: usual, under }: Templat
   const { size = 28 } = title
   // It would be left empty.
   if (isOnBand(title, ground)) return cover
+  if (isBetweenOrnaments(title, page)) {
+    const words = cover.sub && { ...cover.sub, align: title.align, anchor: 'middle' as const, size: 22 }
+    return { ...cover, title: { ...title, isBetween: true }, sub: words }
+  }
   return {
     ...cover,
     ...cover.untitled,
     title: { ...title, y: 0.26 * page.h, h: 0.26 * page.h, size: Math.max(size, 40), anchor: 'bottom' },
     sub: { ...title, y: 0.55 * page.h, h: 0.27 * page.h, size: 22, bold: false, caps: false, anchor: 'top' },
   }
+}
+
+/** Nobody makes a title so narrow but for what is drawn at both of its sides. */
+function isBetweenOrnaments({ align, w, ...title }: FrameBox, page: Box): boolean {
+  return align === 'c' && w < 0.5 * page.w && Math.abs(middleAcross({ ...title, w }) - page.w / 2) < 12
 }
 
 /** A band or a ribbon is drawn there. */

@@ -92,3 +92,26 @@ test('where the cover is all ornament, another page opens the talk, with the tit
   const frames = await framesOf(design('m', { ...plain, title: [...ornament, ...cover], tx: inner }))
   expect(frames.cover).toMatchObject({ part: 'm/tx', isInstead: true, title: { h: expect.closeTo(140, -1) } })
 })
+
+test('a narrow title of a usual page that opens the talk stays between what is drawn beside it, over words in the middle', async () => {
+  const shapes = [centred('title', [310, 30, 340, 86]), placeholder('subTitle', [80, 140, 800, 340])]
+  const rules = [block([40, 70, 240, 3]), block([680, 70, 240, 3])]
+  const frames = await framesOf(design('m', { obj: shapes, tx: shapes }, rules))
+  expect(frames.cover).toMatchObject({
+    title: { x: 310, y: 30, w: 340, h: 86 },
+    sub: { align: 'c', anchor: 'middle' },
+    room: undefined,
+  })
+})
+
+test('without styles in the file, the empty places on its cover tell how words stand there', async () => {
+  const layout = [placeholder('title', [40, 20, 880, 80]), centred('subTitle', [40, 120, 880, 380])]
+  const { master, ...rest } = design('m', { ...plain, tx: layout })
+  const xml = master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, '')
+  const cover = [
+    styled(placeholder('title', [40, 20, 880, 300]), 'anchor="b"'),
+    styled(placeholder('subTitle', [40, 350, 880, 120]), 'anchor="t"'),
+  ]
+  const frames = await framesOf({ ...rest, master: { ...master, xml } }, [{ shapes: cover, layout: 'm/tx' }])
+  expect(frames.cover).toMatchObject({ title: { align: 'l', anchor: 'bottom' }, sub: { align: 'l', anchor: 'top' } })
+})

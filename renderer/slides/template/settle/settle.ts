@@ -32,7 +32,8 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     if (!box) return undefined
     const isMarked = !!box.highlight && frame.role !== 'content'
     // A section's number stands in the middle of what is drawn for it.
-    const isInPlace = box.h < 30 || !!box.turn || box === frame.mark || isMarked || isOnVeil(box, frame, ground.page)
+    const isInPlace =
+      box.h < 30 || !!box.turn || !!box.isBetween || box === frame.mark || isMarked || isOnVeil(box, frame, ground.page)
     const colors = [...given(box.color), ...texts]
     const clear = isInPlace ? box : { ...box, ...ground.clearPart(box) }
     // A line at the left is rarely full.
@@ -60,7 +61,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const free = legible && isKept ? { ...legible, color: frame.title?.color } : legible
   const isLoose = frame.role === 'content' && frame.title?.isMadeUp
   const heading = isLoose ? free : overRule(fromStart(free, frame.title), frame)
-  const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
+  const title = heading?.turn || heading?.isBetween ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
   const day = atFoot(frame.date, true, atEase)
