@@ -465,6 +465,8 @@ export interface TemplateFrames {
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]
   cover?: TemplateFrame
+  /** The company's own, where large shapes leave room for few words: `cover` is then another page. */
+  shapedCover?: TemplateFrame
   /** For points, where `content` has no place for them. */
   points?: TemplateFrame
   section?: TemplateFrame

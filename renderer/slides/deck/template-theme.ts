@@ -21,7 +21,17 @@ import {
 } from '../../../shared/slides/themes'
 import { asWritten } from '../look/colors-on'
 
-const otherRoles = ['cover', 'points', 'section', 'quote', 'agenda', 'references', 'blank', 'end'] as const
+const otherRoles = [
+  'cover',
+  'shapedCover',
+  'points',
+  'section',
+  'quote',
+  'agenda',
+  'references',
+  'blank',
+  'end',
+] as const
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {

@@ -1,19 +1,20 @@
 import { colorDistance } from '../../../shared/slides/colors'
-import type { SlideSpec } from '../../../shared/slides/deck'
+import type { SlideOf, SlideSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { ContentFrame } from './context'
+import { sum } from './pieces/geometry'
 
 /** Without a title they write one. */
 const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
 export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateFrame {
   const { layout, title, background } = slide
-  const { content, cover, points, agenda, references, section, quote, end, blank } = frames
+  const { content, cover, shapedCover, points, agenda, references, section, quote, end, blank } = frames
   const overPicture = background ? blank : content
   const free = title?.trim() || isForeign(blank, content) ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
-    title: cover,
+    title: slide.layout === 'title' && shapedCover && holdsCover(shapedCover, slide) ? shapedCover : cover,
     bullets: points,
     agenda,
     references,
@@ -33,6 +34,19 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
 /** What is drawn around a place for quotes doesn't grow with them, and few such pages have a place for a title, too. */
 const holds = ({ mostLetters = Infinity, heading }: TemplateFrame, slide: SlideSpec) =>
   (!slide.title?.trim() || !!heading) && (slide.layout !== 'quote' || slide.quote.length <= mostLetters)
+
+/** A title in one line, and the small words as their place wraps them. */
+function holdsCover({ title, sub }: TemplateFrame, cover: SlideOf<'title'>): boolean {
+  const { subtitle, authors, affiliation, venue, date } = cover
+  const lettersIn = (w: number, size: number) => w / (0.6 * size)
+  const { w = 0, h = 0, size = 16 } = sub ?? {}
+  const perLine = lettersIn(w, size)
+  const texts = [subtitle, authors, affiliation, venue, date].flatMap(text => text?.split(/\n/) ?? [])
+  const rows = sum(texts.map(({ length }) => Math.ceil(length / perLine)))
+  const isWordIn = texts.every(text => text.split(/\s/).every(({ length }) => length <= perLine))
+  const isOneLine = cover.title.length <= lettersIn(title?.w ?? 0, 0.75 * (title?.size ?? 40))
+  return isOneLine && isWordIn && 1.25 * size * rows <= h + 4
+}
 
 /** Where the blank layout lacks the logo or the bands of the other pages, or their ground, it would seem to be another house's. */
 function isForeign(blank: TemplateFrame | undefined, { under, untitled = { under }, theme }: TemplateFrame): boolean {

@@ -38,6 +38,7 @@ import { asOpening, pagesBeside } from './pages/pages-beside'
 import { drawnForQuotes } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
+import { amongShapes } from './settle/among-shapes'
 import { withEvenMargins, withinPanel } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
@@ -76,7 +77,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const quote = beside.quote ?? drawnForQuotes(slides)
   const [pages, others] = await Promise.all([
     usualPages(usual, ready, house, draw),
-    otherPages({ ...beside, cover, agenda, quote }, alike, ready, opening),
+    otherPages({ ...beside, cover, agenda, quote }, alike, ready, opening, draw),
   ])
   const { higher, ...usualOnes } = pages
   const boxes = await boxesOf(house, usualOnes.content, draw)
@@ -152,13 +153,14 @@ function isForPoints({ under }: TemplateFrame) {
     type === 'obj' && JSON.stringify(underlay(bg, deco)) === JSON.stringify(under)
 }
 
-type OtherPages = Omit<ReturnType<typeof pagesBeside>, 'agenda'> & Pick<TemplateFrames, 'agenda'>
+type OtherPages = Omit<ReturnType<typeof pagesBeside>, 'agenda'> & Pick<TemplateFrames, 'agenda' | 'shapedCover'>
 
 async function otherPages(
   pages: OtherPages,
   layouts: TemplateLayout[],
   ready: Ready,
   opening: (frame: TemplateFrame) => TemplateFrame,
+  draw: DrawGround,
 ): Promise<Partial<OtherPages>> {
   const { cover, ...others } = pages
   const covers = layouts.filter(layout => layout.title && roles.cover(layout) && layout.part !== cover.part)
@@ -168,7 +170,9 @@ async function otherPages(
   const { end, ...found }: Partial<OtherPages> = Object.fromEntries(await Promise.all(readied))
   // A last page with no room for an address is one without words.
   const isRoomy = end?.room || (end?.sub?.h ?? 0) >= leastSub
-  return { ...found, end: isRoomy ? end : undefined, cover: await first }
+  const opens = await first
+  const shapedCover = opens.isInstead ? amongShapes(cover, await ready(cover), await draw(cover.under)) : undefined
+  return { ...found, end: isRoomy ? end : undefined, cover: opens, shapedCover }
 }
 
 /** On a page that is all ornament, neither a title nor a line under it has its place. */
