@@ -56,7 +56,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   }
   const card = cardOf(frame)
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
-  const legible = place(frame.title, forLargeWords, [...(palette.titles ?? []), ...palette.texts])
+  const legible = place(inClearInk(frame, palette, ground), forLargeWords, [
+    ...(palette.titles ?? []),
+    ...palette.texts,
+  ])
   const isKept = frame.role !== 'content' && isOnPhotograph(frame.title, frame, ground)
   const free = legible && isKept ? { ...legible, color: frame.title?.color } : legible
   const isLoose = frame.role === 'content' && frame.title?.isMadeUp
@@ -134,6 +137,14 @@ function spotOf(box: FrameBox | undefined): FrameBox | undefined {
   const letters = 3 + 0.6 * (box.around ?? []).join('').length
   const w = Math.min(box.w, letters * (box.size ?? 12))
   return { ...box, x: box.x + { l: 0, c: 0.5, r: 1 }[box.align ?? 'r'] * (box.w - w), w }
+}
+
+/** Who writes titles in several bright colours has those too pale for a page in another of them there, and in no dull tone. */
+function inClearInk({ role, title }: TemplateFrame, { titles = [] }: Palette, ground: Ground): FrameBox | undefined {
+  const isRead = (color: string, ratio: number) => !!title && ground.readable(color, title, ratio) >= 0.8
+  if (role !== 'content' || !title?.color || chroma(title.color) < 60 || isRead(title.color, 2.2)) return title
+  const color = titles.find(other => chroma(other) > 60 && isRead(other, forLargeWords))
+  return color ? { ...title, color } : title
 }
 
 /** Where the main colour hardly shows, a strong colour that the template gives its titles does. */
