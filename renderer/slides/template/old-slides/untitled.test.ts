@@ -17,12 +17,15 @@ test('without a title, its band goes with the tab that crosses it, and a drawing
   expect([framed.content.untitled, footed.content.untitled?.under.length]).toEqual([undefined, 1])
 })
 
-test('quotes have a title where the page would be bare without one, or its ribbon empty', async () => {
+test('quotes have a title where the page would be bare without one, or grey, or its ribbon empty', async () => {
   const band = block([0, 0, 960, 90], 'AA0001')
-  const [bare, framed, beside] = await Promise.all([
+  const paper = [block([0, 0, 960, 540], '666666'), block([30, 10, 900, 470], 'FFFFFF')]
+  const [bare, grey, framed, beside] = await Promise.all([
     readWith(band),
+    readWith(...paper, block([20, 14, 900, 72], '22AA44')),
     readWith(band, block([0, 460, 960, 80], 'AA0001')),
     readWith(band, block([0, 400, 960, 140], 'AA0002')),
   ])
-  expect([bare, framed, beside].map(({ hasTitledQuotes }) => hasTitledQuotes)).toEqual([true, true, false])
+  const isTitled = [bare, grey, framed, beside].map(({ hasTitledQuotes }) => hasTitledQuotes)
+  expect(isTitled).toEqual([true, true, true, false])
 })
