@@ -1,7 +1,17 @@
 import { expect, test, vi } from 'vitest'
-import { type At, block, fill, shape, textBody, words, xfrm } from '../../../../shared/office/template.fixture'
+import {
+  type At,
+  block,
+  fill,
+  placeholder,
+  shape,
+  textBody,
+  words,
+  xfrm,
+} from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
+import type { TemplateFrames } from '../../../../shared/slides/template'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf, plain } from '../../template/template.fixture'
@@ -12,6 +22,12 @@ import { onPlate } from '../pieces/plates'
 const field = (text: string, at: At) =>
   shape(`${xfrm(at)}<a:prstGeom prst="rect"/>${fill('0062A8')}`, textBody(text, 14))
 
+function coverOf(said: object, frames: TemplateFrames): SlideElement[] {
+  const deck = { title: 'Mice', slides: [{ layout: 'title', ...said }] } as unknown as DeckSpec
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
+  return layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides[0]?.els ?? []
+}
+
 test.each([
   ['to both sides over an ornament', [354, 566], [block([440, 476, 40, 4], '0062A8')]],
   ['to the right', [400, 612], [block([100, 476, 40, 4], '0062A8')]],
@@ -20,11 +36,19 @@ test.each([
   vi.spyOn(TextMeasurer.prototype, 'width').mockReturnValue(200)
   const shapes = [title, field('Spring', [400, 440, 120, 30]), ...ornament]
   const frames = await framesOf(design('m', { ...plain, title: plain.obj }), [{ shapes, layout: 'm/title' }])
-  const slide = { layout: 'title', title: 'Mice', authors: 'Mia Mouse, Otto Otter and Olga Owl' }
-  const deck = { title: 'Mice', slides: [slide] } as unknown as DeckSpec
-  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
-  const { els } = layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides[0] ?? { els: [] }
+  const els = coverOf({ title: 'Mice', authors: 'Mia Mouse, Otto Otter and Olga Owl' }, frames)
   const written = els.flatMap(one => (one.t === 'text' && one.name === onPlate ? [one] : []))
   const [{ x, w } = usualPage] = written
   expect([x, x + w]).toEqual(ends)
+})
+
+test('where the cover has an empty text parallel to its slanting title, the small words slant with it', async () => {
+  const aslant = (shape: string) => shape.replace('<a:xfrm ', '<a:xfrm rot="21120000" ')
+  const title = aslant(placeholder('title', [40, 210, 860, 150]))
+  const shapes = [title, aslant(words(' ', [58, 336, 840, 60], 32))]
+  const frames = await framesOf(design('m', { ...plain, title: plain.obj }), [{ shapes, layout: 'm/title' }])
+  const els = coverOf({ title: 'Mice', subtitle: 'At night', authors: 'Mia Mouse' }, frames)
+  const [heading, below] = els.flatMap(one => (one.t === 'text' ? [one] : []))
+  expect([heading?.turn, below?.turn, below?.paras.length]).toEqual([352, 352, 2])
+  expect(below?.y).toBeGreaterThan(336)
 })

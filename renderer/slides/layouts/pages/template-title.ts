@@ -141,10 +141,12 @@ function hasOrnamentBelow(label: Box, under: SlideElement[]): boolean {
 /** Words that stand in a place, turned with it. */
 function turnedIn(box: FrameBox, text: TextElement | undefined): TextElement | undefined {
   const { turn, downwards } = box
-  if (!text || !downwards) return text
+  if (!text || !turn) return text
   const right = middleAcross(text) - middleAcross(box)
   const down = middleDown(text) - middleDown(box)
-  return { ...text, x: text.x - right - down, y: text.y + right - down, turn, downwards }
+  const [cos, sin] = [Math.cos((turn * Math.PI) / 180), Math.sin((turn * Math.PI) / 180)]
+  const [x, y] = [text.x - right + cos * right - sin * down, text.y - down + sin * right + cos * down]
+  return { ...text, x, y, turn, downwards }
 }
 
 interface Places {

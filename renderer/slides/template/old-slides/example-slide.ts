@@ -126,6 +126,15 @@ export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout): E
       return { words, look: lookOf(node, context, words), whole }
     })
   const pieces = withWordsOnThem(shapes, context.page)
+  const tree = child(cSld, 'spTree')
+  const places = placesOf(placeholdersOf(tree), context.page, one => {
+    const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
+    if (!own || !inherited) return own ?? inherited
+    const { turn, size = inherited.size, color = inherited.color } = own
+    // LibreOffice writes no styles: what a slide doesn't say here, its layout doesn't say either.
+    const { align, anchor, bold } = context.textStyles ? inherited : own
+    return { ...inherited, ...boxOf(own), turn, size, color, align, anchor, bold }
+  })
   return {
     part,
     layout,
@@ -136,15 +145,19 @@ export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout): E
       ...piece,
       words: piece.words.filter(word => !isHidden(word, pieces.slice(i))),
     })),
-    places: placesOf(placeholdersOf(child(cSld, 'spTree')), context.page, one => {
-      const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
-      if (!own || !inherited) return own ?? inherited
-      const { turn, size = inherited.size, color = inherited.color } = own
-      // LibreOffice writes no styles: what a slide doesn't say here, its layout doesn't say either.
-      const { align, anchor, bold } = context.textStyles ? inherited : own
-      return { ...inherited, ...boxOf(own), turn, size, color, align, anchor, bold }
-    }),
+    places: { ...places, sub: places.sub ?? lineAlong(places.title, tree, context) },
   }
+}
+
+/** An empty text beside a slanting title, and parallel to it, waits for a line. */
+function lineAlong(title: FrameBox | undefined, tree: Node, context: PartContext): FrameBox | undefined {
+  const turn = title?.turn
+  if (!turn || turn % 90 === 0) return undefined
+  const isAlong = (sp: Element) => Math.abs((nodeBox(sp, slideMapping(context.k))?.rot ?? 0) - turn) < 2
+  const isEmpty = (sp: Element) => !!child(sp, 'txBody') && !linesIn(child(sp, 'txBody')).join('').trim()
+  const sp = children(tree, 'sp').find(one => !placeholderOf(one) && isAlong(one) && isEmpty(one))
+  const box = sp && placeholderBox({ type: 'subTitle', idx: '', sp }, [], { ...context, textStyles: undefined })
+  return box && { ...box, turn }
 }
 
 /** Many a hand puts the number on a disc into a text box of its own: the two are one. */

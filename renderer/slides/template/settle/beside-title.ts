@@ -1,7 +1,16 @@
 // Where the words stand that go with the title of a cover, a section or an end.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, isAlongSide, overlapOf, rightOf, seenBox } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  isAlongSide,
+  limited,
+  overlapOf,
+  rightOf,
+  seenBox,
+} from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import { footGap, inCard } from './body-room'
@@ -38,7 +47,7 @@ function inWholePage(heading: FrameBox, own: FrameBox | undefined, page: Box): F
 
 /** Where both stand well as the template has them, or nearly so. */
 function asDrawn({ title, own, ground: { page } }: Cover): Places | undefined {
-  if (title.turn) return [title, own && (own.turn ? own : underSlant(own, seenBox(title), page))]
+  if (title.turn) return [title, own && (own.turn ? alongSlant(own, page) : underSlant(own, seenBox(title), page))]
   if (title.hasSpeaker) {
     const { hasSpeaker, typeface, ...rest } = title
     const room = { ...boxOf(title), h: Math.min(bottomOf(title), page.h - 24) - title.y }
@@ -55,6 +64,17 @@ function asDrawn({ title, own, ground: { page } }: Cover): Places | undefined {
   return isAbove(own, title)
     ? [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
     : undefined
+}
+
+/** A line that lies parallel to its title becomes a place for several, as far as the page has room below. */
+function alongSlant(sub: FrameBox, page: Box): FrameBox {
+  const { turn = 0 } = sub
+  if (turn % 90 === 0) return sub
+  const angle = (turn * Math.PI) / 180
+  const more = limited(page.h - footMargin - bottomOf(seenBox({ ...startOf(sub), turn })), 0, 70)
+  const down = more / 2 + inCard
+  const [x, y] = [sub.x - Math.sin(angle) * down, sub.y - more / 2 + Math.cos(angle) * down]
+  return { ...sub, x, y, h: sub.h + more, anchor: 'top' }
 }
 
 function underSlant(sub: FrameBox, title: Box, page: Box): FrameBox {
