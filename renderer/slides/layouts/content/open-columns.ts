@@ -26,9 +26,16 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
   const measure = (size: number) => {
     const small = spaced(Math.max(14, size - 4), 1.4)
     const labels = tags.map(tag => m.text(plain(tag, align), w, { ...small, bold: true }))
-    const titles = cards.map(({ title }) =>
-      m.words(title, w, { ...subheadStyle(theme), ...spaced(theme.bar ? Math.min(size, 18) : size + 2, 1.3), align }),
+    const titlesAt = (size: number) =>
+      cards.map(({ title }) => m.words(title, w, { ...subheadStyle(theme), ...spaced(size, 1.3), align }))
+    const largest = theme.bar ? Math.min(size, 18) : size + 2
+    // A single heading of two lines would tear gaps into the columns beside it.
+    const [smaller, areLines] = shrinkToFloor(
+      { from: largest, to: Math.min(size, largest), step: 0.5 },
+      titlesAt,
+      titles => titles.every(title => title.h < 1.5 * title.line),
     )
+    const titles = areLines ? smaller : titlesAt(largest)
     const texts = cards.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), stress: theme.accent, align }))
     const labelH = withGap(6, { h: tallest(labels) })
     const titleH = tallest(titles) + (theme.bar ? 14 : 0)

@@ -81,3 +81,25 @@ test('a long figure has a wider column than the short ones beside it, and all ar
   expect([long > 1.5 * short, start + long <= next]).toEqual([true, true])
   expect(values[0]?.size).toBeGreaterThan(1.2 * (els?.find(({ name }) => name === 'Title')?.size ?? 99))
 })
+
+test('where one heading is a little too long for its column, all are smaller, rather than one broken', async () => {
+  const text = vi.spyOn(TextMeasurer.prototype, 'text')
+  text.mockImplementation((paras, w, style) => {
+    const letters = Math.max(0, ...paras.map(({ runs }) => runsText(runs).length))
+    return { paras, w, ...style, h: style.line * Math.ceil((0.6 * style.size * letters) / w) }
+  })
+  const sizesOf = async (...titles: string[]) => {
+    const cards = titles.map(title => ({ title, text: 'May' }))
+    const own: DeckSpec = { ...deck, slides: [{ layout: 'cards', title: 'Next', cards }] }
+    const template = inThemeOf(own, await framesOf(design('m', plain)))
+    const theme = template.content.theme ?? pickDeckTheme(own)
+    const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
+    const [slide] = layoutDeck(own, theme, new Map(), options).slides
+    return slide?.els.flatMap(one =>
+      one.t === 'text' && one.name === 'Card Title' ? [[one.size, one.h / one.line]] : [],
+    )
+  }
+  const sizes = [await sizesOf('Owls', 'Nests', 'Mice'), await sizesOf('Owls', 'First owl returned', 'Mice')]
+  text.mockRestore()
+  expect(sizes).toEqual([Array(3).fill([26, 1]), Array(3).fill([24.5, 1])])
+})
