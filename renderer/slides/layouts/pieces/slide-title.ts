@@ -37,9 +37,11 @@ export function underTitle(text: string, usual: number, context: LayoutContext):
 
 /** Words may begin close to a band or a line above them, where a box would seem to hang on it. */
 function clearOfBand(top: number, { frame, page }: LayoutContext): number {
-  const edges = drawnOn(frame).flatMap(({ t, y, w, h }) =>
-    t !== 'text' && w > 0.4 * page.w && h < 0.3 * page.h && y + h < top + 6 ? y + h + 0.045 * page.h : [],
-  )
+  const edges = drawnOn(frame).flatMap(({ t, y, w, h }) => {
+    // A head of the page may be higher than what lies further down.
+    const isBand = t !== 'text' && w > 0.4 * page.w && h < (y < 4 ? 0.5 : 0.3) * page.h
+    return isBand && y + h < top + 6 ? y + h + 0.045 * page.h : []
+  })
   return Math.max(top, ...edges)
 }
 

@@ -2,24 +2,31 @@ import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template
 import type { DrawGround, Ground } from '../../look/ground'
 import { contentCandidates, suitability, titleLeft } from '../content-candidates'
 import { layoutFrame } from '../layout-roles'
+import { isGeneric } from '../old-slides/sort-examples'
 import { paletteOf } from '../palette'
 import { settle } from '../settle/settle'
 import type { House } from './house'
+import { speaksAgainst } from './made-up-pages'
 
 /** The frame for most slides, and others for content whose room has another shape. */
 export async function chooseUsualPage(
   { layouts, layoutOf, examples }: House,
   draw: DrawGround,
 ): Promise<{ usual: TemplateFrame; roomier: TemplateFrame[] }> {
-  const settled = await Promise.all(
+  const seen = await Promise.all(
     contentCandidates(layouts, examples).map(async ({ frame, inLine = frame, bonus }) => {
       const ready = await settle(frame, paletteOf(layoutOf(frame.part)), draw)
       const ground = await draw(frame.under)
       const suits = suitability(ready, ground) * titleLeft(frame, ready, ground)
       const isFit = bonus >= 0 && suits >= 0.6 && isCalm(ready.body, ground)
-      return { frame: inLine, body: ready.body, score: bonus + suits, isFit }
+      return { frame: inLine, body: ready.body, title: ready.title, score: bonus + suits, isFit, ground }
     }),
   )
+  const against = speaksAgainst(seen)
+  const settled = seen.map(page => ({
+    ...page,
+    score: page.score - (isGeneric(layoutOf(page.frame.part)) ? against(page) : 0),
+  }))
   const ranked = settled.toSorted((a, b) => b.score - a.score)
   // Words on a photograph, or in little room, are only for templates that have nothing else.
   const best = ranked.find(({ isFit, score }) => isFit && score > (ranked[0]?.score ?? 0) - 0.15) ?? ranked[0]

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { block, words } from '../../../../shared/office/template.fixture'
+import { design, framesOf, places } from '../template.fixture'
+
+/** As programs write it that give each slide a master and a layout of its own. */
+function ownPage(name: string, drawn: string) {
+  const page = design(name, { obj: places }, [drawn])
+  page.master.xml = page.master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, '')
+  return page
+}
+
+const foot = block([0, 360, 960, 180], '226688')
+
+test.each([
+  ['of another colour than most have', block([0, 0, 960, 540], 'F2C02C')],
+  ['with a band down one side, which waits for an upright title or a picture', block([860, 0, 100, 540], '226688')],
+  ['with a bar whose edge would run through a usual title', block([0, 10, 200, 40], '226688')],
+])('new content stands on a usual page, and not on the roomier one %s', async (_, drawn) => {
+  const others = ['a', 'b', 'c'].map(name => ownPage(name, foot))
+  const slides = ['a', 'odd', 'a', 'b', 'c'].map(name => ({
+    shapes: [words(`Owls ${name}`, [40, 20, 880, 60], 28), words('By night. '.repeat(9), [80, 120, 600, 60])],
+    layout: `${name}/obj`,
+  }))
+  const { content } = await framesOf(ownPage('odd', drawn), slides, others)
+  expect(content.part).toMatch(/^[abc]\//)
+})

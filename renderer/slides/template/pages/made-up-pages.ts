@@ -1,0 +1,51 @@
+import { colorDistance } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
+
+interface SeenPage {
+  frame: TemplateFrame
+  title?: FrameBox
+  body?: Box
+  ground: Ground
+}
+
+/**
+ * Where a program made up the layouts, each finished slide has its own, and how often one is used tells nothing. What a
+ * page is for shows in its look: most slides have the house's usual paper, and a band down one side waits for something.
+ */
+export function speaksAgainst(pages: SeenPage[]): (page: SeenPage) => number {
+  const slides = new Map(pages.flatMap(({ frame, ground }) => (frame.copy ? [[frame.copy.slide, ground]] : [])))
+  const papers = [...slides.values()].map(paperOf)
+  const likeOf = (paper: string) => papers.filter(other => isAlike(other, paper)).length
+  const [usual] = papers.toSorted((one, other) => likeOf(other) - likeOf(one))
+  const isUsual = !!usual && likeOf(usual) >= Math.max(3, 0.5 * papers.length)
+  const isOther = (paper: string) => isUsual && !isAlike(paper, usual)
+  return ({ frame, title, body, ground }) =>
+    (isOther(paperOf(ground)) ? 0.25 : 0) +
+    (body && hasSideBand(body, ground) ? 0.15 : 0) +
+    (title && isOffPlace(title, frame.title, ground) ? 0.15 : 0)
+}
+
+const paperOf = (ground: Ground) => ground.main(ground.page)
+
+const isAlike = (one: string, other: string) => colorDistance(one, other) < 60
+
+/** From top to bottom at one side only: at both, it would be a frame around the page. */
+function hasSideBand(body: Box, ground: Ground): boolean {
+  const { page } = ground
+  const w = 0.08 * page.w
+  const isBand = (x: number) => {
+    const strip = { x, y: 0, w, h: page.h }
+    return ground.evenness(strip) > 0.97 && !isAlike(ground.main(strip), ground.main(body))
+  }
+  return isBand(0) !== isBand(page.w - w)
+}
+
+/** What is drawn for a title has no room for a usual one, or its edge runs through the words. */
+function isOffPlace(title: FrameBox, own: FrameBox | undefined, ground: Ground): boolean {
+  if (title.turn || !own) return false
+  const line = { x: title.x, y: middleDown(title) - 14, w: Math.min(title.w, 240), h: 28 }
+  return middleAcross(title) > middleAcross(own) + 24 || ground.evenness(line) < 0.8
+}
