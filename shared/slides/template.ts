@@ -553,6 +553,8 @@ export interface TemplateFrame {
   isForFewWords?: boolean
   /** Its own cover is all ornament, and has no room for words. */
   isInstead?: boolean
+  /** It stands in for a cover that has room for few words. */
+  isForMore?: boolean
   /** It is the layout for just this: the contents of the talk, or its sources. */
   isForList?: boolean
   /** The template's colours, as far as they show there. */

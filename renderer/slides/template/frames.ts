@@ -172,7 +172,7 @@ async function otherPages(
   const isRoomy = end?.room || (end?.sub?.h ?? 0) >= leastSub
   const opens = await first
   const shapedCover = opens.isInstead ? amongShapes(cover, await ready(cover), await draw(cover.under)) : undefined
-  return { ...found, end: isRoomy ? end : undefined, cover: opens, shapedCover }
+  return { ...found, end: isRoomy ? end : undefined, cover: { ...opens, isForMore: !!shapedCover }, shapedCover }
 }
 
 /** On a page that is all ornament, neither a title nor a line under it has its place. */

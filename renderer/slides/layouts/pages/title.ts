@@ -20,7 +20,9 @@ const x = 88
 export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme, page } = context
   if (frame?.isInstead)
-    context.explain('it stands on an inner page of the template, whose own cover has no room for a title and names')
+    context.explain(
+      `it stands on an inner page of the template, whose own cover has ${frame.isForMore ? 'room only for a short title and few small words' : 'no room for a title and names'}`,
+    )
   if (frame?.role === 'cover' && frame.texts) return writtenCover(slide, frame.texts, context)
   if (frame?.role === 'cover' && frame.title) {
     const { venue } = slide
