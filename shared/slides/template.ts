@@ -448,6 +448,8 @@ export interface TemplateFrames {
   /** The headings over its columns. */
   subhead?: SubheadLook
   sideHeads?: SideHeads
+  /** In these, one heading after another is written. */
+  inksInTurn?: string[]
   /** What steps stand in. */
   steps?: StepLook
   /** And quotes, where no layout is for them. */

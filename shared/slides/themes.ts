@@ -83,6 +83,8 @@ export interface DeckTheme {
   /** The headings that a template has over its columns. */
   subhead?: SubheadLook
   sideHeads?: SideHeads
+  /** The colours of what stands side by side on the page itself, one after another. */
+  inksInTurn?: string[]
   /** How a template's own slides draw steps. */
   steps?: StepLook
   /** And what somebody said. */

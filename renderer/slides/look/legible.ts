@@ -17,10 +17,11 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
-  const { accentOfWords, panel, steps, stress, chart, bg = white } = slide.theme ?? {}
+  const { accentOfWords, inksInTurn = [], panel, steps, stress, chart, bg = white } = slide.theme ?? {}
   // White on a company's gold is little, and yet how it writes in its boxes.
   const chosen = (name = '') => [
     accentOfWords,
+    ...inksInTurn,
     ...(isOnPage(name) ? [] : [panel?.ink, steps?.ink]),
     ...(name === mainFigureName ? [chart?.remark?.figure?.color] : []),
   ]

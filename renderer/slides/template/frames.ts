@@ -6,6 +6,7 @@ import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
 import { boxesOf } from './forms/boxes'
 import { remarkBesideCharts } from './forms/chart-remarks'
+import { inksInTurn } from './forms/inks-in-turn'
 import { hasTitledQuotes, quoteWords } from './forms/quotes'
 import { sideHeads } from './forms/side-heads'
 import { subheadLook, underlinedHeads } from './forms/subheads'
@@ -100,6 +101,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     hasTitledQuotes: hasTitledQuotes(house.oldSlides) || (!boxes.bubble && (await needsTitle(usualOnes.content, draw))),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
     sideHeads: sideHeads(house.oldSlides, page),
+    inksInTurn: inksInTurn(house.oldSlides),
     subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),
     ...boxes,
     ...usualOnes,

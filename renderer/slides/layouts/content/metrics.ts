@@ -21,7 +21,7 @@ import { inkOn, insetOf, onStrongCards, panelAt, panelWords } from '../pieces/pa
 import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, type TextStyle, textAt, titleSize } from '../pieces/text'
+import { heading, inkInTurn, plain, spaced, type TextStyle, textAt, titleSize } from '../pieces/text'
 import { houseFigures } from './house-figures'
 import { usualSize } from './open-columns'
 
@@ -221,7 +221,15 @@ function drawFigure(
   { value, label, note }: Measured['figures'][number],
   i: number,
   box: Box,
-  { isWide, beside, isInLine, pad, labelTop, needed }: Grid & Measured & { isInLine: boolean },
+  {
+    isWide,
+    beside,
+    isInLine,
+    pad,
+    labelTop,
+    needed,
+    figures: { length: count },
+  }: Grid & Measured & { isInLine: boolean },
   theme: DeckTheme,
   { m }: LayoutContext,
 ): Layer {
@@ -233,12 +241,13 @@ function drawFigure(
   const middle = (piece: { h: number }) => y + (h - piece.h) / 2
   const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : first + labelTop
   const ink = inkOn(i, theme)
+  const color = inkInTurn(i, count, theme) ?? ink.accent
   const noteInk = theme.isAllBold ? ink.text : ink.muted
   return [
     panelAt(box, i, theme, 14),
     panelWords(
       theme,
-      textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, ink.accent),
+      textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, color),
       textAt('Label', label, x + starts.label + insetOf(theme, 10), labelY, ink.text),
       textAt('Note', note, x + beside + insetOf(theme, 10), labelY + label.h + 8, noteInk),
     ),

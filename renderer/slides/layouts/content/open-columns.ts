@@ -7,7 +7,7 @@ import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../
 import { headingBar } from '../pieces/panels'
 import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, withStep } from '../pieces/shapes'
-import { plain, spaced, subheadAt, subheadStyle, textAt } from '../pieces/text'
+import { inkInTurn, plain, spaced, subheadAt, subheadStyle, textAt } from '../pieces/text'
 
 const gap = 40
 
@@ -72,7 +72,7 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
       numberOnPlate(textAt('Number', { ...number, h: 44 }, x, top, theme.text), i, plate),
       label && textAt('Tag', label, x, y, theme.accent),
       headingBar({ x, y: y + labelH, w, h }, titleH, title, 'Card Title', theme) ||
-        subheadAt('Card Title', title, x, y + labelH, theme),
+        subheadAt('Card Title', title, x, y + labelH, theme, inkInTurn(i, cards.length, theme)),
       text && textAt('Card Text', text, x, y + labelH + titleH + 10, theme.text),
     )
   })

@@ -18,7 +18,7 @@ import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
-import { given, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
+import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
 import { houseSteps, inBestRows, inPlainBoxes } from './house-steps'
 import { usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
@@ -159,7 +159,13 @@ function inPanels(
         ? arrowBetween([x + air - gap, middle], [x - air, middle], theme.accent, 2, theme)
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], theme.accent, 2),
       panelAt({ x, y: top, w, h }, i, theme, 12),
-      textAt('Step', head, x + inset, start, theme.isOpen ? subheadColor(theme) : ink.accent),
+      textAt(
+        'Step',
+        head,
+        x + inset,
+        start,
+        theme.isOpen ? (inkInTurn(i, heads.length, theme) ?? subheadColor(theme)) : ink.accent,
+      ),
       text && textAt('Text', text, x + inset, start + 8 + headH, ink.text),
     )
   })

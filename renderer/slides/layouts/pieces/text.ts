@@ -36,6 +36,10 @@ export const subheadStyle = ({ subhead }: DeckTheme): Pick<TextStyle, 'font' | '
 export const subheadColor = ({ subhead, isAccentForFigures, text, accent }: DeckTheme) =>
   subhead?.color ?? (isAccentForFigures ? text : accent)
 
+/** Of one of so many things side by side on the page itself, where a house has a colour for each. */
+export const inkInTurn = (i: number, count: number, { inksInTurn: inks = [], isOpen }: DeckTheme) =>
+  isOpen && count > 1 && count <= inks.length ? inks[i] : undefined
+
 /** Underlined, where the template's people have it so. */
 export function subheadAt(
   name: string,
