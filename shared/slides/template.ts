@@ -553,6 +553,8 @@ export interface TemplateFrame {
   isBare?: boolean
   /** A long title in the colour of the old one would be lost on pale parts of the photograph there. */
   isForFewWords?: boolean
+  /** The page's picture has a panel that begins right above the body: content begins on it, however much air is left above. */
+  isOnPanel?: boolean
   /** Its own cover is all ornament, and has no room for words. */
   isInstead?: boolean
   /** It stands in for a cover that has room for few words. */

@@ -166,10 +166,16 @@ export class Ground {
     return { left: box.x - Math.max(0, left), right: right < this.page.w - grain ? right - box.x - box.w : undefined }
   }
 
-  /** Along most of an upright strip, the ground changes its colour. */
-  private isEdge(strip: Box): boolean {
+  /** An edge runs across most of the box from side to side. */
+  hasLevelEdge(box: Box): boolean {
+    const rows = Array.from({ length: Math.max(0, Math.floor(box.h / grain)) }, (_, i) => box.y + i * grain)
+    return rows.some(y => this.isEdge({ ...box, y, h: grain }, grainsOf(this.page).w))
+  }
+
+  /** Along most of a strip, the ground changes its colour from one of its sides to the other, `apart` pixels from it. */
+  private isEdge(strip: Box, apart = 1): boolean {
     const pixels = this.pixelsIn(strip)
-    const step = (i: number) => Math.abs((this.rgba[i - 4] ?? 0) - (this.rgba[i + 4] ?? 0))
+    const step = (i: number) => Math.abs((this.rgba[i - 4 * apart] ?? 0) - (this.rgba[i + 4 * apart] ?? 0))
     const changes = pixels.filter(i => Math.max(step(4 * i), step(4 * i + 1), step(4 * i + 2)) > softStep / 2)
     return changes.length > 0.6 * pixels.length
   }

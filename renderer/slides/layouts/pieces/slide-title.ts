@@ -54,9 +54,13 @@ function drawnOn(frame: LayoutContext['frame']): (Box & Pick<SlideElement, 't'>)
   })
 }
 
+/** Between the edge of a panel in the page's picture and a box on it. */
+const inPanel = 12
+
 /** Some templates leave much free between a title and the words below it, which would make a chart or a diagram flat. */
 export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: LayoutContext): Box {
   const words = title.find(({ name }) => name === 'Title')
+  if (frame?.isOnPanel) return { ...room, y: room.y + inPanel, h: room.h - inPanel }
   if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || frame.looks?.subtitle?.isLoose) return room
   const { paras, w, valign = 'top' } = words
   const { h } = m.text(paras, w, words)

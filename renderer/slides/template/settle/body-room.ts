@@ -8,6 +8,7 @@ import {
   isAlongSide,
   liesInside,
   middleAcross,
+  middleDown,
   overlapOf,
   rightOf,
 } from '../../layouts/pieces/geometry'
@@ -105,6 +106,14 @@ export function withinPanel(frame: TemplateFrame, ground: Ground): TemplateFrame
   if (nearest <= 0 || left > body.x - 6 || more < 4) return frame
   const inner = { x: body.x + more, w: body.w - 2 * more }
   return { ...frame, body: { ...body, ...inner }, points: points && movedAcross(points, inner) }
+}
+
+/** Right above the body, an edge runs across the picture of the page. */
+export function isOnPanel({ title, body, under }: TemplateFrame, ground: Ground): boolean {
+  const isPicture = under.some(one => one.t === 'image' && liesInside(ground.page, one, 4))
+  if (!isPicture || !title || !body || title.turn || bottomOf(title) > body.y) return false
+  const y = Math.max(middleDown(title), body.y - 24)
+  return ground.hasLevelEdge({ ...boxOf(body), y, h: body.y - y })
 }
 
 /** The same place for words, from there on and as wide. */

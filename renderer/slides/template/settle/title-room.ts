@@ -133,7 +133,7 @@ export function withSpare(title: FrameBox, body: Box, { under }: TemplateFrame, 
 /** The same with its body up to what stands over it, where the template leaves more air than a full slide can have. */
 export function withHigherBody(frame: TemplateFrame, ground: Ground): TemplateFrame | undefined {
   const { title, body, under } = frame
-  if (!title || !body || title.turn || isAlongSide(title)) return undefined
+  if (!title || !body || frame.isOnPanel || title.turn || isAlongSide(title)) return undefined
   const y = Math.max(ground.withRoomAbove(body, 80, 0, 0.999).y + footGap, bottomOf(title) + inCard)
   const gained = { ...boxOf(body), y, h: body.y - y }
   if (gained.h < 12 || !isFree(gained, under, ground)) return undefined
