@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import type { DeckPage } from './place'
 import { normalizeSlide } from './slide'
 

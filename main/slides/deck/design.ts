@@ -8,7 +8,7 @@ import {
   placedLayouts,
   slideLayouts,
 } from '../../../shared/slides/deck'
-import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, present, textField, textOf } from './fields'
 import { inFittingPlaces, isEmpty, isPicture, withPicturesLast } from './fitting-places'

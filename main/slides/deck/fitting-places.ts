@@ -1,5 +1,5 @@
 import type { ColumnContent, PlaceContent } from '../../../shared/slides/deck'
-import type { DesignPlace } from '../../../shared/slides/template'
+import type { DesignPlace } from '../../../shared/slides/template-designs'
 
 export const isEmpty = (content: PlaceContent) => Object.keys(content).length === 0
 export const isPicture = (content: PlaceContent) =>

@@ -1,5 +1,5 @@
 import { type Size, usualPage } from '../../../shared/slides/elements'
-import type { NamedDesign } from '../../../shared/slides/template'
+import type { NamedDesign } from '../../../shared/slides/template-designs'
 
 /** Checks that a value names a usable picture or video, else adds to `errors`. Answers the id to store. */
 export type MediaCheck = (value: unknown, label: string, kind: 'image' | 'video', errors: string[]) => string

@@ -1,14 +1,9 @@
 import { colorDistance, contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
-import type {
-  DeckDesigns,
-  DesignFrame,
-  GroundColors,
-  NamedDesign,
-  TemplateFrames,
-  TemplateParts,
-} from '../../../shared/slides/template'
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { DeckDesigns, DesignFrame, NamedDesign } from '../../../shared/slides/template-designs'
+import type { GroundColors, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DrawGround } from '../look/ground'
 import { readDesigns, readPlainFrame, sheetOf } from '../template'
 import { themeOn } from './template-theme'

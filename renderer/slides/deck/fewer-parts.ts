@@ -1,5 +1,6 @@
 import type { DeckSpec, PlaceContent } from '../../../shared/slides/deck'
-import type { NamedDesign, TemplateParts } from '../../../shared/slides/template'
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { NamedDesign } from '../../../shared/slides/template-designs'
 
 /**
  * A slide that leaves the last parts of its design empty is in one with as many parts as it has, and one without the line

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import type { NamedDesign, TemplateParts } from '../../../shared/slides/template'
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { NamedDesign } from '../../../shared/slides/template-designs'
 import { inFewerParts } from './fewer-parts'
 import { onOwnForms } from './on-own-forms'
 

@@ -1,6 +1,7 @@
 import { countingOf } from '../../../shared/slides/counting'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { DesignPlace, NamedDesign, TemplateParts } from '../../../shared/slides/template'
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { isDay } from '../layouts/values/dates'
 
 /**

@@ -10,7 +10,7 @@ import {
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
-import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import {
   type BulletMark,
   type ChartColors,

@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../shared/slides/colors'
 import type { SlideOf, SlideSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
-import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { ContentFrame } from './context'
 import { sum } from './pieces/geometry'
 

@@ -1,15 +1,8 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement, TemplateCopy } from '../../../shared/slides/elements'
 import type { DeckLanguages } from '../../../shared/slides/language'
-import type {
-  DesignFrame,
-  FilledSlide,
-  HouseMarks,
-  MovingMark,
-  OwnShapes,
-  PlaceLook,
-  TemplateFrame,
-} from '../../../shared/slides/template'
+import type { DesignFrame, FilledSlide, PlaceLook } from '../../../shared/slides/template-designs'
+import type { HouseMarks, MovingMark, OwnShapes, TemplateFrame } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
 

@@ -3,13 +3,8 @@ import type { Box, LaidSlide, LayoutResult, Size, TemplateCopy } from '../../../
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
-import type {
-  DeckDesigns,
-  DesignFrame,
-  PlaceLook,
-  TemplateFrame,
-  TemplateFrames,
-} from '../../../shared/slides/template'
+import type { DeckDesigns, DesignFrame, PlaceLook } from '../../../shared/slides/template-designs'
+import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { chooseFrame, contentFrameOf } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import { usualPage } from '../../../shared/slides/elements'
-import type { DesignFrame, FrameBox, PlaceLook, TemplateFrame } from '../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../shared/slides/template-designs'
+import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { layoutDeck } from './layout-deck'
 

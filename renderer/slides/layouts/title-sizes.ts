@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../shared/slides/colors'
 import type { SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, Size, TextElement } from '../../../shared/slides/elements'
-import type { DesignFrame } from '../../../shared/slides/template'
+import type { DesignFrame } from '../../../shared/slides/template-designs'
 import { besideContent } from './house/house-titles'
 import { medianOf } from './pieces/geometry'
 import type { TextMeasurer } from './pieces/measurer'

@@ -8,7 +8,7 @@ import {
   mixColor,
 } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
-import type { GroundColors } from '../../../shared/slides/template'
+import type { GroundColors } from '../../../shared/slides/template-frames'
 import type { Ground } from './ground'
 
 /** The colours that a template has to offer, the likeliest first. */

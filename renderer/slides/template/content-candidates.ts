@@ -1,5 +1,5 @@
 import type { Box } from '../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
 import { areaOf, middleDown, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { Ground } from '../look/ground'

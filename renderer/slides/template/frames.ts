@@ -1,6 +1,7 @@
 import type { Box } from '../../../shared/slides/elements'
 import { mainColors } from '../../../shared/slides/main-colors'
-import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { bottomOf, boxOf, rightOf } from '../layouts/pieces/geometry'
 import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'

@@ -1,4 +1,4 @@
-import type { TemplateFrame } from '../../../shared/slides/template'
+import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import { type TemplateLayout, underlay } from './layouts'
 
 /** Names of layouts in the languages that templates mostly come in. */

@@ -1,15 +1,9 @@
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { isOfOneDay } from '../../../shared/slides/old-talk'
 import { titleTypes } from '../../../shared/slides/own-layouts'
-import type {
-  FrameBox,
-  FrameLooks,
-  PlaceLook,
-  TemplateDesign,
-  TemplateFrames,
-  TemplatePart,
-  TemplateParts,
-} from '../../../shared/slides/template'
+import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
+import type { PlaceLook } from '../../../shared/slides/template-designs'
+import type { FrameBox, FrameLooks, TemplateFrames } from '../../../shared/slides/template-frames'
 import { areaOf, bottomOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { readPlaceLook } from './designs/place-look'
 import { backgroundFill, readBackground } from './drawing/background'

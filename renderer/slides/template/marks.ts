@@ -1,5 +1,7 @@
 // The bullets of points.
-import type { TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { TemplateFrames } from '../../../shared/slides/template-frames'
 import type { BulletMark } from '../../../shared/slides/themes'
 import type { TemplateLayout } from './layouts'
 import { child, children, descendants, type Node, rootOfSlide, whole } from './nodes'

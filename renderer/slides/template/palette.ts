@@ -1,5 +1,5 @@
 import { chroma, colorDistance, contrast, hueDistance, luminance, mixColor } from '../../../shared/slides/colors'
-import type { TemplateFrame } from '../../../shared/slides/template'
+import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import { forWords, type Palette } from '../look/colors-on'
 import type { DrawGround } from '../look/ground'
 import { lighterUntil } from './drawing/colors'

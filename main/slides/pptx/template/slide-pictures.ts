@@ -5,12 +5,12 @@ import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Box } from '../../../../shared/slides/elements'
 import { isDescribedAsStamp, isInLogoPlace, manySlides, wholePage } from '../../../../shared/slides/old-pictures'
 import {
-  type NamedDesign,
   pageLike,
   type TemplateDesign,
   type TemplatePart,
   type TemplateParts,
 } from '../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import { HousePictures, type ReadSlide, showsLogo } from './designs/house-pictures'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { isSeenThrough } from './drawings'

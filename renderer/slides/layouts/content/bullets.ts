@@ -1,6 +1,6 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Layout, LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { spreadWords } from '../design/spread'

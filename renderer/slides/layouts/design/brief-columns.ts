@@ -1,6 +1,6 @@
 import type { ColumnContent, PlaceContent, PlacedLayout } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { areaOf, overlapOf, spanOf } from '../pieces/geometry'
 import type { PlacedWords } from './placed-words'

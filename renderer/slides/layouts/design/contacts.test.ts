@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TextElement, TextPara } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { contactInLines } from './contacts'

@@ -1,5 +1,5 @@
 import type { ColumnContent } from '../../../../shared/slides/deck'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { mailAddress } from '../pieces/text'
 import { placeWords } from './placed-words'

@@ -1,6 +1,7 @@
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
-import type { DesignFrame, FrameBox, PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'

@@ -10,7 +10,7 @@ import {
 import type { Box, SlideElement, TextElement, TextRun } from '../../../../shared/slides/elements'
 import { speaks } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../shared/slides/template-designs'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import { wellBroken } from '../../look/line-breaks'
 import { wordsBox } from '../../look/looked'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlideElement } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { insideDisc } from './on-discs'
 
 test('figures in the middle of a wheel have less room than their place, and those on a card all of it', () => {

@@ -1,5 +1,5 @@
 import type { SlideElement } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, middleAcross, middleDown } from '../pieces/geometry'
 
 /** What is round is narrower where words stand than in its middle, which their place may fill. */

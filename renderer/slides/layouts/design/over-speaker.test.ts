@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type TextElement, type TextPara, usualPage } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { overSpeaker } from './over-speaker'
 

@@ -1,5 +1,5 @@
 import type { TextElement } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { areaOf, liesInside } from '../pieces/geometry'
 import { isQuoted } from '../pieces/quotation'

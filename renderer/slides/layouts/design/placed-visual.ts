@@ -1,6 +1,6 @@
 import type { ColumnContent, TableSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { lintSlide } from '../free/lint'
 import { fitFormula } from '../pieces/fit'

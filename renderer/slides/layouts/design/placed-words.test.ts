@@ -13,7 +13,7 @@ import {
 import type { BulletItem } from '../../../../shared/slides/deck'
 import { type LaidSlide, type TextElement, type TextPara, usualPage } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { type DrawGround, Ground } from '../../look/ground'
 import { renderStage } from '../../stage/stage'

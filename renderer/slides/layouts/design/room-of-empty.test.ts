@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Box } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { rect } from '../pieces/shapes'
 import { withRoomOfEmpty } from './room-of-empty'
 

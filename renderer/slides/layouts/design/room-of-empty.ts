@@ -1,5 +1,5 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import { boxOf, liesInside, spanOf } from '../pieces/geometry'
 
 /**

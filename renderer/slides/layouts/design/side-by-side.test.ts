@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { startingTogether } from './side-by-side'
 

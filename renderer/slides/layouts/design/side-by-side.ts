@@ -1,5 +1,5 @@
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { bottomOf, liesInside, middleDown, rightOf } from '../pieces/geometry'
 

@@ -1,6 +1,6 @@
 import type { Box, TextElement } from '../../../../shared/slides/elements'
 import { paragraphShape } from '../../../../shared/slides/paragraphs'
-import type { FieldFit, PlaceLook } from '../../../../shared/slides/template'
+import type { FieldFit, PlaceLook } from '../../../../shared/slides/template-designs'
 import { wordsBox } from '../../look/looked'
 import type { LayoutContext } from '../context'
 import { areaOf, bottomOf, liesInside, limited, middleAcross, overlapOf, rightOf } from '../pieces/geometry'

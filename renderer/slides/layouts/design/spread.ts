@@ -1,6 +1,6 @@
 import type { TextElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { reserve } from '../pieces/fit'
 import { bottomOf, rightOf } from '../pieces/geometry'

@@ -1,5 +1,5 @@
 import type { SlideElement } from '../../../../shared/slides/elements'
-import type { FieldFit, PlaceLook } from '../../../../shared/slides/template'
+import type { FieldFit, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { bottomOf, overlapOf } from '../pieces/geometry'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { DesignFrame } from '../../../../shared/slides/template'
+import type { DesignFrame } from '../../../../shared/slides/template-designs'
 import { inHouseBoxes } from './house-boxes'
 
 const slide: SlideOf<'design'> = {

@@ -1,5 +1,6 @@
 import type { PlaceContent, SlideSpec } from '../../../../shared/slides/deck'
-import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { DesignFrame } from '../../../../shared/slides/template-designs'
+import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 
 /** A comparison on a layout that a company's people leave aside stands in boxes, as they draw them themselves. */
 export function inHouseBoxes(

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SlideSpec } from '../../../../shared/slides/deck'
-import type { DesignFrame, PlaceLook, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { asHouseEnd } from './house-ends'
 
 const frame: TemplateFrame = { part: 'title', name: '', role: 'cover', under: [] }

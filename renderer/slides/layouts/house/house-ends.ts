@@ -1,5 +1,6 @@
 import type { ColumnContent, PlaceContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
-import type { DesignFrame, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { DesignFrame } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { talkIn } from '../values/talk'
 
 /**

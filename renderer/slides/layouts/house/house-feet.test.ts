@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SlideSpec } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { withOneFoot } from './house-feet'
 
 const placeAt = (kind: PlaceLook['kind'], box: Box): PlaceLook => ({

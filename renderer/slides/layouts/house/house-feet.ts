@@ -1,6 +1,7 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
-import type { DeckDesigns, FrameBox, PlaceLook } from '../../../../shared/slides/template'
+import type { DeckDesigns, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { liesInside } from '../pieces/geometry'
 import { designOf } from './house-page'
 

@@ -1,5 +1,6 @@
 import type { SlideSpec } from '../../../../shared/slides/deck'
-import type { DeckDesigns, DesignFrame, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { DeckDesigns, DesignFrame } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
 import type { ImportedSlide, LayoutContext } from '../context'
 import { inHouseStyle } from '../free/house-style'
 import { onHuedPage } from '../free/hued-page'

@@ -1,5 +1,5 @@
 import type { SlideOf, SlideSpec } from '../../../../shared/slides/deck'
-import type { DeckDesigns } from '../../../../shared/slides/template'
+import type { DeckDesigns } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { inQuotes } from '../pieces/quotation'

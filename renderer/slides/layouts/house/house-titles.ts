@@ -1,6 +1,7 @@
 import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { DesignFrame } from '../../../../shared/slides/template-designs'
+import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import { chooseFrame } from '../choose-frame'
 import type { LayoutContext } from '../context'
 import { areaOf, liesInside, overlapOf } from '../pieces/geometry'

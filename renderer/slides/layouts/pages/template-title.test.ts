@@ -11,7 +11,7 @@ import {
 } from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
-import type { TemplateFrames } from '../../../../shared/slides/template'
+import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf, plain } from '../../template/template.fixture'

@@ -1,6 +1,6 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, Size, SlideElement, TextElement } from '../../../../shared/slides/elements'
-import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
+import type { FrameBox, FrameLabel } from '../../../../shared/slides/template-frames'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, headingLetters, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
 import {

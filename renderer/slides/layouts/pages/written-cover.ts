@@ -1,7 +1,7 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { SlideOf } from '../../../../shared/slides/deck'
 import { sansFont } from '../../../../shared/slides/fonts'
-import type { CoverFact, CoverPart, CoverText } from '../../../../shared/slides/template'
+import type { CoverFact, CoverPart, CoverText } from '../../../../shared/slides/template-frames'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext, Placed } from '../context'
 import { reserve } from '../pieces/fit'

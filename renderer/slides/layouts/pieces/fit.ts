@@ -1,6 +1,6 @@
 import type { BulletItem } from '../../../../shared/slides/deck'
 import type { Box, Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
-import type { FrameBox } from '../../../../shared/slides/template'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'

@@ -1,5 +1,5 @@
 import type { TemplateCopy } from '../../../../shared/slides/elements'
-import type { OwnShapes } from '../../../../shared/slides/template'
+import type { OwnShapes } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
 
 /** What the template's old slides draw for each slide anew. `beneath`: the old one that lies under this, if any does. */

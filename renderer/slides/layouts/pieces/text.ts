@@ -2,7 +2,7 @@ import type { Align, BulletItem } from '../../../../shared/slides/deck'
 import type { Size, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
-import type { FrameBox } from '../../../../shared/slides/template'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 
 export type TextStyle = Pick<

@@ -1,4 +1,4 @@
-import type { HouseMarks } from '../../../../shared/slides/template'
+import type { HouseMarks } from '../../../../shared/slides/template-frames'
 
 export type MarkPair = [opening: string, closing: string]
 

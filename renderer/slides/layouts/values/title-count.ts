@@ -1,4 +1,4 @@
-import type { TitleCount, TitleCounting } from '../../../../shared/slides/template'
+import type { TitleCount, TitleCounting } from '../../../../shared/slides/template-frames'
 
 const upTo = 30
 const numerals = [...'一二三四五六七八九十']

@@ -1,4 +1,5 @@
-import type { PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { colorsOn } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'

@@ -1,5 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { DesignFrame, FrameBox, PlaceLook, TemplateFrame, TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, overlapOf } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'

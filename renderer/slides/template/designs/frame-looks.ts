@@ -1,5 +1,6 @@
 import { luminance } from '../../../../shared/slides/colors'
-import type { FrameBox, FrameLooks, PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameBox, FrameLooks, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
 import { forLargeWords, isStrong } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'

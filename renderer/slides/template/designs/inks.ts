@@ -1,7 +1,8 @@
 // The colours in which words can be read on a design, from among the house's own.
 import { luminance, mixColor } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { PlaceLook, TemplateGround } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { TemplateGround } from '../../../../shared/slides/template-frames'
 import { areaOf, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import { clearest, deepened, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
+import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Ground } from '../../look/ground'
 
 /** Words read there need so much contrast, and those of a picture's own designer hardly have more. */

@@ -1,6 +1,7 @@
 // Layouts that no slide uses are often as their program made them, beside what the company's people have moved since.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { plain } from '../settle/title-room'

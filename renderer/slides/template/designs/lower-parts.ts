@@ -1,4 +1,4 @@
-import type { NamedDesign } from '../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import { bottomOf, liesInside, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { correct } from './correct-place'
 import type { Leaf } from './leaves'

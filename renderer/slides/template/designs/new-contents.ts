@@ -1,7 +1,7 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { Box, ImageElement, RectElement, TextElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { FieldFit } from '../../../../shared/slides/template'
+import type { FieldFit } from '../../../../shared/slides/template-designs'
 import { liesInside } from '../../layouts/pieces/geometry'
 import { slideMapping } from '../drawing/placement'
 import { attribute, child, children, descendants, flag, rootOf } from '../nodes'

@@ -1,12 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type {
-  DesignFrame,
-  FrameBox,
-  NamedDesign,
-  PlaceLook,
-  TemplateFrames,
-  TemplateParts,
-} from '../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { DesignFrame, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameBox, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { bottomOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
 import type { DrawGround, Ground } from '../../look/ground'
 import { slideMapping } from '../drawing/placement'

@@ -1,7 +1,7 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import { bulletGlyph } from '../../../../shared/office/bullet-glyph'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { boxOf, limited, seenBox } from '../../layouts/pieces/geometry'
 import { colorChild } from '../drawing/colors'
 import { pictureIn, shadowOfLetters } from '../drawing/paint'

@@ -1,13 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type {
-  DesignFrame,
-  NamedDesign,
-  PlaceLook,
-  TemplateDesign,
-  TemplateFrame,
-  TemplateFrames,
-  TemplateParts,
-} from '../../../../shared/slides/template'
+import type { TemplateDesign, TemplateParts } from '../../../../shared/slides/template'
+import type { DesignFrame, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { boxOf } from '../../layouts/pieces/geometry'
 import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'

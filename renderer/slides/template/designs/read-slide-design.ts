@@ -1,13 +1,13 @@
 import type { Box, ImageElement, RectElement, SlideElement } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
+import type { TemplateParts } from '../../../../shared/slides/template'
 import type {
   DesignFrame,
   FieldFit,
   LevelLook,
   NamedDesign,
   PlaceLook,
-  TemplateParts,
-} from '../../../../shared/slides/template'
+} from '../../../../shared/slides/template-designs'
 import { areaOf, bottomOf, boxOf, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'

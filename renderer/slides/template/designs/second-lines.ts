@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, bottomOf, overlapOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 

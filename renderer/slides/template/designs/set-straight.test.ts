@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { usualPage } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { Ground } from '../../look/ground'
 import { corrections } from './set-straight'
 

@@ -1,6 +1,6 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
+import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, bottomOf, medianOf, middleAcross, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { type Correction, type Corrections, slip } from './correct-place'

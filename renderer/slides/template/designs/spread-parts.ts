@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { NamedDesign } from '../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
   bottomOf,

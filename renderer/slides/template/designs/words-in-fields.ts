@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { FieldFit, WordsField } from '../../../../shared/slides/template'
+import type { FieldFit, WordsField } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
   bottomOf,

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { TemplateFaces } from '../../../../shared/slides/template'
+import type { TemplateFaces } from '../../../../shared/slides/template-frames'
 import { attribute, child, children, type Node, rootOf } from '../nodes'
 import { colorChild, type TemplatePalette } from './colors'
 import type { TemplateFill } from './fills'

@@ -1,5 +1,5 @@
 import { manySlides } from '../../../../shared/slides/old-pictures'
-import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import type { PanelLook, TitleBox } from '../../../../shared/slides/themes'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { TemplateFaces } from '../../../../shared/slides/template'
+import type { TemplateFaces } from '../../../../shared/slides/template-frames'
 import type { QuoteLook, QuoteWords } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import { isQuoted } from '../../layouts/pieces/quotation'

@@ -1,6 +1,6 @@
 // Many Chinese templates have a page of their own for the contents of a talk: its heading on a panel at one side, the
 // parts beside it.
-import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from './designed-slide'
 import { frameOf } from './example-frames'

@@ -1,5 +1,5 @@
 import { countedLine } from '../../../../shared/slides/counted-line'
-import type { FrameBox } from '../../../../shared/slides/template'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { ExampleSlide } from './example-slide'
 
 /** Where most slides have their number and what the talk is about in one line, typed by hand. */

@@ -1,4 +1,4 @@
-import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
+import type { FrameBox, FrameLabel } from '../../../../shared/slides/template-frames'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */

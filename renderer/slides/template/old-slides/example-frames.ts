@@ -1,7 +1,7 @@
 // Frames out of a template's own slides.
 import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
   bottomOf,

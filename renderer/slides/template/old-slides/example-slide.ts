@@ -1,7 +1,8 @@
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import { namesCustomerLogo, showsOldTalk } from '../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FrameBox, TemplatePart } from '../../../../shared/slides/template'
+import type { TemplatePart } from '../../../../shared/slides/template'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
   bottomOf,

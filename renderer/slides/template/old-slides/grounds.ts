@@ -1,5 +1,5 @@
 // Many companies have the background on their slides, and not on the layouts that these are made in.
-import type { TemplateFrame, TemplateGround } from '../../../../shared/slides/template'
+import type { TemplateFrame, TemplateGround } from '../../../../shared/slides/template-frames'
 import { type TemplateLayout, underlay } from '../layouts'
 import { child } from '../nodes'
 import type { DesignedSlide } from './designed-slide'

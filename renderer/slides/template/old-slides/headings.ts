@@ -1,6 +1,6 @@
 import { contrast } from '../../../../shared/slides/colors'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FrameBox, SlideHabits, TitleStyle } from '../../../../shared/slides/template'
+import type { FrameBox, SlideHabits, TitleStyle } from '../../../../shared/slides/template-frames'
 import { middleDown, sum } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import { pageColors } from '../drawing/text'

@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { wholePage } from '../../../../shared/slides/old-pictures'
-import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template'
+import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, boxOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import { layoutFrame } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'

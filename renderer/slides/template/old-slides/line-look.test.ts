@@ -3,7 +3,7 @@ import { type At, fill, placeholder, shape, textBody, xfrm } from '../../../../s
 import type { DeckSpec, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DeckDesigns } from '../../../../shared/slides/template'
+import type { DeckDesigns } from '../../../../shared/slides/template-designs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { layoutDeck } from '../../layouts'

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { liesInside } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
 

@@ -1,11 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type {
-  MovingMark,
-  OwnShapes,
-  TemplateFrame,
-  TemplatePart,
-  TemplateParts,
-} from '../../../../shared/slides/template'
+import type { TemplatePart, TemplateParts } from '../../../../shared/slides/template'
+import type { MovingMark, OwnShapes, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, limited, middleDown } from '../../layouts/pieces/geometry'
 import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'

@@ -1,4 +1,5 @@
-import type { OwnShapes, TemplatePart } from '../../../../shared/slides/template'
+import type { TemplatePart } from '../../../../shared/slides/template'
+import type { OwnShapes } from '../../../../shared/slides/template-frames'
 import type { SlideLook } from './example-slide'
 
 /** A drawing of an old slide, fit to be copied onto any new one. */

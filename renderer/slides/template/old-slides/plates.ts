@@ -1,5 +1,5 @@
 import type { Size, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameLabel } from '../../../../shared/slides/template'
+import type { FrameLabel } from '../../../../shared/slides/template-frames'
 import type { NumberPlate, Plate } from '../../../../shared/slides/themes'
 import { parsePathData } from '../../layouts/values/path-data'
 import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'

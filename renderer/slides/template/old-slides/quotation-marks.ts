@@ -1,5 +1,5 @@
 import { chineseOf, languageOf } from '../../../../shared/slides/language'
-import type { HouseMarks } from '../../../../shared/slides/template'
+import type { HouseMarks } from '../../../../shared/slides/template-frames'
 
 const pairs = /(„)[^„“”\n]*([“”])|(«[ \u00a0\u202f]?)[^«»\n]*?([ \u00a0\u202f]?»)|(“)[^“”\n]*(”)|(”)[^“”\n]*(”)/g
 

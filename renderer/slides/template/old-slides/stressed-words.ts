@@ -1,6 +1,7 @@
 // The colour in which a talk's people marked by hand what counts.
 import { chroma, colorDistance, hueDistance } from '../../../../shared/slides/colors'
-import type { StressLook, TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { StressLook } from '../../../../shared/slides/template-frames'
 import { sum } from '../../layouts/pieces/geometry'
 import { colorOf, pageColors, textOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'

@@ -1,6 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { TemplateParts, TitleCount } from '../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { TitleCount } from '../../../../shared/slides/template-frames'
 import { bottomOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { type NumberedTitle, numbersIn } from '../../layouts/values/title-count'
 import type { DesignedSlide } from './designed-slide'

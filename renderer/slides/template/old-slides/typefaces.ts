@@ -1,7 +1,8 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
 import { isChineseFace } from '../../../../shared/slides/fonts'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FrameLooks, PlaceLook, SlideHabits, TemplateFaces, TitleStyle } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameLooks, SlideHabits, TemplateFaces, TitleStyle } from '../../../../shared/slides/template-frames'
 import { sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from './designed-slide'

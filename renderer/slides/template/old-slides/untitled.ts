@@ -2,7 +2,7 @@
 // parts it from the rest. A slide without a title does without them.
 import { chroma } from '../../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
   bottomOf,

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { movedAcross } from '../settle/body-room'

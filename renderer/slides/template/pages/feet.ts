@@ -1,6 +1,7 @@
 import { isOfficeBlue } from '../../../../shared/slides/colors'
 import { manySlides } from '../../../../shared/slides/old-pictures'
-import type { FrameBox, TemplateFrame, TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { rightOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { countedFoot } from '../old-slides/counted-foot'

@@ -1,6 +1,6 @@
 import { isOfficeBlue } from '../../../../shared/slides/colors'
 import type { SlideElement } from '../../../../shared/slides/elements'
-import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import type { Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'

@@ -1,5 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { CoverText, MovingMark, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { CoverText, MovingMark } from '../../../../shared/slides/template-frames'
 import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
 import { coverTexts, opensTalk } from '../old-slides/cover-texts'

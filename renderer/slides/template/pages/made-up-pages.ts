@@ -1,6 +1,6 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 

@@ -1,4 +1,4 @@
-import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import type { DrawGround } from '../../look/ground'
 import { isOnBand } from './pages-beside'
 

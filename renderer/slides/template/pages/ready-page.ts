@@ -1,5 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { FrameLooks, PlaceLook, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameLooks, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
 import { forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'

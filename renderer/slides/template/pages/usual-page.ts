@@ -1,4 +1,4 @@
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import type { DrawGround, Ground } from '../../look/ground'
 import { contentCandidates, suitability, titleLeft } from '../content-candidates'
 import { layoutFrame } from '../layout-roles'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { chooseFrame } from '../../layouts/choose-frame'
 import { paint } from '../template.fixture'
 import { amongShapes } from './among-shapes'

@@ -1,6 +1,6 @@
 // On some covers large shapes meet under the words: there is room for few, and their designer has seen that they are read.
 import type { Box } from '../../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'

@@ -1,6 +1,6 @@
 // Where the words stand that go with the title of a cover, a section or an end.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
   bottomOf,

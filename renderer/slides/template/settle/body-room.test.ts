@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { usualPage } from '../../../../shared/slides/elements'
-import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { Ground } from '../../look/ground'
 import { isOnPanel } from './body-room'
 

@@ -1,6 +1,7 @@
 // What is left for the content of a slide.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox, PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
   bottomOf,

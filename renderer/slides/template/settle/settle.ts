@@ -1,6 +1,6 @@
 import { chroma, colorDistance, contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette, readableOn } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'

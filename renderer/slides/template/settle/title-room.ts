@@ -1,6 +1,6 @@
 // Where a title stands.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, boxOf, isAlongSide, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { footGap, inCard } from './body-room'

@@ -1,5 +1,5 @@
 import { ellipsize } from '../../../../../shared/basics/values'
-import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template'
+import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 
 const mostDesigns = 30
 

@@ -1,6 +1,7 @@
 import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
-import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import { type Chain, inheritedBy, isOn, leavesInPlace, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
 import { frameOf, numberIn } from './places'

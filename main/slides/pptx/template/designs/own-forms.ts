@@ -1,4 +1,5 @@
-import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import { leavesInPlace } from './inherited'
 import { inParts } from './parts-alike'
 import { designsOn } from './slide-designs'

@@ -8,7 +8,8 @@ import {
   type XmlElement,
 } from '../../../../../shared/office/xml'
 import type { ColumnContent, SlideSpec, TableSpec } from '../../../../../shared/slides/deck'
-import type { DesignPlaceKind, NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { toldDesigns } from './describe-designs'
 import { leavesInPlace } from './inherited'
 

@@ -1,6 +1,7 @@
 import { isPerson } from '../../../../../shared/slides/names'
 import { showsOldTalk, wholePage } from '../../../../../shared/slides/old-pictures'
-import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { ReadSlide } from './house-pictures'
 import { leavesInPlace } from './inherited'
 import type { Leaf } from './leaves'

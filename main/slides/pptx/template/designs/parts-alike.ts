@@ -1,6 +1,7 @@
 import { countingOf } from '../../../../../shared/slides/counting'
 import type { Box } from '../../../../../shared/slides/elements'
-import type { DesignPlace, NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { ReadSlide } from './house-pictures'
 import type { Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'

@@ -1,6 +1,6 @@
 import { attributeOf, childOf, type XmlElement } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
-import type { DesignPlace } from '../../../../../shared/slides/template'
+import type { DesignPlace } from '../../../../../shared/slides/template-designs'
 
 /** Lengths are in EMU. */
 export interface ReadPlace extends DesignPlace {

@@ -10,7 +10,8 @@ import type { Box } from '../../../../../shared/slides/elements'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../../../shared/slides/prompts'
-import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { freeRoom } from './free-room'
 import {
   frameOf,

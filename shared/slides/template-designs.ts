@@ -1,0 +1,250 @@
+import type { Align } from './deck'
+import type {
+  Box,
+  Capitals,
+  ImageElement,
+  OwnLook,
+  RectElement,
+  Shadow,
+  SlideElement,
+  TemplateCopy,
+  TextElement,
+  TextPlace,
+} from './elements'
+import type { FrameBox, TemplateFaces, TemplateFrame } from './template-frames'
+import type { BulletMark, PanelLook } from './themes'
+
+/** The template's designs that a deck chooses by their names. */
+export interface DeckDesigns {
+  filled: ReadonlyMap<string, DesignFrame>
+  /** The name of the one on which the company shows what somebody said. */
+  quote?: string
+  /** Beneath slides that don't choose, where most of the others have another look than the template's usual one. */
+  usual?: TemplateFrame
+}
+
+/** One of these designs as it is drawn, with the looks of its places. */
+export interface DesignFrame {
+  /** What lies beneath, and the deck's theme there. */
+  frame: TemplateFrame
+  /** Where a title goes on a slide that has no place for one. */
+  titleAbove?: FrameBox
+  /** In the order of the design's own. */
+  places: PlaceLook[]
+  /** Its master's: a light look has other boxes than a dark one. */
+  panels?: PanelLook
+  footer?: PlaceLook
+  /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
+  filled?(
+    words: (TextElement | undefined)[],
+    /** `covered`: something else is drawn where the old one was. */
+    pictures: (ImageElement | 'covered' | undefined)[],
+    /** Beneath the words, on all else. */
+    shade?: RectElement,
+    /** For the boxes that are drawn around its places. */
+    fits?: (FieldFit | undefined)[],
+  ): FilledSlide
+  /** All that is drawn on that slide beneath the words, the boxes of its places among it. */
+  behind?: SlideElement[]
+  /** With what stands around the number there. */
+  number?: PlaceLook
+  date?: PlaceLook
+  /** What the usual page has at its foot, and the slide that this is drawn on lacks. */
+  usualFeet?: Pick<TemplateFrame, 'foot' | 'num' | 'date'>
+}
+
+/** What belongs to places without words is gone. */
+export interface FilledSlide {
+  /** All but the words. */
+  under: SlideElement[]
+  /** Those that lie in it, under what lay over the old ones. */
+  pictures: ImageElement[]
+  copy: TemplateCopy
+}
+
+/** A layout's place with all that words inherit there. */
+export interface PlaceLook {
+  kind: DesignPlaceKind | 'footer' | 'number' | 'date'
+  /** The shape's name. */
+  name: string
+  mark: Pick<TextPlace, 'type' | 'idx'>
+  /** Others have the same mark, so that a slide has to say where it stands. */
+  isShared?: boolean
+  /** It is none of the layout's: words stand there in a text box of their own. */
+  isLoose?: boolean
+  /** For words, inside its insets, and for all else. */
+  box: FrameBox
+  outer: Box
+  /** Of points, sub-points and what is below them. */
+  levels: LevelLook[]
+  /** Of the lines after the first, which is a large figure or a title. */
+  next?: LevelLook
+  /** Which of the lines written there these are. */
+  isNext?(i: number, lines: string[]): boolean
+  /** Of those below the first of these: under a name, what that person does. */
+  last?: LevelLook
+  /** It is one line high, and has this height for two: nothing lies below. */
+  secondLine?: number
+  /** By how much it is wider than its people drew it, like others. */
+  wider?: number
+  /** Of the title of a cover: after a free line, who speaks stands there, too. */
+  hasSpeaker?: boolean
+  /** A field is drawn around it alone, and its words stand in the middle of that. */
+  isInField?: boolean
+  /** What is drawn around it alone, which people made as large as their old words needed. */
+  field?: WordsField
+  /** Its lines are breaks of one paragraph. */
+  hasOneParagraph?: boolean
+  /** On the template's slides, the first of several paragraphs there is bold, and the others aren't. */
+  isFirstBold?: boolean
+  /** Its own fill and outline, which show with what stands there. */
+  plate?: SlideElement
+  /** How much narrower than its box new words should be: it is filled up to its edges. */
+  air?: number
+  /** The colour right behind its words, as of a marker pen. */
+  highlight?: string
+  /** How much of their colour its old words had: the rest was what lies beneath. */
+  alpha?: number
+  /** On a busy photograph: the paler colour in which that shows beneath its words. */
+  fade?: string
+  /** What the layout itself has there. */
+  sample: string
+  /** In `levels`, too: the words on the template's slides have it, and not their places. */
+  own?: OwnLook
+}
+
+export interface WordsField {
+  box: Box
+  /** It is longer than high, and nothing is beside it. */
+  isAlone: boolean
+  /** It lies under the beginning of the words' own box and ends where the old words did. */
+  isStrip?: boolean
+}
+
+/** How such a box changes for new words, in points of our page. */
+export interface FieldFit {
+  across: number
+  wider: number
+  taller: number
+  down: number
+  /** How far the words themselves are moved. */
+  wordsAcross: number
+  up: number
+}
+
+/** Lengths are in points of our page. */
+export interface LevelLook {
+  size: number
+  color?: string
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  caps?: Capitals
+  /** Extra space between letters. */
+  letter?: number
+  casts?: Shadow
+  face: TemplateFaces
+  align?: Align
+  /** The place is for Arabic, Hebrew and the like: how words stand there that run the other way. */
+  turnedAlign?: Align
+  /** Where words begin, and their first line with its mark, from the box's edge. */
+  indent: number
+  markAt: number
+  /** From one line to the next: a share of the letters' own height, or points. */
+  pitch: number | { points: number }
+  before: number
+  after: number
+  mark?: LevelMark
+}
+
+export interface LevelMark {
+  text: string
+  scale: number
+  typeface?: string
+  color?: string
+  picture?: BulletMark['picture']
+  /** The words are numbered in this way, as PowerPoint names it. */
+  counting?: string
+}
+
+/** A layout whose places the model fills itself, as people do in PowerPoint. */
+export interface NamedDesign {
+  /** No two have the same. */
+  name: string
+  /** The layout's path. */
+  part: string
+  /** That of the slide on which it is drawn. The places are then counted among all its shapes. */
+  slide?: string
+  /** Its people set their cover or their last page on it, over a plainer layout. */
+  end?: 'cover' | 'last'
+  /** On this slide are several parts alike: the places of each, by their order. */
+  parts?: number[][]
+  /** The little picture at each of them, which stays unless a slide has another there: their places are the last ones. */
+  signs?: number[]
+  /** Each begins with much larger letters than the rest has. */
+  hasFigures?: boolean
+  /** Arrows lead from each to the next. */
+  isChain?: boolean
+  /** They stand in several rows, which fewer would leave uneven. */
+  isGrid?: boolean
+  /** How many of its parts a slide has, where it has fewer. */
+  shown?: number
+  /** A slide has nothing in the line under them, so that they stand a little lower. */
+  isWithoutLine?: boolean
+  /** Its people have drawn such parts over a usable layout. */
+  isForm?: boolean
+  /** It shows only what somebody said, and who that was: these are its places. */
+  isForQuotes?: boolean
+  /** The same beside a picture, which the model has to bring: it is told of this one. */
+  isForVoices?: boolean
+  /** It stands for a layout that nobody is told of. */
+  isUntold?: boolean
+  /** Those of its shapes that no new slide has. */
+  gone?: number[]
+  /** In the order in which they are read: the title first, if there is one. */
+  places: DesignPlace[]
+  /** The one large place under its title, in EMU. */
+  content?: Box
+  /** Its people gave the slide no title, and there is room for one over all that it shows. */
+  hasRoomForTitle?: boolean
+  /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */
+  number?: { order: number; isPadded: boolean }
+}
+
+export interface DesignPlace {
+  kind: DesignPlaceKind
+  /** Which of the layout's placeholders it is, from 0: some programs give them all the same number. */
+  order: number
+  /** Of free room, and of a place that has more than its layout says. In EMU. */
+  box?: Box
+  /** What its designer wrote there: what it is for. */
+  prompt?: string
+  /** About how many letters fit, in the size that they have there. */
+  letters: number
+  /** Two lines would be small there. */
+  isLine?: boolean
+  /** Of a title that runs downwards: how many letters and columns it has at most. */
+  upright?: { letters: number; columns: number }
+  /** Of a place for a picture: its width by its height. */
+  ratio?: number
+  /** It counts the parts of its slide: 1, 2, 3. */
+  isCount?: boolean
+  /** Of a finished slide: its layout has this place, too, which any page there may leave empty. */
+  isOfLayout?: boolean
+  /** A line or two below all parts of its slide. */
+  isUnderParts?: boolean
+  /** What the talk is about, typed by hand at the foot of a slide with several parts. */
+  isFoot?: boolean
+  /** A picture that is hardly more than a stamp, or letters that few can read. */
+  isSmall?: boolean
+  /** The size of such letters, in points of our page. */
+  points?: number
+  /** Where nothing stands there, there is a hole in the page. */
+  isNeeded?: boolean
+}
+
+/**
+ * `figure`: for a number or a few very large letters. `content`: for points, a chart, a table or a picture. `room`: no
+ * placeholder, but free room for anything.
+ */
+export type DesignPlaceKind = 'title' | 'text' | 'figure' | 'content' | 'picture' | 'chart' | 'table' | 'room'

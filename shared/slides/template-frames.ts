@@ -1,0 +1,362 @@
+import type { Align, VerticalAlign } from './deck'
+import type { Box, Capitals, SlideElement, TemplateCopy, TextPlace } from './elements'
+import type { LevelLook, PlaceLook } from './template-designs'
+import type {
+  Backings,
+  BlockArrow,
+  BoxFinish,
+  BulletMark,
+  ChartColors,
+  DeckTheme,
+  FigureLook,
+  HeadLook,
+  NumberPlate,
+  PanelLook,
+  Plate,
+  QuoteLook,
+  QuoteWords,
+  SideFrames,
+  SideHeads,
+  StepLook,
+  StrongCards,
+  SubheadLook,
+  TableLook,
+  TitleBox,
+} from './themes'
+
+/** What people do on each of the template's slides, because its layouts don't. */
+export type TitleStyle = Pick<LevelLook, 'bold' | 'italic' | 'align' | 'color'>
+
+export interface SlideHabits {
+  /** By the paths of layouts. */
+  grounds: Record<string, TemplateGround>
+  /** For titles and for all else: the typefaces of the layouts, and those that the slides have in their place. */
+  faces: Record<'head' | 'body', { usual: TemplateFaces; written: TemplateFaces }>
+  /** What nearly all titles of content are, and their layout's is not. */
+  titles?: TitleStyle
+  /** The colours of titles and of all else, where the layouts have others. */
+  inks: { title?: string; text?: string }
+}
+
+/** What stands behind the slides. */
+export interface TemplateGround {
+  bg: SlideElement
+  looks: SlideElement[]
+  copy: TemplateCopy
+  /** The colours in which they write there. */
+  title?: string
+  text?: string
+}
+
+export type TitleCounting = 'plain' | 'padded' | 'wide' | 'chinese' | 'roman' | 'letters'
+
+/** Drawings of the template's old slides, as new ones can have them, too. */
+export interface OwnShapes {
+  els: SlideElement[]
+  /** It names pictures by "tpl:" and their paths. */
+  xml: string
+  /** The path of an old slide that has them. */
+  slide: string
+}
+
+/** It stands a little further on with each slide, or is a little wider. */
+export interface MovingMark {
+  /** Where the old slides have it, by their paths. */
+  slides: ReadonlyMap<string, Box>
+  /** The layouts on which most slides have it. */
+  layouts: ReadonlySet<string>
+  /**
+   * As the slide of this number has it, from 1, among so many. None before the first that has one in the old deck.
+   * `beneath`: the old slide that lies under it.
+   */
+  on(number: number, count: number, beneath?: string): OwnShapes | undefined
+}
+
+/** How the titles of content are numbered. */
+export interface TitleCount {
+  counting: TitleCounting
+  /** What stands around the number, such as "Part " and ". ". */
+  before: string
+  after: string
+  /** All slides of a part have the same number. */
+  isByPart: boolean
+  /** It stands beside the title, in a box of its own. */
+  mark?: PlaceLook
+  /** What is drawn there for it. */
+  shapes?: OwnShapes
+}
+
+/** The apostrophes and quotation marks on a company's own slides. */
+export interface HouseMarks {
+  lang: string
+  /** What opens a quotation and what closes it, if they have any. */
+  pair?: string
+  /** They are as typed, and not curled. */
+  isStraight?: boolean
+}
+
+/** The designs found in a template: one for each role that a slide can have. */
+export interface TemplateFrames {
+  habits?: SlideHabits
+  quotes?: HouseMarks
+  count?: TitleCount
+  /** What moves on from slide to slide. */
+  moving?: MovingMark
+  fonts: { head: TemplateFaces; body: TemplateFaces }
+  /** As the model was told. */
+  colors?: DeckTheme['told']
+  /** Of points and of sub-points. */
+  marks?: (BulletMark | undefined)[]
+  /** Of its tables. */
+  table?: TableLook
+  chart?: ChartColors
+  backings?: Backings
+  /** Behind cards and remarks on a light page. */
+  panel?: string
+  /** None of its boxes has round corners. */
+  isSquare?: boolean
+  /** Its slides have no word in a regular weight. */
+  isAllBold?: boolean
+  /** Its people set a few words in the middle, as they do titles. */
+  isCentred?: boolean
+  /** What stands under a heading are its sub-points, and the heading is a point itself. */
+  hasHeadedPoints?: boolean
+  /** How its people mark a few words among others. */
+  stress?: StressLook
+  /** Its many slides have neither a footer nor a page number. */
+  isFootless?: boolean
+  /** Boxes for figures, parts and remarks. */
+  panels?: PanelLook
+  strong?: StrongCards
+  finish?: BoxFinish
+  figures?: FigureLook
+  titleBox?: TitleBox
+  sideFrames?: SideFrames
+  /** What leads from one thing to the next. */
+  arrow?: BlockArrow
+  /** The headings over its columns. */
+  subhead?: SubheadLook
+  sideHeads?: SideHeads
+  /** In these, one heading after another is written. */
+  inksInTurn?: string[]
+  /** What steps stand in. */
+  steps?: StepLook
+  /** And quotes, where no layout is for them. */
+  bubble?: QuoteLook
+  /** Its people set a title over what somebody said, as over all else. */
+  hasTitledQuotes?: boolean
+  quoteWords?: QuoteWords
+  /** Its layouts have the headings of columns in bars. */
+  bars?: HeadLook
+  /** Layouts for comparisons that no slide uses, where the slides have such columns in boxes under those bars. */
+  idleComparisons?: string[]
+  /** Behind the numbers of points and parts. */
+  plate?: NumberPlate
+  content: TemplateFrame
+  /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
+  roomier?: TemplateFrame[]
+  cover?: TemplateFrame
+  /** The company's own, where large shapes leave room for few words: `cover` is then another page. */
+  shapedCover?: TemplateFrame
+  /** For points, where `content` has no place for them. */
+  points?: TemplateFrame
+  section?: TemplateFrame
+  quote?: TemplateFrame
+  /** For the contents of the talk. */
+  agenda?: TemplateFrame
+  /** For a list of sources. */
+  references?: TemplateFrame
+  blank?: TemplateFrame
+  end?: TemplateFrame
+  /** For pages that the model fills with a colour itself. */
+  hued?: HuedPage[]
+}
+
+export interface StressLook {
+  color: string
+  /** They mark no words in it. */
+  isForFigures: boolean
+  /** Hardly any slide has more than one such line or table: not all figures and headings may have it. */
+  isForOne: boolean
+}
+
+/** One of the template's slides or layouts on a colour of its own. */
+export interface HuedPage {
+  color: string
+  /** Where its logo and the like are. */
+  atEdge: Box[]
+  /** It has all of these or isn't used. */
+  isWhole?: true
+  /** That page with as many of these. */
+  frame(kept: Box[]): TemplateFrame
+}
+
+export interface TemplateFaces {
+  latin?: string
+  ea?: string
+  /** For Japanese, for Korean, and for Arabic or Hebrew, where the template has others for these. */
+  jpan?: string
+  hang?: string
+  cs?: string
+}
+
+export interface TemplateFrame {
+  /** Path of the layout that a slide in this frame is bound to, and that layout's name. */
+  part: string
+  name: string
+  role: 'cover' | 'content' | 'section' | 'quote' | 'end' | 'blank'
+  title?: FrameBox
+  body?: FrameBox
+  /** Of charts, tables and boxes, where the body begins beside the title. */
+  sides?: Pick<Box, 'x' | 'w'>
+  /** The same with all that points inherit there; none where the template's own slides say otherwise. */
+  points?: PlaceLook
+  /** What words inherit in its other places, where these stand as the layout has them. */
+  looks?: FrameLooks
+  /** Subtitle, footer, slide number, number of a section. */
+  sub?: FrameBox
+  /** Longer quotes don't fit into what is drawn around its title. */
+  mostLetters?: number
+  /** Who says a quote stands under it, in the title's place. */
+  isShared?: boolean
+  /** Over the place for a quote: names who says it, unless it has a title of its own. */
+  heading?: FrameBox
+  /** On a page of its own: all the room that the title and what stands below it have together. */
+  room?: Box
+  foot?: FrameBox
+  num?: FrameBox
+  /** For the day of the talk, where the template's slides show it. */
+  date?: FrameBox
+  mark?: FrameBox
+  /** On a cover: small filled shapes with a short line on each, such as the speaker and the day. */
+  labels?: FrameLabel[]
+  /** On a cover that its people wrote by hand: all that they wrote there. */
+  texts?: CoverText[]
+  /** All that the layout has for words. */
+  places?: TextPlace[]
+  /** The fill and the outline of the layout's place for the title: they show only where there is a title. */
+  plate?: SlideElement
+  /** Background, then decorations. All carry `tpl`. */
+  under: SlideElement[]
+  /** It lacks a ground, and gets one in the template's main colour. */
+  isBare?: boolean
+  /** A long title in the colour of the old one would be lost on pale parts of the photograph there. */
+  isForFewWords?: boolean
+  /** The page's picture has a panel that begins right above the body: content begins on it, however much air is left above. */
+  isOnPanel?: boolean
+  /** Its own cover is all ornament, and has no room for words. */
+  isInstead?: boolean
+  /** It stands in for a cover that has room for few words. */
+  isForMore?: boolean
+  /** It is the layout for just this: the contents of the talk, or its sources. */
+  isForList?: boolean
+  /** The template's colours, as far as they show there. */
+  colors?: GroundColors
+  /** The deck's theme in them. */
+  theme?: DeckTheme
+  /** The frame was taken from one of the template's own slides. */
+  copy?: TemplateCopy
+  /** For a slide without a title: the same without what is drawn around one. */
+  untitled?: Pick<TemplateFrame, 'under' | 'copy'>
+}
+
+/** A text box on a cover. Its parts look unlike, or stand apart. */
+export interface CoverText {
+  box: FrameBox
+  parts: CoverPart[]
+}
+
+/** `more` of what the title says, who speaks, of which house, and at what occasion and when. */
+export type CoverFact = 'title' | 'more' | 'speaker' | 'house' | 'occasion'
+
+export interface CoverPart {
+  tells: CoverFact[]
+  look: Pick<FrameBox, 'size' | 'color' | 'bold' | 'italic' | 'caps' | 'align' | 'face'>
+  /** What lies free above it, and between its lines. */
+  above: number
+  between: number
+  /** How many lines it has. */
+  count: number
+}
+
+export interface FrameLooks {
+  title?: PlaceLook
+  /** For one line right under the title. */
+  subtitle?: PlaceLook
+  footer?: PlaceLook
+  number?: PlaceLook
+  date?: PlaceLook
+}
+
+export interface FrameLabel {
+  /** Where its words stand. */
+  words: FrameBox
+  box: Box
+  plate: Plate
+  fill?: string
+}
+
+/** Colours that show on one ground. */
+export interface GroundColors {
+  background: string
+  text: string
+  /** The main one first, in tones that words can have. */
+  accents: string[]
+  /** The same as the template has them, for bars and the like. */
+  fills?: string[]
+  /** The main one, if the template's own words have it, or only its figures. */
+  asWritten?: string
+  isForFigures?: boolean
+  /** The template's own words have no colour: the accents are that of the text. */
+  isPlain?: boolean
+}
+
+/** A place for words, in points and inside its insets, with the look that they inherit there. */
+export interface FrameBox extends Box {
+  /** Degrees by which it is turned about its middle, clockwise. */
+  turn?: number
+  /** Chinese or Japanese words run from top to bottom in it. */
+  downwards?: boolean
+  size?: number
+  color?: string
+  bold?: boolean
+  italic?: boolean
+  /** Of the title of a cover: who speaks and when follows in the same text. */
+  hasSpeaker?: boolean
+  /** Of the title of a cover: the one that its people gave it there. */
+  typeface?: string
+  /** From one line to the next: a share of the usual distance. */
+  pitch?: number
+  caps?: Capitals
+  /** The colour right behind its words, as of a marker pen. */
+  highlight?: string
+  /** Its own fill and outline: they show only with its words. */
+  plate?: SlideElement
+  align?: Align
+  anchor?: VerticalAlign
+  face?: TemplateFaces
+  /** Of a slide's title: how far a long one may go beyond its box, upwards and downwards. */
+  spare?: { above: number; below: number }
+  /** The template writes there itself, on every slide. */
+  isFilled?: boolean
+  /** None of the template's slides shows it there: what they draw may lie beneath. */
+  isUnused?: boolean
+  /** A program put it there, and not the designer: its start, too, may be on something. */
+  isMadeUp?: boolean
+  /** Between what is drawn at its sides: its designer has seen that it is clear. */
+  isBetween?: boolean
+  /** Of a footer: before its words stands the title of the talk. */
+  isAfterTitle?: boolean
+  /** Of a footer: it begins with the page number, in a look of its own, and this gap, or ends with them. */
+  counted?: { gap: string; isLast?: boolean; bold?: boolean; color?: string }
+  /**
+   * Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. Of a
+   * footer: the same, where it ends with the number.
+   */
+  around?: [before: string, after: string]
+  /**
+   * Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. Of a date: what the
+   * template has there.
+   */
+  words?: string
+}
