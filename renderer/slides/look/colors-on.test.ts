@@ -14,3 +14,14 @@ test('a house with green titles that writes no word in the blue of its theme has
   expect(colorsWith([red, green])).toEqual([green, blue])
   expect(colorsWith([red, green, blue])).toEqual([blue, blue])
 })
+
+test('on a dark page, words that count are never fainter than those around them, and may be in a bright colour', () => {
+  const blue = new Ground(
+    usualPage,
+    new Uint8ClampedArray(240 * 135 * 4).map((_, i) => [0x34, 0x65, 0xa4, 255][i % 4] ?? 0),
+  )
+  const accentsOf = (...accents: string[]) => colorsOn(blue, usualPage, { texts: ['#FFFFFF'], accents })
+  const { accents, fills } = accentsOf('#729FCF')
+  expect([accents, fills?.map(fill => fill === '#FFFFFF')]).toEqual([['#FFFFFF'], [false]])
+  expect(accentsOf('#FFD320').accents).toEqual(['#FFD320'])
+})

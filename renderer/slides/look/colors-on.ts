@@ -79,10 +79,16 @@ export function colorsOn(
     return isYellow(accent) ? deepened(accent, text, background, inShapes) : (inTone[i] ?? accent)
   })
   const asOwn = inTone.find((accent, i) => i === 0 && written?.includes(accent))
+  // Beside white words, those in a dull pale tone look switched off. Bold white ones do not.
+  const isFaded = (accent: string) =>
+    accent !== asOwn &&
+    chroma(accent) < 80 &&
+    luminance(accent) > luminance(background) &&
+    contrast(accent, background) < Math.min(forWords, contrast(text, background))
   return {
     background,
     text,
-    accents: isPlain ? inTone.map(() => text) : inTone,
+    accents: inTone.map(accent => (isPlain || isFaded(accent) ? text : accent)),
     fills,
     asWritten: asOwn,
     isForFigures: !!asOwn && ofFigures?.includes(asOwn),
