@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block } from '../../../../shared/office/template.fixture'
+import { block, placeholder } from '../../../../shared/office/template.fixture'
 import { design, framesOf, plain } from '../template.fixture'
 
 const readWith = (...drawn: string[]) => framesOf(design('m', plain, drawn))
@@ -28,4 +28,13 @@ test('quotes have a title where the page would be bare without one, or grey, or 
   ])
   const isTitled = [bare, grey, framed, beside].map(({ hasTitledQuotes }) => hasTitledQuotes)
   expect(isTitled).toEqual([true, true, true, false])
+})
+
+test('quotes have a title where the page draws strokes up to it from both sides', async () => {
+  const isTitledWith = async (...strokes: string[]) => {
+    const middle = { obj: [placeholder('title', [310, 20, 340, 80]), placeholder('body')] }
+    return (await framesOf(design('m', middle, strokes))).hasTitledQuotes
+  }
+  const [left, right] = [block([60, 60, 240, 2], 'AA0001'), block([660, 60, 240, 2], 'AA0001')]
+  expect(await Promise.all([isTitledWith(left, right), isTitledWith(left)])).toEqual([true, false])
 })
