@@ -666,6 +666,14 @@ test.each<[string, At, Partial<Box>]>([
   expect(body && (body.y + body.h <= at[1] || body.x + body.w <= at[0])).toBe(true)
 })
 
+test('a badge that hardly reaches into the corner of the content leaves it as far from both edges of the page', async () => {
+  const { master, ...others } = design('m', plain, [block([880, 460, 50, 50])])
+  const atLeft = { ...master, xml: master.xml.replace('"ctr"', '"l"') }
+  const { body } = (await framesOf({ ...others, master: atLeft })).content
+  expect(body).toMatchObject(near({ x: 40, w: 880 }))
+  expect(body && body.y + body.h).toBeLessThanOrEqual(460)
+})
+
 test('tables and charts keep the place of the body under a title at the very edge of the page', async () => {
   const sidesUnder = async (x: number) => {
     const own = { obj: [placeholder('title', [x, 20, 880, 60]), placeholder('body', [50, 100, 860, 380])] }

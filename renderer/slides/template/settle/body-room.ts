@@ -56,22 +56,23 @@ export function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, 
 }
 
 /**
- * Under a title in the middle, content stands in the middle too. A drawing in one corner takes from its height, or else
- * as much from both sides.
+ * A drawing that reaches a little into one corner takes from the height of the content, so that it ends as far from both
+ * edges of the page. Under a title in the middle it stands in the middle, whatever that takes from its height or its sides.
  */
-export function underMiddleTitle(
+export function besideCorner(
   clear: FrameBox | undefined,
   own: FrameBox | undefined,
   title: FrameBox | undefined,
   ground: Ground,
 ): FrameBox | undefined {
-  if (!clear || !own || title?.align !== 'c' || title.turn) return clear
+  if (!clear || !own || !title || title.turn) return clear
   const [left, right] = [clear.x - own.x, rightOf(own) - rightOf(clear)]
   const most = Math.max(left, right)
-  const isInMiddle = Math.abs(middleAcross(title) - middleAcross(own)) < 12
-  if (!isInMiddle || Math.abs(left - right) < 8 || most > 0.25 * own.w) return clear
+  const isInMiddle = title.align === 'c' && Math.abs(middleAcross(title) - middleAcross(own)) < 12
+  if (Math.abs(left - right) < 8 || most > 0.25 * own.w) return clear
   const rows = ground.clearRows({ ...boxOf(own), y: clear.y, h: clear.h })
-  if (rows.h >= 0.75 * own.h) return { ...clear, ...rows }
+  if (rows.h >= (isInMiddle ? 0.75 : 0.9) * own.h) return { ...clear, ...rows }
+  if (!isInMiddle) return clear
   // Beside a band that runs down the page, its middle is another one.
   return rows.h > 0.3 * own.h ? { ...clear, x: own.x + most, w: own.w - 2 * most } : clear
 }

@@ -6,7 +6,7 @@ import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette, re
 import type { DrawGround, Ground } from '../../look/ground'
 import { given } from '../palette'
 import { besideTitle } from './beside-title'
-import { aboveFoot, cardOf, roomFor, underMiddleTitle, within } from './body-room'
+import { aboveFoot, besideCorner, cardOf, roomFor, within } from './body-room'
 import {
   asHeading,
   asWide,
@@ -73,7 +73,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const [ownTitle, sub, room] =
     title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
   const whole = frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet
-  const body = underMiddleTitle(place(whole, forWords), whole, ownTitle, ground)
+  const body = besideCorner(place(whole, forWords), whole, ownTitle, ground)
   const isFree = (box: Box) => [ownTitle, body].every(one => !one || areaOf(overlapOf(seenBox(one), box)) === 0)
   const upright = frame.foot?.turn && isFree(seenBox(frame.foot)) ? place(frame.foot, atEase) : undefined
   const sides =
