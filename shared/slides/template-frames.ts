@@ -162,6 +162,8 @@ export interface TemplateFrames {
   points?: TemplateFrame
   section?: TemplateFrame
   quote?: TemplateFrame
+  /** For two sides that are compared: the usual page with something drawn between its halves. */
+  halved?: TemplateFrame
   /** For the contents of the talk. */
   agenda?: TemplateFrame
   /** For a list of sources. */
@@ -209,6 +211,8 @@ export interface TemplateFrame {
   body?: FrameBox
   /** Of charts, tables and boxes, where the body begins beside the title. */
   sides?: Pick<Box, 'x' | 'w'>
+  /** Of a page that is drawn for two sides: what each of them has. */
+  halves?: [Pick<Box, 'x' | 'w'>, Pick<Box, 'x' | 'w'>]
   /** The same with all that points inherit there; none where the template's own slides say otherwise. */
   points?: PlaceLook
   /** What words inherit in its other places, where these stand as the layout has them. */

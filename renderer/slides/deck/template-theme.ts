@@ -27,6 +27,7 @@ const otherRoles = [
   'points',
   'section',
   'quote',
+  'halved',
   'agenda',
   'references',
   'blank',

@@ -100,7 +100,8 @@ export function layoutDeck(
     const { words } = template?.content.date ?? {}
     const date = words !== undefined && design?.date ? { ...design.date.box, words } : undefined
     const designed = design && { ...design.frame, date, looks: { ...design.frame.looks, date: design.date } }
-    const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
+    const isPlain =
+      !!template && [template.content, template.points, template.halved].includes(chooseFrame(slide, template))
     const chosen = designed ?? housed.frame ?? (isPlain ? designs?.usual : undefined)
     const attempt = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
     drafts.push({ ...attempt, slide, design, again: evened => layIn(attempt.frame, evened) })
@@ -196,8 +197,10 @@ function withHeadingLower(frame: TemplateFrame, down: number): TemplateFrame {
 function leastCrowded(slide: SlideSpec, template: TemplateFrames, layIn: (frame: TemplateFrame) => Attempt): Attempt {
   const usual = layIn(chooseFrame(slide, template))
   const isOurs = slide.layout !== 'canvas' && slide.layout !== 'html'
-  if (!isOurs || usual.frame !== template.content || crowding(usual) === 0) return usual
-  const others = (template.roomier ?? []).map(frame => layIn(frame))
+  const { content, halved, roomier = [] } = template
+  const isHalved = !!halved && usual.frame === halved
+  if (!isOurs || !(isHalved || usual.frame === content) || crowding(usual) === 0) return usual
+  const others = [...(isHalved ? [content] : []), ...roomier].map(frame => layIn(frame))
   return others.reduce((best, one) => (crowding(one) < crowding(best) ? one : best), usual)
 }
 

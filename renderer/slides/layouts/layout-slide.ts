@@ -64,12 +64,12 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   html: layoutHtmlSlide,
 }
 
-/** What a company has on the bare page, where its boxes are only for titles and messages. */
+/** What a company has on the bare page, where its boxes are only for titles and messages. A page in halves needs none, either. */
 const onPage: SlideLayout[] = ['metrics', 'cards', 'pipeline', 'comparison', 'two-column', 'timeline']
 
 export function layoutSlide(slide: SlideSpec, around: LayoutContext): Placed {
   const { theme } = around
-  const isBare = !!theme.panel?.isForMessages && onPage.includes(slide.layout)
+  const isBare = (!!theme.panel?.isForMessages && onPage.includes(slide.layout)) || !!around.frame?.halves
   const own = isBare ? withoutBoxes(theme) : slide.layout === 'chart' ? forSentences(theme) : theme
   const context = own === theme ? around : { ...around, theme: own }
   const layout = lookUp<unknown>(layouts, slide.layout) as Layout<SlideLayout> | undefined

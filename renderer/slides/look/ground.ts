@@ -172,6 +172,16 @@ export class Ground {
     return rows.some(y => this.isEdge({ ...box, y, h: grain }, grainsOf(this.page).w))
   }
 
+  /** Where it has another colour than that ground along most of the box from top to bottom: from the first place to the last. */
+  changesFrom(other: Ground, box: Box): Pick<Box, 'x' | 'w'> | undefined {
+    const step = (i: number) => Math.abs((this.rgba[i] ?? 0) - (other.rgba[i] ?? 0))
+    const isOther = (i: number) => Math.max(step(4 * i), step(4 * i + 1), step(4 * i + 2)) > softStep / 2
+    const columns = Array.from({ length: Math.max(0, Math.floor(box.w / grain)) }, (_, i) => box.x + i * grain)
+    const changed = columns.filter(x => this.shareOf({ ...box, x, w: grain }, isOther) > 0.6)
+    const [first, last] = [changed[0], changed.at(-1)]
+    return first !== undefined && last !== undefined ? { x: first, w: last + grain - first } : undefined
+  }
+
   /** Along most of a strip, the ground changes its colour from one of its sides to the other, `apart` pixels from it. */
   private isEdge(strip: Box, apart = 1): boolean {
     const pixels = this.pixelsIn(strip)

@@ -33,6 +33,7 @@ import { typefacesOf } from './old-slides/typefaces'
 import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
 import { isAllBold } from './old-slides/weight'
 import { isFootless } from './pages/feet'
+import { halvedPage } from './pages/halved-page'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
 import { needsTitle } from './pages/needs-title'
@@ -83,6 +84,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   ])
   const { higher, ...usualOnes } = pages
   const boxes = await boxesOf(house, usualOnes.content, draw)
+  const halved = usual.copy?.xml ? undefined : await halvedPage(house, usualOnes.content, ready, draw)
   return {
     habits,
     quotes: quotesOn(slides),
@@ -106,6 +108,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),
     ...boxes,
     ...usualOnes,
+    halved,
     hued: [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)],
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,

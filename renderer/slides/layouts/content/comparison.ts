@@ -1,7 +1,7 @@
 import { channelsOf, chroma, contrast, hueDistance } from '../../../../shared/slides/colors'
 import type { TextPara } from '../../../../shared/slides/elements'
 import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../shared/slides/themes'
-import type { Layout } from '../context'
+import type { Layout, LayoutContext } from '../context'
 import { fill } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
 import { forColumn, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
@@ -26,8 +26,9 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
   const { sides, below } = habitsFor(columns.length, areTexts, theme)
   const inset = below ? 22 : 0
-  const rows = isUpright(room) ? columns.length : 1
-  const { w, left } = columnsIn(room, columns.length / rows, gap)
+  const halves = halvesOf(context.frame, columns.length)
+  const rows = isUpright(room) && !halves ? columns.length : 1
+  const { w, left } = halves ?? columnsIn(room, columns.length / rows, gap)
   const most = (room.h - (rows - 1) * gap) / rows
   const inner = w - 2 * pad
   const [{ measured, headH, pointsH }, fits] = fill({
@@ -101,6 +102,13 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     )
   })
   return { els: layers(title, panels) }
+}
+
+/** On a page that is drawn for two sides, each has its own half. */
+function halvesOf(frame: LayoutContext['frame'], count: number): ReturnType<typeof columnsIn> | undefined {
+  const { halves } = frame ?? {}
+  if (!halves || count !== 2) return undefined
+  return { w: Math.min(...halves.map(({ w }) => w)), left: column => halves[column === 0 ? 0 : 1].x }
 }
 
 /** As a company's people draw two sides: on the page's own colour, each in an outline of another one. */
