@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, words } from '../../../../shared/office/template.fixture'
+import { background, block, placeholder, words } from '../../../../shared/office/template.fixture'
 import { design, framesOf, places } from '../template.fixture'
 
 /** As programs write it that give each slide a master and a layout of its own. */
@@ -23,4 +23,28 @@ test.each([
   }))
   const { content } = await framesOf(ownPage('odd', drawn), slides, others)
   expect(content.part).toMatch(/^[abc]\//)
+})
+
+test('the one finished slide with another paper is for something of its own, as a quote, and not for new content', async () => {
+  const titled = (text: string) => placeholder('title', [40, 20, 880, 60], text)
+  const cards = [0, 1, 2].flatMap(i => {
+    const [x, y, w] = [40 + 300 * i, 140, 280]
+    return [block([x, y, w, 260], 'E8ECEE'), words(`Owl ${i}`, [x, y + 20, w, 40], 24)]
+  })
+  const white = ['a', 'b', 'c', 'd'].map(name => ({ shapes: [titled(`Owls ${name}`), ...cards] }))
+  const said = {
+    bg: background('F2C02C'),
+    shapes: [
+      titled('“We sleep by day.”'),
+      block([860, 180, 20, 360], 'E8ECEE'),
+      words('An owl', [40, 380, 400, 60], 20),
+    ],
+  }
+  const slides = [...white, said, ...white].map(slide => ({ ...slide, layout: 'm/titleOnly' }))
+  const { content, roomier = [] } = await framesOf(
+    design('m', { titleOnly: [placeholder('title')], obj: places }),
+    slides,
+  )
+  const papers = [content, ...roomier].map(frame => JSON.stringify(frame?.under ?? []))
+  expect(papers.filter(paper => paper.includes('#F2C02C'))).toEqual([])
 })

@@ -11,24 +11,29 @@ interface SeenPage {
   ground: Ground
 }
 
-/**
- * Where a program made up the layouts, each finished slide has its own, and how often one is used tells nothing. What a
- * page is for shows in its look: most slides have the house's usual paper, and a band down one side waits for something.
- */
-export function speaksAgainst(pages: SeenPage[]): (page: SeenPage) => number {
+/** Most finished slides have the house's usual paper: one with another is for something of its own, as a quote. */
+export function isOnOtherPaper(pages: SeenPage[]): (page: SeenPage) => boolean {
   const slides = new Map(pages.flatMap(({ frame, ground }) => (frame.copy ? [[frame.copy.slide, ground]] : [])))
   const papers = [...slides.values()].map(paperOf)
   const likeOf = (paper: string) => papers.filter(other => isAlike(other, paper)).length
   const [usual] = papers.toSorted((one, other) => likeOf(other) - likeOf(one))
   const isUsual = !!usual && likeOf(usual) >= Math.max(3, 0.5 * papers.length)
-  const isOther = (paper: string) => isUsual && !isAlike(paper, usual)
-  return ({ frame, title, body, ground }) =>
-    (isOther(paperOf(ground)) ? 0.25 : 0) +
-    (body && hasSideBand(body, ground) ? 0.15 : 0) +
-    (title && isOffPlace(title, frame.title, ground) ? 0.15 : 0)
+  return ({ ground }) => isUsual && !isAlike(paperOf(ground), usual)
+}
+
+/**
+ * Where a program made up the layouts, each finished slide has its own, and how often one is used tells nothing. What a
+ * page is for shows in its look, too: a band down one side waits for something.
+ */
+export function speaksAgainst({ title, body, frame, ground }: SeenPage): number {
+  return (body && hasSideBand(body, ground) ? 0.15 : 0) + (title && isOffPlace(title, frame.title, ground) ? 0.15 : 0)
 }
 
 const paperOf = (ground: Ground) => ground.main(ground.page)
+
+export function isOnSamePaper(one: Pick<SeenPage, 'ground'>, other: Pick<SeenPage, 'ground'>): boolean {
+  return isAlike(paperOf(one.ground), paperOf(other.ground))
+}
 
 const isAlike = (one: string, other: string) => colorDistance(one, other) < 60
 

@@ -6,7 +6,7 @@ import { isGeneric } from '../old-slides/sort-examples'
 import { paletteOf } from '../palette'
 import { settle } from '../settle/settle'
 import type { House } from './house'
-import { speaksAgainst } from './made-up-pages'
+import { isOnOtherPaper, isOnSamePaper, speaksAgainst } from './made-up-pages'
 
 /** The frame for most slides, and others for content whose room has another shape. */
 export async function chooseUsualPage(
@@ -22,11 +22,12 @@ export async function chooseUsualPage(
       return { frame: inLine, body: ready.body, title: ready.title, score: bonus + suits, isFit, ground }
     }),
   )
-  const against = speaksAgainst(seen)
-  const settled = seen.map(page => ({
-    ...page,
-    score: page.score - (isGeneric(layoutOf(page.frame.part)) ? against(page) : 0),
-  }))
+  const isOther = isOnOtherPaper(seen)
+  const settled = seen.map(page => {
+    const isMadeUp = isGeneric(layoutOf(page.frame.part))
+    const against = (isOther(page) ? (isMadeUp ? 0.25 : 0.4) : 0) + (isMadeUp ? speaksAgainst(page) : 0)
+    return { ...page, score: page.score - against }
+  })
   const ranked = settled.toSorted((a, b) => b.score - a.score)
   // Words on a photograph, or in little room, are only for templates that have nothing else.
   const best = ranked.find(({ isFit, score }) => isFit && score > (ranked[0]?.score ?? 0) - 0.15) ?? ranked[0]
@@ -37,7 +38,8 @@ export async function chooseUsualPage(
     layoutOf(frame.part).master === layoutOf(usual.part).master &&
     !!frame.copy?.xml === !!usual.copy?.xml &&
     sizeOf(frame) < 1.5 * sizeOf(usual)
-  const fit = ranked.filter(({ frame, isFit }) => isFit && isAlike(frame))
+  // On another paper it would look like a page of another kind, such as that for what somebody said.
+  const fit = ranked.filter(page => page.isFit && isAlike(page.frame) && (!best || isOnSamePaper(page, best)))
   return { usual, roomier: withOtherRoom([...(best ? [best] : []), ...fit]) }
 }
 

@@ -39,6 +39,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     forms.length > 0 &&
       `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one whose parts begin as yours do (a figure, a date, 1, a word) and that has as many, or more ("" for all of its last ones), before any other design, layout or html.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
+    (isOfSlides || ends.length > 0) && '  Where the old cover names the company, the new one does, too.',
     voices &&
       `  What somebody said goes on ${JSON.stringify(voices.name)}, with a picture that you draw or have: its people give such words this page.`,
     quote &&
