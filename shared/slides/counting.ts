@@ -10,3 +10,10 @@ const ways: ((i: number) => string)[] = [
 export function countingOf(texts: string[]): ((i: number) => string) | undefined {
   return texts.length > 1 ? ways.find(numberOf => texts.every((text, i) => text === numberOf(i))) : undefined
 }
+
+/** Where each of these stands among them by its number, in whatever order they come. */
+export function countedPlaces(texts: string[]): number[] | undefined {
+  return ways
+    .map(numberOf => texts.map(text => texts.findIndex((_, i) => numberOf(i) === text)))
+    .find(places => texts.length > 1 && !places.includes(-1) && new Set(places).size === texts.length)
+}

@@ -94,3 +94,25 @@ test('requests in one text each are parts where something is drawn at every one 
     undefined,
   ])
 })
+
+test.each([
+  ['row by row where each lies on a card', true, [], ['Look', 'Count', 'Draw', 'Tell']],
+  ['as they are numbered', true, ['1', '3', '2', '4'], ['Look', 'Draw', 'Count', 'Tell']],
+  ['down the columns without either', false, [], ['Look', 'Draw', 'Count', 'Tell']],
+])('parts in two rows and two columns are filled %s', (_, hasCards, numbers, order) => {
+  const steps = ['Look', 'Count', 'Draw', 'Tell'].flatMap((step, i) => {
+    const [x, y] = [40 + 460 * (i % 2), 120 + 180 * Math.floor(i / 2)]
+    return [
+      ...(hasCards ? [block([x, y, 400, 160])] : []),
+      words(step, [x + 20, y + 10, 300, 30], 24),
+      words(`for owls in the ${step} week`, [x + 20, y + 50, 300, 80]),
+      ...numbers.slice(i, i + 1).map(number => words(number, [x + 340, y + 10, 40, 40], 20)),
+    ]
+  })
+  const plain = words('More owls', [40, 120, 800, 300])
+  const [form] = formsOn([[plain], steps, [plain], [plain], [plain]])
+  expect(form?.places.flatMap(({ prompt = '' }) => (order.includes(prompt) ? prompt : []))).toEqual(order)
+  expect(form?.parts?.map(([, text]) => text)).toEqual(
+    form?.places.flatMap(one => (one.prompt?.startsWith('for owls') ? one.order : [])),
+  )
+})

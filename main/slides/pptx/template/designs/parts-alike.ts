@@ -5,6 +5,7 @@ import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/temp
 import type { ReadSlide } from './house-pictures'
 import type { Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
+import { inRows } from './parts-in-rows'
 
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
@@ -18,9 +19,9 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
   // On a form over a usable layout, what only fills the layout's own places is no part.
   const isDrawn = said.length >= 4 && (!design.isForm || !said.every(({ isPlaced }) => isPlaced))
-  const parts = (isDrawn ? partsAmong(said, marks, size) : undefined)?.map(part =>
-    part.map(leaf => leaves.indexOf(leaf)),
-  )
+  const found = isDrawn ? partsAmong(said, marks, size) : undefined
+  const inFile = (all: Leaf[][]) => all.map(part => part.map(leaf => leaves.indexOf(leaf)))
+  const parts = found && inFile(inRows(found, leaves))
   if (!parts || (signs.length > 0 && signs.length !== parts.length)) return design
   const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
   const counts = parts.map(([order = 0]) => order)
@@ -31,7 +32,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     if (isOfLayout || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
     return y + h / 2 > 0.9 * size.cy ? { isFoot: true } : { isUnderParts: true }
   }
-  const places = partsTogether(design.places, parts.flat()).map(place => ({
+  const places = partsTogether(inOrderOf(parts, inFile(found), design.places), parts.flat()).map(place => ({
     ...place,
     ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
     ...beside(place),
@@ -50,6 +51,12 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(isChain && { isChain }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
+}
+
+/** Each part takes the places that another had before they were put in order. */
+function inOrderOf(parts: number[][], before: number[][], places: DesignPlace[]): DesignPlace[] {
+  const [now, then] = [parts.flat(), before.flat()]
+  return places.map(place => places.find(({ order }) => order === now[then.indexOf(place.order)]) ?? place)
 }
 
 /**
