@@ -34,6 +34,25 @@ test('new words stay in a frame drawn around the old ones, and alone in the midd
   expect(settings[2]?.getAttribute('wrap')).toBe('square')
 })
 
+test('a sign in front of its pole keeps its size, with its words in it or in a box of their own', () => {
+  const pole = shape(`${xfrm([190, 100, 20, 300])}<a:prstGeom prst="rect"/>${fill('8C8C8C')}`)
+  const at = xfrm([60, 200, 280, 70])
+  const look = `<a:prstGeom prst="rect"/>${fill('FFD23F')}`
+  const signs = [shape(at + look, words('')), shape(at + look) + shape(at, words(''))]
+  const settled = signs.map(sign => {
+    const tree = rootOf(`<p:t ${prefixes}>${pole}${sign}</p:t>`)
+    const leaves = tree ? leavesOf(tree, slideMapping(1 / 12_700)) : []
+    const last = leaves.length - 1
+    settleInFields(leaves, [last])
+    return { words: leaves[last]?.box, field: fieldsOf(leaves, [last], usualPage).get(last)?.box }
+  })
+  const sign = expect.objectContaining({ x: 60, y: 200, w: 280, h: 70 })
+  expect(settled).toEqual([
+    { words: sign, field: sign },
+    { words: sign, field: sign },
+  ])
+})
+
 test('a box around a title alone may grow with it, and neither a picture nor what the whole slide stands on', () => {
   const box = '<a:prstGeom prst="rect"/>'
   const at: At[] = [

@@ -9,7 +9,7 @@ import {
   overlapOf,
   rightOf,
 } from '../../layouts/pieces/geometry'
-import { attribute, child, children, type Node } from '../nodes'
+import { attribute, child, children, descendants, type Node } from '../nodes'
 import { correct } from './correct-place'
 import { frameIn, type Leaf, setFrame } from './leaves'
 import { keepOffSlants } from './on-slants'
@@ -30,8 +30,11 @@ export function settleInFields(leaves: Leaf[], places: number[]): Set<number> {
     if (isSeen(node) && attribute(settings, 'wrap') === 'none') settings?.setAttribute('wrap', 'square')
     const isAlone = !!owners[i] && owners.filter(owner => owner === owners[i]).length === 1
     const isInMiddle = isCentred(node)
-    if (isAlone && isInMiddle && owners[i] && !standsAlone(owners[i], leaf, leaves)) keepWithin(leaf, owners[i])
-    if (owners[i]) keepOffSlants(leaf, owners[i], isInMiddle)
+    // A sign keeps its size on whatever it hangs.
+    if (owners[i] && !isSeen(node)) {
+      if (isAlone && isInMiddle && !standsAlone(owners[i], leaf, leaves)) keepWithin(leaf, owners[i])
+      keepOffSlants(leaf, owners[i], isInMiddle)
+    }
     // Their box is just as high as the old words were.
     if (!isAlone || !isInMiddle || !child(settings, 'spAutoFit')) continue
     settings?.setAttribute('anchor', 'ctr')
@@ -96,14 +99,26 @@ export function fitField(words: Element | undefined, field: Element | undefined,
   if (words !== field) correct(words, { across: wordsAcross, down: -up }, k * scaleIn(words))
 }
 
-/** Of several behind it, the smallest is its own. */
-function fieldBehind({ box }: Leaf, leaves: Leaf[], places: number[]): Leaf | undefined {
+/** Of several behind it, the smallest is its own, unless another one covers that there, as a sign does its pole. */
+function fieldBehind(words: Leaf, leaves: Leaf[], places: number[]): Leaf | undefined {
+  const { box } = words
   const middle = box && { x: middleAcross(box), y: middleDown(box), w: 0, h: 0 }
   const around = leaves.filter(
     (field, order) =>
       !!field.box && !!middle && isSeen(field.node) && !places.includes(order) && liesInside(middle, field.box, 0),
   )
-  return around.toSorted((one, other) => areaOf(one.box ?? noBox) - areaOf(other.box ?? noBox))[0]
+  const behind = around.filter(field => leaves.indexOf(field) < leaves.indexOf(words))
+  const cover = behind.findLast(({ node }) => isBoard(node))
+  const inSight = cover ? around.slice(around.indexOf(cover)) : around
+  return inSight.toSorted((one, other) => areaOf(one.box ?? noBox) - areaOf(other.box ?? noBox))[0]
+}
+
+/** Nothing behind its middle is seen. */
+function isBoard(node: Element): boolean {
+  const fill = child(node, 'spPr', 'solidFill')
+  const shape = attribute(child(node, 'spPr', 'prstGeom'), 'prst') ?? ''
+  const isFull = /rect|ellipse|bevel|plaque|hexagon|octagon|foldedCorner/i.test(shape)
+  return isFull && !!fill && descendants(fill, 'alpha').length === 0
 }
 
 /** A box with one line in it, as a title has, and nothing beside it. */
