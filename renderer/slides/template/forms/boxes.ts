@@ -20,6 +20,7 @@ import { hasContentOnCards } from './on-cards'
 import { quoteLook } from './quotes'
 import { inColors, jobsOfColors } from './several-colors'
 import { stepLook } from './steps'
+import { strayColors } from './stray-colors'
 import { strongCards } from './strong-cards'
 import { areForMessages, hasCentredWords, isFrameOf, sideFrames, titleBox, writtenBoxes } from './written-boxes'
 
@@ -30,13 +31,17 @@ export async function boxesOf(
   draw: DrawGround,
 ) {
   const ofMaster = sistersOf(part)
-  const onSlides = oldSlides.map(drawnOn)
+  const ofTheme = ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)
+  const allShapes = drawnShapes(parts, layoutOf)
+  const stray = strayColors(allShapes, ofTheme)
+  const isOwn = (one: object) => !('fill' in one && typeof one.fill === 'string' && stray.includes(one.fill))
+  const onSlides = oldSlides.map(slide => drawnOn(slide).filter(isOwn))
   // Who gave a talk with many slides, and never one on that layout, has no such boxes.
   const isUsed = ({ part }: TemplateLayout) => oldSlides.some(({ layout }) => layout.part === part)
   const drawnFor = oldSlides.length > manySlides ? ofMaster.filter(isUsed) : ofMaster
   const drawings = [...onSlides, ...drawnFor.map(({ deco, plates }) => [...deco, ...plates])]
-  const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
-  const shapes = drawnShapes(parts, layoutOf)
+  const house = [...(colors?.accents ?? []), ...ofTheme]
+  const shapes = allShapes.map(all => all.filter(isOwn))
   const paper = (await draw(under)).main(body)
   const written = writtenBoxes(oldSlides, slides, page)
   const sides = sideFrames(written)
