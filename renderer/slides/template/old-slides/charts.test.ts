@@ -95,16 +95,20 @@ test('the large figure beside the place for a chart has the colour of the bar th
   const tree = rootOf(
     `<p:spTree ${prefixes}><p:sp><p:nvSpPr><p:nvPr><p:ph type="chart"/></p:nvPr></p:nvSpPr></p:sp></p:spTree>`,
   )
-  const colorsWith = (color: string, fill: string) => {
+  const colorsWith = (color: string, fill: string, own = {}) => {
     const layout = {
       sheets: [{ tree }],
       texts: [{ type: 'body', look: { size: 48, color, box } }],
       deco: [{ t: 'rect', ...box, fill }],
-      context: { pal: { scheme, map: {} } },
+      context: { pal: { scheme: { ...scheme, ...own }, map: {} } },
     } as unknown as TemplateLayout
     return chartColorsOf({ slides: [] } as unknown as TemplateParts, () => layout, [layout])
   }
   expect(colorsWith('#FFFFFF', '#2C4CC9')).toEqual({ isNew: true, quiet: '#C5D3E8', picked: '#2C4CC9' })
   expect(colorsWith('#E8573F', '#FFFFFF')).toMatchObject({ picked: '#E8573F' })
   expect(colorsWith('#20244F', '#FFFFFF')).not.toHaveProperty('picked')
+  // A figure that glows on black is no colour for a bar on a pale page, but is on a dark one.
+  const green = { accent3: '#00944A', accent5: '#A9B4B8', lt1: '#FFFFFF' }
+  expect(colorsWith('#5CFF9D', '#101418', green)).toMatchObject({ quiet: '#A9B4B8', picked: '#00944A' })
+  expect(colorsWith('#5CFF9D', '#101418', { ...green, lt1: '#101418' })).toMatchObject({ picked: '#5CFF9D' })
 })

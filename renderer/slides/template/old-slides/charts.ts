@@ -6,7 +6,8 @@ import type { ChartColors } from '../../../../shared/slides/themes'
 import { isUnchosen } from '../../../../shared/slides/used-colors'
 import { liesInside } from '../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
-import { schemeIn } from '../drawing/theme'
+import { pageColors } from '../drawing/text'
+import { type PartContext, schemeIn } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, type Node, rootOf, whole } from '../nodes'
 import { placeholdersOf } from '../placeholders'
@@ -55,26 +56,39 @@ export function chartColorsOf(
 }
 
 /** A house that has a pale grey among its colours keeps it for what steps back. */
-function paleToneIn({ scheme }: TemplatePalette, mostColor = 15): string | undefined {
-  const accents = [1, 2, 3, 4, 5, 6].flatMap(n => scheme[`accent${n}`] ?? [])
-  return accents.find(
-    color => chroma(color) <= mostColor && contrast(color, '#FFFFFF') >= 1.35 && contrast(color, '#FFFFFF') < 2,
+function paleToneIn(pal: TemplatePalette, mostColor = 15, darkest = 2): string | undefined {
+  return accentsOf(pal).find(
+    color => chroma(color) <= mostColor && contrast(color, '#FFFFFF') >= 1.35 && contrast(color, '#FFFFFF') < darkest,
   )
 }
+
+const accentsOf = ({ scheme }: TemplatePalette) => [1, 2, 3, 4, 5, 6].flatMap(n => scheme[`accent${n}`] ?? [])
 
 /** Where a layout has a large figure beside its chart, that has the colour of the bar it speaks of, or stands on it. */
 function colorsBesideCharts(layouts: TemplateLayout[]): Pick<ChartColors, 'quiet' | 'picked'> | undefined {
   for (const { sheets, texts, deco, context } of layouts) {
     const hasChart = placeholdersOf(sheets.at(-1)?.tree).some(({ type }) => type === 'chart')
     const look = texts.find(({ type, look }) => type === 'body' && (look?.size ?? 0) >= 36)?.look
-    const quiet = hasChart && look ? paleToneIn(context.pal, 40) : undefined
-    if (!quiet || !look) continue
+    if (!hasChart || !look) continue
+    const full = look.color && fullTone(look.color, context)
+    const quiet = (full && paleToneIn(context.pal, 15, 2.5)) || paleToneIn(context.pal, 40)
+    if (!quiet) continue
+    if (full) return { quiet, picked: full }
     const under = deco.findLast(one => one.t === 'rect' && !!look.box && liesInside(look.box, one, 1))
     const colors = [look.color, under?.t === 'rect' ? under.fill : undefined]
     const picked = colors.find(color => !!color && chroma(color) > 60)
     if (picked) return { quiet, picked }
   }
   return undefined
+}
+
+/** What glows on a dark box wouldn't be seen on a pale page: there, the house has a full tone of it. */
+function fullTone(color: string, context: PartContext): string | undefined {
+  const { background = '#FFFFFF' } = pageColors(context)
+  const isFull = (accent: string) =>
+    chroma(accent) > 60 && hueDistance(accent, color) < 0.05 && contrast(accent, background) >= 2.7
+  const isUnseen = chroma(color) > 60 && contrast(color, background) < 1.5
+  return isUnseen ? accentsOf(context.pal).find(isFull) : undefined
 }
 
 /** Where black carries tables, a house keeps its red or yellow for the one bar that counts. */
