@@ -13,7 +13,9 @@ interface SeenPage {
 
 /** Most finished slides have the house's usual paper: one with another is for something of its own, as a quote. */
 export function isOnOtherPaper(pages: SeenPage[]): (page: SeenPage) => boolean {
-  const slides = new Map(pages.flatMap(({ frame, ground }) => (frame.copy ? [[frame.copy.slide, ground]] : [])))
+  // As the slide itself shows it comes first, and then its bare layout.
+  const shown = pages.flatMap(({ frame, ground }) => (frame.copy ? [[frame.copy.slide, ground] as const] : []))
+  const slides = new Map(shown.toReversed())
   const papers = [...slides.values()].map(paperOf)
   const likeOf = (paper: string) => papers.filter(other => isAlike(other, paper)).length
   const [usual] = papers.toSorted((one, other) => likeOf(other) - likeOf(one))
