@@ -8,9 +8,9 @@ import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './old-slides/designed-slide'
 import { contentFrame, plainFrame } from './old-slides/example-frames'
 import type { SlideLook } from './old-slides/example-slide'
-import { headingOf, inkOnPage, usualInk, usualText } from './old-slides/headings'
-import { isLike, isSameLogo, picturesIn } from './old-slides/same-looks'
+import { isLike, isSameLogo, picturesIn } from './old-slides/grounds/same-looks'
 import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
+import { headingOf, inkOnPage, usualInk, usualText } from './old-slides/words/headings'
 
 interface Candidate {
   frame: TemplateFrame

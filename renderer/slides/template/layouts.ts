@@ -13,7 +13,7 @@ import { treeElements } from './drawing/shapes'
 import { goesWithNumber, pageColors, textOf } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
-import { standingFooter } from './old-slides/old-words'
+import { standingFooter } from './old-slides/words/old-words'
 import {
   datePlaces,
   marksOf,

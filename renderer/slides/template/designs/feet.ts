@@ -6,7 +6,7 @@ import { areaOf, overlapOf } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
-import { standingFooter } from '../old-slides/old-words'
+import { standingFooter } from '../old-slides/words/old-words'
 
 /**
  * Who typed the old slides forgot the footer on some, or its number. `gaps`: where something stood that new slides don't

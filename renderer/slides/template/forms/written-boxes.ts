@@ -5,7 +5,7 @@ import type { PanelLook, SideFrames, TitleBox } from '../../../../shared/slides/
 import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
-import { headingOf } from '../old-slides/headings'
+import { headingOf } from '../old-slides/words/headings'
 import { type DrawnShape, wordsOver } from './drawn-shapes'
 
 interface WrittenBox {

@@ -2,7 +2,7 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import { colorOf, textOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import { child, children, flag } from '../nodes'
-import { textHolders } from '../old-slides/text-holders'
+import { textHolders } from '../old-slides/words/text-holders'
 
 /** A paragraph of one of the template's slides, with the looks that all of its words have. */
 export interface WrittenLine {

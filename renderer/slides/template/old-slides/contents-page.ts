@@ -5,8 +5,8 @@ import { overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from './designed-slide'
 import { frameOf } from './example-frames'
 import type { SlideWord } from './example-slide'
-import { isContents } from './old-words'
-import { isSidePanel } from './same-looks'
+import { isSidePanel } from './grounds/same-looks'
+import { isContents } from './words/old-words'
 
 /** None where the heading stands on a panel as on any other page. */
 export function contentsFrame(slides: DesignedSlide[]): TemplateFrame | undefined {

@@ -18,10 +18,10 @@ import { type TemplateLayout, underlay } from '../layouts'
 import type { Places } from '../placeholders'
 import type { DesignedSlide } from './designed-slide'
 import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
-import { biggest, firstWord, headingOf, longest } from './headings'
-import { sectionNumber } from './old-words'
 import { isGeneric } from './sort-examples'
 import { plateOf, withoutTitle } from './untitled'
+import { biggest, firstWord, headingOf, longest } from './words/headings'
+import { sectionNumber } from './words/old-words'
 
 /**
  * None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell, `text`: their

@@ -4,9 +4,7 @@ import { isInLogoPlace, manySlides, wholePage } from '../../../../shared/slides/
 import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
 import { areaOf, bottomOf, liesInside, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
-import { OldGrounds } from './old-grounds'
-import { isContents, isHouseMark, isOfOneTalk, wordmark } from './old-words'
-import { SaidOnSlides } from './said-on-slides'
+import { OldGrounds } from './grounds/old-grounds'
 import {
   covers,
   isNear,
@@ -17,7 +15,9 @@ import {
   keyOf,
   picturesIn,
   takesPlaceOf,
-} from './same-looks'
+} from './grounds/same-looks'
+import { isContents, isHouseMark, isOfOneTalk, wordmark } from './words/old-words'
+import { SaidOnSlides } from './words/said-on-slides'
 
 /** Of a house, in small letters: what stands behind "@" or "www.". */
 const address = /(?<=@|www\.)[\p{L}\p{Nd}.-]+/gu

@@ -3,8 +3,8 @@ import { isFarewell } from '../../../../shared/slides/old-talk'
 import { bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from './designed-slide'
-import { firstWord, headingOf } from './headings'
-import { isContents, isCredits, sectionNumber } from './old-words'
+import { firstWord, headingOf } from './words/headings'
+import { isContents, isCredits, sectionNumber } from './words/old-words'
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
 export interface Examples {

@@ -5,7 +5,7 @@ import type { TemplateLayout } from '../layouts'
 import { movedAcross } from '../settle/body-room'
 import type { DesignedSlide } from './designed-slide'
 import { atFoot, type ExampleSlide } from './example-slide'
-import { headingOf } from './headings'
+import { headingOf } from './words/headings'
 
 /**
  * From where to where people draw on layouts that have no place for content: what these inherit from their master is

@@ -3,7 +3,7 @@ import { sum } from '../../layouts/pieces/geometry'
 import { textOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import { child, descendants, flag } from '../nodes'
-import { textHolders } from './text-holders'
+import { textHolders } from './words/text-holders'
 
 /** A few labels tell nothing of a house's running text. */
 const leastLetters = 300

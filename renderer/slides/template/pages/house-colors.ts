@@ -5,7 +5,7 @@ import type { Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
 import { filledColors } from '../old-slides/content-colors'
-import { headingOf } from '../old-slides/headings'
+import { headingOf } from '../old-slides/words/headings'
 import {
   colorsOfFigures,
   drawnColors,

@@ -4,13 +4,13 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { CoverText, MovingMark } from '../../../../shared/slides/template-frames'
 import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
-import { coverTexts, opensTalk } from '../old-slides/cover-texts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
-import { lineLook } from '../old-slides/line-look'
-import { movingMark, withoutMark } from '../old-slides/moving-mark'
-import { withoutContent } from '../old-slides/own-looks'
+import { movingMark, withoutMark } from '../old-slides/grounds/moving-mark'
+import { withoutContent } from '../old-slides/grounds/own-looks'
 import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
+import { lineLook } from '../old-slides/tables/line-look'
+import { coverTexts, opensTalk } from '../old-slides/words/cover-texts'
 
 /** All that a template shows of its house: its layouts and its own slides. */
 export interface House {

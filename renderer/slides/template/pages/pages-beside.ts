@@ -6,8 +6,8 @@ import type { Ground } from '../../look/ground'
 import { layoutFrame, named, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import { pageFrame, plainFrame } from '../old-slides/example-frames'
-import { isContents } from '../old-slides/old-words'
 import type { Examples } from '../old-slides/sort-examples'
+import { isContents } from '../old-slides/words/old-words'
 
 /** The frames of the other roles. The first layouts are those of the content's master. */
 export function pagesBeside(

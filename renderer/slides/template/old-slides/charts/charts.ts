@@ -1,0 +1,171 @@
+// A template's own charts say in which colours its people draw series, and what they do to the bars that step back.
+import { chroma, contrast, hueDistance, isProgramsColor, isWarm, luminance } from '../../../../../shared/slides/colors'
+import { manySlides } from '../../../../../shared/slides/old-pictures'
+import type { DrawnBar, TemplateParts } from '../../../../../shared/slides/template'
+import type { ChartColors } from '../../../../../shared/slides/themes'
+import { isUnchosen } from '../../../../../shared/slides/used-colors'
+import { liesInside } from '../../../layouts/pieces/geometry'
+import { colorChild, type TemplatePalette } from '../../drawing/colors'
+import { pageColors } from '../../drawing/text'
+import { type PartContext, schemeIn } from '../../drawing/theme'
+import type { TemplateLayout } from '../../layouts'
+import { attribute, child, children, descendants, type Node, rootOf, whole } from '../../nodes'
+import { placeholdersOf } from '../../placeholders'
+import { handDrawnBars } from './hand-drawn-bars'
+
+export function chartColorsOf(
+  { slides, theme }: TemplateParts,
+  layoutOf: (part: string) => TemplateLayout,
+  layouts: TemplateLayout[],
+  /** The colour over the columns of its tables. */
+  tableHead?: string,
+): ChartColors | undefined {
+  const [first] = layouts
+  const ofLayouts = colorsBesideCharts(layouts)
+  const ofTables = first && colorsBesideTables(first.context.pal, tableHead)
+  if (slides.length === 0) {
+    const quiet = first && paleToneIn(first.context.pal)
+    return { isNew: true, ...(quiet ? { quiet } : ofTables), ...ofLayouts }
+  }
+  // Where tables have a program's colours as well, the house has taken to them.
+  const isChosen = ({ series = [], quiet, picked, usual }: ChartColors) =>
+    (!!tableHead && isProgramsColor(tableHead)) ||
+    ![...series, quiet, picked, usual].every(color => !color || isUnchosen(color, theme, slides))
+  const found = slides.flatMap(slide => {
+    const { charts = [], bars = [], layout } = slide
+    const { pal: usual, k } = layoutOf(layout).context
+    const written = charts.flatMap(xml => {
+      const root = rootOf(xml)
+      if (!root) return []
+      const [own] = descendants(root, 'clrScheme')
+      const pal = own ? { ...usual, scheme: schemeIn(own) } : usual
+      const colors = colorsIn(root, pal)
+      return {
+        ...(isChosen(colors) && colors),
+        outline: outlineIn(root, pal, k),
+        ...(hasNamesBelow(root) && { hasNamesBelow: true }),
+      }
+    })
+    const drawn = charts.length === 0 ? handDrawnBars(slide, layoutOf) : undefined
+    const { hasColoredNames } = drawn ?? {}
+    return [...written, ...bars.map(colorsOfDrawnBars), { ...colorsOfDrawnBars(drawn?.bars ?? []), hasColoredNames }]
+  })
+  const told = found.map(one => Object.fromEntries(Object.entries(one).filter(([, value]) => value)))
+  const colors = Object.assign({}, ...told.toReversed())
+  return Object.keys(colors).length > 0 ? colors : (ofLayouts ?? (slides.length > manySlides ? undefined : ofTables))
+}
+
+/** A house that has a pale grey among its colours keeps it for what steps back. */
+function paleToneIn(pal: TemplatePalette, mostColor = 15, darkest = 2): string | undefined {
+  return accentsOf(pal).find(
+    color => chroma(color) <= mostColor && contrast(color, '#FFFFFF') >= 1.35 && contrast(color, '#FFFFFF') < darkest,
+  )
+}
+
+const accentsOf = ({ scheme }: TemplatePalette) => [1, 2, 3, 4, 5, 6].flatMap(n => scheme[`accent${n}`] ?? [])
+
+/** Where a layout has a large figure beside its chart, that has the colour of the bar it speaks of, or stands on it. */
+function colorsBesideCharts(layouts: TemplateLayout[]): Pick<ChartColors, 'quiet' | 'picked'> | undefined {
+  for (const { sheets, texts, deco, context } of layouts) {
+    const hasChart = placeholdersOf(sheets.at(-1)?.tree).some(({ type }) => type === 'chart')
+    const look = texts.find(({ type, look }) => type === 'body' && (look?.size ?? 0) >= 36)?.look
+    if (!hasChart || !look) continue
+    const full = look.color && fullTone(look.color, context)
+    const quiet = (full && paleToneIn(context.pal, 15, 2.5)) || paleToneIn(context.pal, 40)
+    if (!quiet) continue
+    if (full) return { quiet, picked: full }
+    const under = deco.findLast(one => one.t === 'rect' && !!look.box && liesInside(look.box, one, 1))
+    const colors = [look.color, under?.t === 'rect' ? under.fill : undefined]
+    const picked = colors.find(color => !!color && chroma(color) > 60)
+    if (picked) return { quiet, picked }
+  }
+  return undefined
+}
+
+/** What glows on a dark box wouldn't be seen on a pale page: there, the house has a full tone of it. */
+function fullTone(color: string, context: PartContext): string | undefined {
+  const { background = '#FFFFFF' } = pageColors(context)
+  const isFull = (accent: string) =>
+    chroma(accent) > 60 && hueDistance(accent, color) < 0.05 && contrast(accent, background) >= 2.7
+  const isUnseen = chroma(color) > 60 && contrast(color, background) < 1.5
+  return isUnseen ? accentsOf(context.pal).find(isFull) : undefined
+}
+
+/** Where black carries tables, a house keeps its red or yellow for the one bar that counts. */
+function colorsBesideTables(
+  { scheme }: TemplatePalette,
+  head?: string,
+): Pick<ChartColors, 'quiet' | 'picked'> | undefined {
+  const picked = scheme.accent1
+  const isDark = !!head && luminance(head) < 0.03 && chroma(head) < 30
+  return isDark && picked && isWarm(picked) ? { quiet: head, picked } : undefined
+}
+
+function hasNamesBelow(chart: Element): boolean {
+  const [place] = descendants(chart, 'legendPos')
+  return attribute(place, 'val') === 'b' && descendants(chart, 'ser').length > 1
+}
+
+function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
+  const fillOf = (node: Node) => colorChild(child(node, 'spPr', 'solidFill'), pal)?.c
+  const series = descendants(chart, 'ser')
+  const fills = series.flatMap(one => fillOf(one) ?? [])
+  // Without any, they have those of the theme in turn.
+  const isUnsaid = isColourful(chart) && series.every(one => children(child(one, 'spPr')).length === 0)
+  const accents = series.flatMap((_, i) => pal.scheme[`accent${(i % 6) + 1}`] ?? [])
+  if (isUnsaid && accents.length > 1) return { series: accents, ...pairIn(accents) }
+  if (fills.length > 1) return { series: fills, ...pairIn(fills) }
+  const points = series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? []))
+  const { usual, ...colors } = pickedAmong(points, isUnsaid ? accents[0] : fills[0])
+  return usual && descendants(chart, 'barChart').length > 0 ? { usual } : colors
+}
+
+/** Of the eight styles that PowerPoint has for charts in each of its rows, only the second isn't in tones of one colour. */
+function isColourful(chart: Element): boolean {
+  const [style] = descendants(chart, 'style')
+  return (Number(attribute(style, 'val') ?? 2) % 100) % 8 === 2
+}
+
+function colorsOfDrawnBars(bars: DrawnBar[]): ChartColors {
+  const fills = bars.map(({ fill }) => fill)
+  const series = [...new Set(fills)]
+  const isOfSeries = series.length > 1 && series.every(color => fills.filter(other => other === color).length > 1)
+  const [stroke, ...others] = new Set(bars.map(({ stroke }) => stroke))
+  return {
+    ...(isOfSeries ? { series, ...pairIn(series) } : pickedAmong(fills)),
+    ...(stroke && others.length === 0 && { outline: { width: 0.75, color: stroke } }),
+  }
+}
+
+/** The one bar that counts, among others that are alike. */
+function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'quiet' | 'picked' | 'usual'> {
+  const timesOf = (color: string) => ofPoints.filter(other => other === color).length
+  const singles = [...new Set(ofPoints)].filter(color => timesOf(color) === 1)
+  const others = [...new Set(ofPoints.filter(color => !singles.includes(color)))]
+  const [quiet = usual, ...more] = others
+  const [picked] = singles
+  const isOne = singles.length === 1 && more.length === 0
+  if (isOne && quiet && picked && picked !== quiet) return { quiet, picked }
+  return singles.length === 0 && more.length === 0 ? { usual: quiet } : {}
+}
+
+/** A line around every bar, in another colour than these. */
+function outlineIn(chart: Element, pal: TemplatePalette, k: number): ChartColors['outline'] {
+  const [bars] = descendants(chart, 'barChart')
+  const lines = children(bars, 'ser').map(one => {
+    const color = colorChild(child(one, 'spPr', 'ln', 'solidFill'), pal)?.c
+    const isOther = color !== colorChild(child(one, 'spPr', 'solidFill'), pal)?.c
+    return color && isOther ? { width: (whole(child(one, 'spPr', 'ln'), 'w') ?? 9525) * k, color } : undefined
+  })
+  return lines.every(line => line?.color === lines[0]?.color) ? lines[0] : undefined
+}
+
+/** Beside last year's grey, this year's colour is what counts, and beside a pale tone the full one. */
+function pairIn([first, second, ...others]: string[]): Pick<ChartColors, 'quiet' | 'picked'> | undefined {
+  if (!first || !second || others.length > 0) return undefined
+  if (chroma(first) < 50 && chroma(second) > 80) return { quiet: first, picked: second }
+  const [full, pale] = luminance(first) < luminance(second) ? [first, second] : [second, first]
+  const isTone = hueDistance(full, pale) < 0.08 && luminance(pale) > luminance(full) + 0.15
+  const isFaint = luminance(pale) > 0.5 && chroma(pale) < 60 && chroma(full) > 80
+  return isTone || isFaint ? { quiet: pale, picked: full } : undefined
+}

@@ -1,0 +1,66 @@
+// Many companies have the background on their slides, and not on the layouts that these are made in.
+import type { TemplateFrame, TemplateGround } from '../../../../../shared/slides/template-frames'
+import { type TemplateLayout, underlay } from '../../layouts'
+import { child } from '../../nodes'
+import type { DesignedSlide } from '../designed-slide'
+import type { Examples } from '../sort-examples'
+import { firstWord, longest } from '../words/headings'
+
+/** By the paths of the layouts: what people put behind their slides in them, where the layout has something else. */
+export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], examples: Examples) {
+  const found = layouts.flatMap((layout): [string, TemplateGround][] => {
+    const onIt = slides.filter(slide => slide.layout.part === layout.part)
+    // A cover that was drawn on the empty layout, or on that of other pages, says nothing about these.
+    const isForeign = (slide: DesignedSlide) =>
+      slide === examples.cover && (layout.type === 'blank' || (layout.type !== 'title' && onIt.length > 1))
+    const ofLayout = onIt.filter(slide => !isForeign(slide))
+    const usual = usualGround(ofLayout.length > 0 ? ofLayout : likeIt(layout, examples))
+    const isPhotograph =
+      usual === examples.cover && layout.pictures.length === 0 && usual?.looks.some(look => look.hasPicture)
+    const bg = usual?.bg ?? (isPhotograph ? layout.bg : undefined)
+    return usual && bg ? [[layout.part, groundWith(bg, usual, ofLayout)]] : []
+  })
+  return Object.fromEntries(found)
+
+  function groundWith(
+    bg: TemplateGround['bg'],
+    { part, bgXml, looks, words }: DesignedSlide,
+    ofLayout: DesignedSlide[],
+  ) {
+    // What a cover shows beside its background is as much its look.
+    const drawn = ofLayout.length > 0 && part === examples.cover?.part ? looks : []
+    const xml = drawn.map(look => look.xml).join('')
+    const title = firstWord(words)
+    return {
+      bg,
+      looks: drawn.flatMap(({ els }) => els),
+      copy: { id: `${part} ground`, slide: part, xml, bg: bgXml },
+      title: title?.box.color,
+      text: longest(words.filter(word => word !== title))?.box.color,
+    }
+  }
+}
+
+/** Nobody has made a slide in that layout yet. It may be dark where its sisters are light, or have its own ground. */
+function likeIt(layout: TemplateLayout, { cover, dividers, contents }: Examples): DesignedSlide[] {
+  const hasOwn = child(layout.sheets.at(-1)?.tree?.parentElement ?? undefined, 'bg')
+  if (layout.isSwapped || hasOwn) return []
+  const isCover = layout.type === 'title' || layout.hasCtr
+  const alike = isCover ? (cover ? [cover] : []) : layout.type === 'secHead' ? dividers : contents
+  return alike.filter(slide => slide.layout.master === layout.master)
+}
+
+/** One of those slides whose background most of them have. */
+function usualGround(slides: DesignedSlide[]): DesignedSlide | undefined {
+  const grounds = slides.map(({ bg }) => JSON.stringify(bg))
+  return slides.find((_, i) => grounds.filter(other => other === grounds[i]).length > slides.length / 2)
+}
+
+export function onGround<Frame extends Pick<TemplateFrame, 'under' | 'copy'>>(
+  frame: Frame,
+  { bg: own, deco }: TemplateLayout,
+  ground: TemplateGround | undefined,
+): Frame {
+  if (!ground || frame.copy || JSON.stringify(frame.under) !== JSON.stringify(underlay(own, deco))) return frame
+  return { ...frame, under: underlay(ground.bg, [...deco, ...ground.looks]), copy: ground.copy }
+}

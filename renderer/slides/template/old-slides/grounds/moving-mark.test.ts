@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { type At, block, placeholder, words } from '../../../../../shared/office/template.fixture'
+import type { DeckSpec, SlideSpec } from '../../../../../shared/slides/deck'
+import { usualPage } from '../../../../../shared/slides/elements'
+import type { TemplateFrames } from '../../../../../shared/slides/template-frames'
+import { pickDeckTheme } from '../../../../../shared/slides/themes'
+import { inThemeOf } from '../../../deck/template-theme'
+import { layoutDeck } from '../../../layouts'
+import { design, framesOf, plain } from '../../template.fixture'
+
+function framesLike(places: (At | undefined)[]) {
+  const old = places.map((at, i) => ({
+    shapes: [
+      placeholder('title', undefined, `Title ${i}`),
+      words(`Words ${i}`, [100, 200, 700, 100]),
+      ...(at ? [block(at, 'AA0001')] : []),
+    ],
+  }))
+  return framesOf(design('m', plain), old)
+}
+
+/** A deck with `count` slides on them. */
+function laidOn(frames: TemplateFrames, count: number) {
+  const points: SlideSpec = { layout: 'bullets', title: 'Owls', bullets: ['One'] }
+  const deck: DeckSpec = {
+    title: 'Talk',
+    theme: 'clarity',
+    slides: [{ layout: 'title', title: 'Owls' }, ...Array<SlideSpec>(count - 1).fill(points)],
+  }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
+  return layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
+}
+
+/** Where the mark stands on each slide of a new deck with `count` slides, in the preview and in the file. */
+async function marksIn(count: number, places: (At | undefined)[]) {
+  const { slides, copies = {} } = laidOn(await framesLike(places), count)
+  return slides.map(({ els, copy = '' }) => {
+    const drawn = els.flatMap(one =>
+      one.t === 'rect' && one.fill === '#AA0001' ? [Math.round(one.x), Math.round(one.w)] : [],
+    )
+    const [, x, w] = /off x="(\d+)".*?ext cx="(\d+)".*AA0001/.exec(copies[copy]?.xml ?? '') ?? []
+    expect(x ? [x, w].map(length => Math.round(Number(length) / 12700)) : []).toEqual(drawn)
+    return drawn
+  })
+}
+
+const pawn = (x: number): At => [x, 500, 30, 30]
+const bar = (w: number): At => [0, 530, w, 10]
+
+test('what each old slide has a little further on goes on moving with the new ones, and a bar is full at their end', async () => {
+  const track = [undefined, pawn(100), pawn(180), undefined, pawn(340), pawn(420)]
+  expect(await marksIn(4, track)).toEqual([[], [100, 30], [180, 30], [260, 30]])
+  // It takes whole steps, and never more than in the old deck.
+  const spread = (await marksIn(10, track)).map(([x]) => x)
+  expect(spread).toEqual([undefined, 100, 180, 180, 260, 260, 340, 340, 420, 420])
+  // Content ends over it.
+  const high: At[] = [100, 180, 260, 340].map(x => [x, 440, 30, 60])
+  expect((await framesLike(high)).content.body).toMatchObject({ y: 100, h: 332 })
+  const filling = [bar(160), bar(320), bar(480), bar(640), bar(800), bar(960)]
+  expect((await marksIn(3, filling)).map(([, w]) => w)).toEqual([160, 560, 960])
+  const anywhere = [undefined, pawn(100), pawn(180), pawn(190), pawn(700), pawn(720)]
+  const [, second, third] = await marksIn(3, anywhere)
+  expect(second).toEqual(third)
+})
+
+test('in a row of dots, each new slide has the next one in colour and all others pale', async () => {
+  const xs = [400, 420, 440, 460, 480]
+  const old = xs.map((_, slide) => ({
+    shapes: [
+      placeholder('title', undefined, `Title ${slide}`),
+      words(`Words ${slide}`, [100, 200, 700, 100]),
+      ...xs.map((x, i) => block([x, 510, 10, 10], i === slide ? 'AA0001' : 'DDDDDD')),
+    ],
+  }))
+  const frames = await framesOf(design('m', plain), old)
+  const dots = laidOn(frames, 4).slides.map(({ els }) => {
+    // Later ones lie on top.
+    const seen = new Map(
+      els.flatMap(one => (one.t === 'rect' && one.y === 510 ? [[Math.round(one.x), one.fill] as const] : [])),
+    )
+    return [...seen].toSorted(([one], [other]) => one - other)
+  })
+  const expected = (slide: number) => xs.map((x, i) => [x, i === slide ? '#AA0001' : '#DDDDDD'])
+  expect(dots.slice(1)).toEqual([1, 2, 3].map(expected))
+})

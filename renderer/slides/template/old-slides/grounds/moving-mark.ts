@@ -1,0 +1,160 @@
+import type { Box } from '../../../../../shared/slides/elements'
+import type { TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
+import type { MovingMark, OwnShapes, TemplateFrame } from '../../../../../shared/slides/template-frames'
+import { bottomOf, limited, middleDown } from '../../../layouts/pieces/geometry'
+import type { PartContext } from '../../drawing/theme'
+import { child, rootOf } from '../../nodes'
+import { type ExampleSlide, lookOf, type SlideLook, type SlidePiece } from '../example-slide'
+import { asOwnShapes } from './own-shapes'
+import { isNear, keyOf } from './same-looks'
+
+/** What the mark looks like on one slide. `slide`: counted from 0. */
+interface Stop {
+  slide: number
+  look: SlideLook
+}
+
+/** What is measured from slide to slide: where it stands, or how wide it is. */
+type Side = 'x' | 'w'
+
+/**
+ * What most slides of a finished deck have at one height, a little further on each time: a pawn on its track, a bar that
+ * fills. One of them copied onto every new slide would stand still.
+ */
+export function movingMark(slides: ExampleSlide[], { slides: parts }: TemplateParts): MovingMark | undefined {
+  const looks = slides.map(({ pieces }) =>
+    pieces.flatMap(({ look, words }) => (look && words.length === 0 ? look : [])),
+  )
+  const tried = new Set<string>()
+  for (const first of looks.flat()) {
+    const { page } = slides[0]?.layout.context ?? { page: first.box }
+    const isInMargin = first.box.y + first.box.h < 0.15 * page.h || first.box.y > 0.8 * page.h
+    if (!isInMargin || first.share > 0.03 || tried.has(keyOf(first))) continue
+    tried.add(keyOf(first))
+    for (const side of ['x', 'w'] as const) {
+      const stops = stopsLike(first, side, looks)
+      const steps = stops && stepsIn(stops, side)
+      if (stops && steps) return markAt(stops, side, steps, slides, parts)
+    }
+  }
+  return undefined
+}
+
+/** Without the mark, as if nobody had drawn it. */
+export function withoutMark(slides: ExampleSlide[], mark: MovingMark | undefined): ExampleSlide[] {
+  if (!mark) return slides
+  return slides.map(slide => {
+    const at = mark.slides.get(slide.part)
+    const isMark = ({ look, words }: SlidePiece) => words.length === 0 && look?.box === at
+    return at ? { ...slide, pieces: slide.pieces.filter(piece => !isMark(piece)) } : slide
+  })
+}
+
+/** With its content ending over the mark, which may stand higher than all else at the foot. */
+export function overMark(frame: TemplateFrame, mark: MovingMark | undefined): TemplateFrame {
+  const { body } = frame
+  const end = Math.min(...[...(mark?.slides.values() ?? [])].map(({ y }) => y)) - 8
+  const isInWay = !!body && end > middleDown(body) && end < bottomOf(body)
+  return isInWay ? { ...frame, body: { ...body, h: end - body.y } } : frame
+}
+
+/** Each slide has one at most, and most have one. */
+function stopsLike(first: SlideLook, side: Side, looks: SlideLook[][]): Stop[] | undefined {
+  const isAlike = (other: SlideLook) =>
+    Math.abs(other.box.y - first.box.y) < 2 &&
+    Math.abs(other.box.h - first.box.h) < 2 &&
+    (side === 'x' ? keyOf(other) === keyOf(first) : isSameBar(first, other))
+  const found = looks.map(onSlide => onSlide.filter(isAlike))
+  const stops = found.flatMap(([look], slide) => (look ? { slide, look } : []))
+  const isOnMost = stops.length >= 4 && stops.length >= (looks.length - 1) / 2
+  return isOnMost && found.every(({ length }) => length < 2) ? stops : undefined
+}
+
+function isSameBar(one: SlideLook, other: SlideLook): boolean {
+  const paintOf = ({ xml }: SlideLook) => /<(?:\w+:)?(?:solid|grad)Fill\b.*/s.exec(xml)?.[0]
+  return (
+    one.els.length === 1 && Math.abs(one.box.x - other.box.x) < 2 && !!paintOf(one) && paintOf(one) === paintOf(other)
+  )
+}
+
+/** How many steps it takes: one with each slide, or with each that has the mark. None where it moves unevenly. */
+function stepsIn(stops: Stop[], side: Side): number | undefined {
+  const [first, last] = [stops[0], stops.at(-1)]
+  if (!first || !last) return undefined
+  const way = last.look.box[side] - first.look.box[side]
+  const countings = [({ slide }: Stop) => slide - first.slide, (stop: Stop) => stops.indexOf(stop)]
+  const even = countings.find(stepsTo => {
+    const by = way / stepsTo(last)
+    const isThere = (stop: Stop) =>
+      Math.abs(stop.look.box[side] - first.look.box[side] - by * stepsTo(stop)) < Math.abs(by) / 4
+    return Math.abs(by) > 3 && stops.every(isThere)
+  })
+  return even?.(last)
+}
+
+function markAt(
+  stops: Stop[],
+  side: Side,
+  steps: number,
+  slides: ExampleSlide[],
+  parts: TemplateParts['slides'],
+): MovingMark | undefined {
+  const [first, last] = [stops[0], stops.at(-1)]
+  const [slide, part] = [slides[first?.slide ?? 0], parts[first?.slide ?? 0]]
+  if (!first || !last || !slide || !part) return undefined
+  const [from, to] = [first.look.box[side], last.look.box[side]]
+  const boxes = new Map(stops.map(stop => [slides[stop.slide]?.part ?? '', stop.look.box]))
+  const [, ...inner] = slides
+  const isUsualOn = (layout: string) => {
+    const own = inner.filter(one => one.layout.part === layout)
+    return own.filter(one => boxes.has(one.part)).length > own.length / 2
+  }
+  const start = first.slide + 1
+  const pale = paleTwin(stops, slides)
+  const at = (look: SlideLook, to: { [One in Side]?: number }) => movedTo(look, to, slide.layout.context, part)
+  return {
+    slides: boxes,
+    layouts: new Set(inner.map(({ layout }) => layout.part).filter(isUsualOn)),
+    on(number, count, beneath = '') {
+      if (number < start) return undefined
+      const share = ((number - start) / (count - start || 1)) * ((slides.length - start) / (last.slide + 1 - start))
+      // A bar is full at the end, while a pawn takes a whole step, and as few slides as need it share one.
+      const isSpread = side === 'w' || count > slides.length
+      const done = isSpread ? share * steps : number - start
+      const way = limited((side === 'x' ? Math.round(done) : done) / steps, 0, 1)
+      const now = from + (to - from) * way
+      const mark = at(first.look, { [side]: now })
+      const left = boxes.get(beneath)
+      const idle = (left ? [left] : [...boxes.values()]).filter(({ x }) => Math.abs(x - now) > 2)
+      const all = [...(pale ? idle.map(({ x }) => at(pale, { x })) : []), mark]
+      return { ...mark, els: all.flatMap(({ els }) => els), xml: all.map(({ xml }) => xml).join('') }
+    },
+  }
+}
+
+/** In a row of dots of which each slide has another in colour: what the others look like. */
+function paleTwin(stops: Stop[], slides: ExampleSlide[]): SlideLook | undefined {
+  const looks = slides.flatMap(({ pieces }) => pieces.flatMap(({ look, words }) => (look && !words.length ? look : [])))
+  const isAt = (box: Box) => (other: SlideLook) =>
+    isNear(other.box, box) && Math.abs(other.box.w - box.w) < 3 && Math.abs(other.box.h - box.h) < 3
+  const [first, ...others] = stops.map(({ look }) =>
+    looks.filter(other => isAt(look.box)(other) && keyOf(other) !== keyOf(look)),
+  )
+  return first?.find(look => others.every(twins => twins.some(twin => keyOf(twin) === keyOf(look))))
+}
+
+/** The same elsewhere or as wide, and fit to be copied onto any slide. */
+function movedTo(
+  { xml }: SlideLook,
+  to: { [One in Side]?: number },
+  context: PartContext,
+  part: TemplatePart,
+): OwnShapes {
+  const node = rootOf(xml)
+  const frame = child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm')
+  const emu = (points: number) => String(Math.round(points / context.k))
+  if (to.x !== undefined) child(frame, 'off')?.setAttribute('x', emu(to.x))
+  if (to.w !== undefined) child(frame, 'ext')?.setAttribute('cx', emu(to.w))
+  const moved = node && lookOf(node, { ...context, rels: part.rels })
+  return asOwnShapes(moved ?? { els: [], xml: '' }, part)
+}

@@ -1,0 +1,75 @@
+import type { Size, SlideElement } from '../../../../../shared/slides/elements'
+import type { FrameLabel } from '../../../../../shared/slides/template-frames'
+import type { NumberPlate, Plate } from '../../../../../shared/slides/themes'
+import { parsePathData } from '../../../layouts/values/path-data'
+import type { ExampleSlide, SlidePiece, SlideWord } from '../example-slide'
+
+interface Filled {
+  plate: Plate
+  fill?: string
+  word: SlideWord
+  piece: SlidePiece
+}
+
+/** None for a shape that isn't filled with one colour, or holds other than one text. */
+function filledIn(piece: SlidePiece): Filled | undefined {
+  const [[word, ...others], [element, ...more]] = [piece.words, piece.look?.els ?? []]
+  const found = word && element && others.length + more.length === 0 ? plateOf(element) : undefined
+  return found && word && { ...found, word, piece }
+}
+
+function plateOf(element: SlideElement): Omit<Filled, 'word' | 'piece'> | undefined {
+  if (element.t === 'rect' && (element.fill || element.stroke) && !element.alpha) {
+    const { w, h, radius, fill, stroke, strokeW } = element
+    return { plate: { w, h, radius, stroke, strokeW }, fill }
+  }
+  if (element.t === 'ellipse' && element.fill) {
+    const { w, h, fill } = element
+    const half = `A ${w / 2} ${h / 2} 0 1 1`
+    const outline = parsePathData(`M 0 ${h / 2} ${half} ${w} ${h / 2} ${half} 0 ${h / 2} Z`) ?? []
+    return { plate: { w, h, outline }, fill }
+  }
+  if (element.t !== 'draw') return undefined
+  const { w, h, code = '' } = element
+  const [, data = ''] = / d="([^"]+)"/.exec(code) ?? []
+  const [, fill] = / fill="(#[\dA-F]{6})"/.exec(code) ?? []
+  const isPlain = /rotate\( 0 \) scale\( 1 1 \)/.test(code) && !code.includes('stroke=')
+  const outline = isPlain ? parsePathData(data) : null
+  return outline && fill ? { plate: { w, h, outline }, fill } : undefined
+}
+
+const isNumber = /^(0?\d|[一二三四五六七八九])$/
+const isChineseNumber = /\p{Script=Han}/u
+
+/** What most numbers beside points and parts stand on. */
+export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
+  const numbers = slides.flatMap(({ pieces, layout }) => {
+    const { page } = layout.context
+    const isSmall = ({ plate, piece }: Filled) =>
+      plate.w < 0.12 * page.w && plate.h < 0.15 * page.h && (piece.look?.box.y ?? 0) > 0.15 * page.h
+    return pieces
+      .flatMap(piece => filledIn(piece) ?? [])
+      .filter(one => isNumber.test(one.word.text) && !one.word.isField && isSmall(one))
+  })
+  const kindOf = ({ plate: { outline, radius } }: Filled) =>
+    `${outline?.map(([letter]) => letter).join('')} ${!!radius}`
+  const timesOf = (one: Filled) => numbers.filter(other => kindOf(other) === kindOf(one)).length
+  const [first] = numbers.toSorted((a, b) => timesOf(b) - timesOf(a))
+  if (!first || timesOf(first) < 3) return undefined
+  const alike = numbers.filter(one => kindOf(one) === kindOf(first))
+  const fills = [...new Set(alike.flatMap(({ fill }) => fill ?? []))]
+  if (fills.length === 0) return undefined
+  const { text, box } = first.word
+  const one = isChineseNumber.test(text) ? '一' : text.startsWith('0') ? '01' : '1'
+  return { ...first.plate, fills: fills.slice(0, 2), color: box.color ?? '#FFFFFF', one }
+}
+
+/** The speaker and the day on a cover may each stand in a small field of their own. */
+export function labelsOf(pieces: SlidePiece[], page: Size): FrameLabel[] {
+  return pieces.flatMap(piece => {
+    const found = filledIn(piece)
+    const box = piece.look?.box
+    const isLabel = box && box.h < 0.12 * page.h && box.w > 2 * box.h && box.w < 0.5 * page.w
+    return found && isLabel ? { words: found.word.box, box, plate: found.plate, fill: found.fill } : []
+  })
+}

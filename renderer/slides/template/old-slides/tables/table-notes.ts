@@ -1,0 +1,32 @@
+import type { Box } from '../../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { TableNote } from '../../../../../shared/slides/themes'
+import { bottomOf, rightOf } from '../../../layouts/pieces/geometry'
+import { frameBox, slideMapping } from '../../drawing/placement'
+import { type DrawnShape, drawnShapes } from '../../forms/drawn-shapes'
+import type { TemplateLayout } from '../../layouts'
+import { descendants, rootOfSlide } from '../../nodes'
+
+/** What a house writes right below its tables, on the page itself. */
+export function noteUnderTables(
+  { slides }: Pick<TemplateParts, 'slides'>,
+  layoutOf: (part: string) => TemplateLayout,
+): TableNote | undefined {
+  const notes = slides.flatMap(slide => {
+    const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
+    if (!root) return []
+    const mapping = slideMapping(layoutOf(slide.layout).context.k)
+    const frames = descendants(root, 'graphicFrame').filter(frame => descendants(frame, 'tbl').length > 0)
+    const shapes = drawnShapes({ slides: [slide] }, layoutOf).flat()
+    return frames.flatMap(frame => shapes.flatMap(shape => noteIn(shape, frameBox(frame, mapping)) ?? []))
+  })
+  return notes[0]
+}
+
+function noteIn({ fill, stroke, words, ...box }: DrawnShape, table: Box): TableNote | undefined {
+  const isBelow = box.y > bottomOf(table) - 8 && box.y < bottomOf(table) + 60
+  const isInLine = box.x > table.x - 12 && rightOf(box) < rightOf(table) + 12
+  if (fill || stroke || !words || words.text.length < 12 || !isBelow || !isInLine) return undefined
+  const { color, size, bold, align } = words
+  return { color, size, bold, align }
+}

@@ -1,0 +1,92 @@
+// How people write in a house's tables: over the columns, at the start of each row, in its sums, and where figures stand.
+import { holdsAmounts } from '../../../../../shared/slides/tables'
+import type { TableLook } from '../../../../../shared/slides/themes'
+import { colorChild, type TemplatePalette } from '../../drawing/colors'
+import { textOf } from '../../drawing/text'
+import { attribute, child, descendants, flag } from '../../nodes'
+
+interface CellWords {
+  text: string
+  bold: boolean
+  color?: string
+  face?: string
+  isCentred: boolean
+}
+
+type WordsLook = Pick<
+  TableLook,
+  'onHead' | 'headFace' | 'names' | 'strong' | 'onTotal' | 'ends' | 'ink' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
+>
+
+export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
+  const [head = [], ...rows] = table.map(cells => cells.map(cell => wordsIn(cell, pal)))
+  const last = told(rows.at(-1) ?? [])
+  const others = rows.slice(0, -1)
+  const isTotal = others.length > 1 && isBold(last) && !others.some(row => isBold(told(row)))
+  const body = isTotal ? others : rows
+  const [names, inner] = [told(body.flatMap(row => row.slice(0, 1))), told(body.flatMap(row => row.slice(1)))]
+  const ends = told(body.flatMap(row => (row.length > 2 ? row.slice(-1) : [])))
+  const usual = commonest([...inner, ...names])
+  const colorOf = (cells: CellWords[]) => {
+    const [color, ...more] = new Set(cells.map(({ color }) => color))
+    return color !== usual && more.length === 0 ? color : undefined
+  }
+  const picked = inner.filter(({ bold }) => bold)
+  const look: WordsLook = {
+    onHead: colorOf(told(head)),
+    headFace: faceOf(told(head), inner),
+    names: colorOf(names),
+    strong: picked.length < inner.length ? colorOf(picked) : undefined,
+    onTotal: isTotal ? colorOf(last) : undefined,
+    ends: ends.length > 2 && holdsAmounts(ends.map(({ text }) => text)) ? colorOf(ends) : undefined,
+    ink: usual,
+    hasBoldNames: rows.length > 1 && isBold(names) && !body.some(([, next]) => next?.bold),
+    hasBoldTotal: isTotal,
+    centred: centredIn([head, ...rows]),
+  }
+  return Object.fromEntries(Object.entries(look).filter(([, value]) => value))
+}
+
+function wordsIn(cell: Element, pal: TemplatePalette): CellWords {
+  const run = descendants(cell, 'r').find(one => textOf(one).trim())
+  const look = child(run, 'rPr')
+  return {
+    text: descendants(cell, 'r').map(textOf).join('').trim(),
+    bold: flag(look, 'b') === true,
+    color: colorChild(child(look, 'solidFill'), pal)?.c,
+    face: attribute(child(look, 'latin'), 'typeface') ?? undefined,
+    isCentred: attribute(child(cell, 'txBody', 'p', 'pPr'), 'algn') === 'ctr',
+  }
+}
+
+/** Those that say something. */
+const told = (cells: CellWords[]) => cells.filter(({ text }) => text)
+
+/** That of all these cells and of no other one. */
+function faceOf(cells: CellWords[], others: CellWords[]): string | undefined {
+  const [face, ...more] = new Set(cells.map(({ face }) => face))
+  return more.length === 0 && others.every(other => other.face !== face) ? face : undefined
+}
+
+const isBold = (cells: CellWords[]) => cells.length > 0 && cells.every(({ bold }) => bold)
+
+function commonest(cells: CellWords[]): string | undefined {
+  const timesOf = (color: string | undefined) => cells.filter(other => other.color === color).length
+  return cells.toSorted((one, other) => timesOf(other.color) - timesOf(one.color))[0]?.color
+}
+
+function centredIn(rows: CellWords[][]): TableLook['centred'] {
+  const all = told(rows.flat())
+  if (all.length > 5 && all.every(({ isCentred }) => isCentred)) return 'all'
+  const columns = (rows[0] ?? []).map((_, column) => told(rows.slice(1).flatMap(row => row[column] ?? [])))
+  // What begins a row is its name.
+  const [, ...others] = columns
+  const besideNames = others.flat()
+  if (others.length > 1 && besideNames.length > 5 && besideNames.every(({ isCentred }) => isCentred))
+    return 'besideNames'
+  const figures = columns.slice(1).filter(cells => cells.length > 0 && holdsAmounts(cells.map(({ text }) => text)))
+  const cells = figures.flat()
+  return cells.length > 2 && cells.filter(({ isCentred }) => isCentred).length > 0.8 * cells.length
+    ? 'figures'
+    : undefined
+}

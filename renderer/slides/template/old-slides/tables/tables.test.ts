@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { prefixes } from '../../../../../shared/office/template.fixture'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateLayout } from '../../layouts'
+import { tableLookOf } from './tables'
+
+test("a house's own style colours the names of columns without a fill, and those of rows are bold where its tables ask for it", () => {
+  const ink = (name: string) => `<a:tcTxStyle b="on"><a:schemeClr val="${name}"/></a:tcTxStyle>`
+  const line = '<a:tcStyle><a:tcBdr><a:bottom><a:ln w="12700"><a:solidFill><a:schemeClr val="accent1"/>'
+  const ruled = `${line}</a:solidFill></a:ln></a:bottom></a:tcBdr></a:tcStyle>`
+  const parts = `<a:wholeTbl>${ink('tx1')}${ruled}</a:wholeTbl><a:firstCol>${ink('tx1')}</a:firstCol>`
+  const style = `<a:tblStyle styleId="{1}">${parts}<a:firstRow>${ink('accent1')}</a:firstRow></a:tblStyle>`
+  const tableStyles = `<a:tblStyleLst def="{1}" ${prefixes}>${style}</a:tblStyleLst>`
+  const pal = { scheme: { accent1: '#2C4CC9', dk1: '#20244F' }, map: { tx1: 'dk1' } }
+  const layout = { context: { pal, k: 1 / 12700 } } as unknown as TemplateLayout
+  const lookIn = (...slides: string[]) =>
+    tableLookOf(
+      { slides: slides.map(xml => ({ xml, layout: '' })), tableStyles } as unknown as TemplateParts,
+      () => layout,
+      [layout],
+    )
+  expect(lookIn()).toMatchObject({ onHead: '#2C4CC9' })
+  const row = `<a:tr h="1">${'<a:tc><a:txBody><a:p><a:r><a:t>Tea</a:t></a:r></a:p></a:txBody></a:tc>'.repeat(2)}</a:tr>`
+  const table = (settings: string) =>
+    `<a:tbl><a:tblPr ${settings}><a:tableStyleId>{1}</a:tableStyleId></a:tblPr>${row.repeat(3)}</a:tbl>`
+  const slideWith = (settings: string) => `<p:sld ${prefixes}>${table(settings)}</p:sld>`
+  expect(lookIn(slideWith('firstRow="1" firstCol="1"'))?.hasBoldNames).toBe(true)
+  expect(lookIn(slideWith('firstRow="1"'))).not.toHaveProperty('hasBoldNames')
+})

@@ -1,0 +1,184 @@
+// A template's own tables say what a new one should look like: with cells filled one by one, or by a style with a number.
+import { contrast, luminance } from '../../../../../shared/slides/colors'
+import type { Box } from '../../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { TableLook } from '../../../../../shared/slides/themes'
+import { bottomOf, liesInside, rightOf } from '../../../layouts/pieces/geometry'
+import { colorChild, type TemplatePalette } from '../../drawing/colors'
+import type { PartContext } from '../../drawing/theme'
+import type { TemplateLayout } from '../../layouts'
+import {
+  attribute,
+  child,
+  children,
+  descendants,
+  firstOf,
+  flag,
+  type Node,
+  rootOf,
+  rootOfSlide,
+  whole,
+} from '../../nodes'
+import { linesOf } from './table-lines'
+import { noteUnderTables } from './table-notes'
+import { wordsOf } from './table-words'
+import { typedTableLook } from './typed-tables'
+
+/** PowerPoint's usual style, which many programs name without writing it into the file. */
+const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
+
+const filled = (by: number) =>
+  `<fill><solidFill><schemeClr val="accent1"><tint val="${by}"/></schemeClr></solidFill></fill>`
+
+const sides = ['left', 'right', 'top', 'bottom', 'insideH', 'insideV']
+const line = '<ln w="12700"><solidFill><schemeClr val="lt1"/></solidFill></ln>'
+
+const usualLook = `<tblStyle>
+  <wholeTbl><tcStyle><tcBdr>${sides.map(side => `<${side}>${line}</${side}>`).join('')}</tcBdr>${filled(20_000)}</tcStyle></wholeTbl>
+  <band1H><tcStyle>${filled(40_000)}</tcStyle></band1H>
+  <firstRow><tcTxStyle><schemeClr val="lt1"/></tcTxStyle><tcStyle>${filled(100_000)}</tcStyle></firstRow>
+</tblStyle>`
+
+/** The look that most of them have, first those with a coloured header. Where there are none, the layouts may tell. */
+export function tableLookOf(
+  { slides, tableStyles }: TemplateParts,
+  layoutOf: (part: string) => TemplateLayout,
+  layouts: TemplateLayout[],
+): TableLook | undefined {
+  const styles = rootOf(tableStyles ?? '')
+  const styled = (id: string | undefined) =>
+    children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id) ??
+    (id === usualStyle ? rootOf(usualLook) : undefined)
+  const found = slides.flatMap(slide => {
+    const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
+    const { context } = layoutOf(slide.layout)
+    // One without words is only a drawing.
+    const tables = root
+      ? descendants(root, 'tbl').filter(table => descendants(table, 't').some(words => !!words.textContent?.trim()))
+      : []
+    return tables.flatMap(table => lookOf(table, styled, context) ?? [])
+  })
+  // A house may have a style of its own for the tables to come.
+  const own = attribute(styles, 'def')
+  const first = slides[0] ? layoutOf(slides[0].layout) : layouts[0]
+  const toCome = found.length === 0 && first && own !== usualStyle && lookOfStyle(styled(own), first.context)
+  if (toCome) return toCome
+  const typed = found.length === 0 ? typedTableLook({ slides }, layoutOf) : undefined
+  if (typed) return typed
+  if (!slides.some(({ xml }) => xml.includes('<a:tbl>')))
+    return colorsOfBars(layouts) ?? (slides.length === 0 ? asInserted(layouts) : undefined)
+  const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
+  const [usual] = found.toSorted((a, b) => timesOf(b) - timesOf(a))
+  return usual && { ...usual, note: noteUnderTables({ slides }, layoutOf) }
+}
+
+/** Where a template has no designs beside the usual pages, its people have tables as PowerPoint makes them. */
+function asInserted(layouts: TemplateLayout[]): TableLook | undefined {
+  const [first] = layouts
+  const isPlain = layouts.every(({ type, plates }) => usualTypes.test(type) && plates.length === 0)
+  if (!first || !isPlain) return undefined
+  const { pal } = first.context
+  const { head, onHead, ...bands } = colorsOfStyle(rootOf(usualLook), pal) ?? {}
+  const pale = pal.scheme.lt2
+  return { head, onHead, ...(pale && luminance(pale) > 0.7 ? { band: pale } : bands) }
+}
+
+const usualTypes = /^(title|obj|secHead|two(Obj|TxTwoObj)|titleOnly|blank|(obj|pic)Tx|vertTx|vertTitleAndTx)$/
+
+/** Places for the names of columns that are dark bars with light words. */
+export function colorsOfBars(layouts: TemplateLayout[]): Pick<TableLook, 'head' | 'onHead'> | undefined {
+  const [first] = layouts.flatMap(({ plates, deco, texts, body }) => {
+    const names = [...plates, ...deco].flatMap(bar => {
+      if (bar.t !== 'rect' || !bar.fill || !body || !isHeading(bar, body)) return []
+      const words = texts.find(({ look }) => look?.box && liesInside(look.box, bar, 1))?.look?.color
+      const isLight = !!words && luminance(words) > luminance(bar.fill) && contrast(words, bar.fill) >= 3
+      return isLight ? { head: bar.fill, onHead: words } : []
+    })
+    // A single one is for a line under the title.
+    return names.length > 1 ? names.slice(0, 1) : []
+  })
+  return first
+}
+
+/** Wide, flat, and over most of the content, of which a line under the title may be a part. */
+function isHeading(bar: Box, content: Box): boolean {
+  const isOver = bar.x > content.x - 12 && rightOf(bar) < rightOf(content) + 12
+  return bar.w > 3 * bar.h && bar.h < 0.3 * content.h && isOver && bottomOf(bar) < content.y + 0.4 * content.h
+}
+
+function lookOf(table: Element, styled: (id: string | undefined) => Node, context: PartContext): TableLook | undefined {
+  const rows = children(table, 'tr').map(row => children(row, 'tc'))
+  const id = child(table, 'tblPr', 'tableStyleId')?.textContent?.trim()
+  const style = styled(id)
+  const lines = rows.length > 2 ? linesOf(rows, style, context) : undefined
+  const colors = colorsOf(table, styled, context.pal)
+  const size = sizeIn(rows)
+  const [, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
+  const pitch = size && heights.length > 1 ? Math.min(...heights) / size : undefined
+  const isNamed = flag(child(table, 'tblPr'), 'firstCol') === true && isBoldIn(style, 'firstCol')
+  // A style has them bold.
+  const isPlain = !id && !rows[0]?.some(cell => descendants(cell, 'rPr').some(run => flag(run, 'b')))
+  const words = {
+    ...wordsOf(rows, context.pal),
+    ...(isNamed && { hasBoldNames: true }),
+    ...(isPlain && { hasPlainHeads: true }),
+  }
+  return colors || lines ? { ...words, ...colors, lines, size, pitch } : undefined
+}
+
+/** Without a table in it. */
+function lookOfStyle(style: Node, context: PartContext): TableLook | undefined {
+  const inkOf = (part: string) => colorChild(child(style, part, 'tcTxStyle'), context.pal)?.c
+  const onHead = inkOf('firstRow')
+  const colors = colorsOfStyle(style, context.pal) ?? (onHead && onHead !== inkOf('wholeTbl') ? { onHead } : undefined)
+  const lines = style && linesOf([[], [], []], style, context)
+  return colors || lines ? { ...colors, lines } : undefined
+}
+
+const isBoldIn = (style: Node, part: string) => attribute(child(style, part, 'tcTxStyle'), 'b') === 'on'
+
+/** Of most of its letters, but for the names of its columns. */
+function sizeIn(rows: Element[][]): number | undefined {
+  const runs = rows.slice(1).flatMap(cells => cells.flatMap(cell => descendants(cell, 'r')))
+  const sizes = runs.map(run => Number(attribute(child(run, 'rPr'), 'sz') ?? 1800) / 100).toSorted((a, b) => a - b)
+  return sizes[Math.floor(sizes.length / 2)]
+}
+
+function colorsOf(
+  table: Element,
+  styled: (id: string | undefined) => Node,
+  pal: TemplatePalette,
+): TableLook | undefined {
+  const settings = child(table, 'tblPr')
+  const id = child(settings, 'tableStyleId')?.textContent?.trim()
+  const isHeaded = flag(settings, 'firstRow') === true
+  const style = isHeaded ? colorsOfStyle(styled(id), pal, flag(settings, 'bandRow') === true) : undefined
+  const [first, ...rows] = children(table, 'tr').map(row => children(row, 'tc'))
+  // A cell that another one covers may still have a colour.
+  const isCovered = (cell: Node) => flag(cell, 'hMerge') || flag(cell, 'vMerge')
+  const fillOf = (cell: Node) => (isCovered(cell) ? undefined : colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c)
+  const head = firstOf(first ?? [], fillOf) ?? style?.head
+  // What begins each row may have that colour, too.
+  const fills = rows.map(([name, next = name]) => fillOf(next))
+  if (!first || !head || rows.length === 0 || fills.includes(head)) return undefined
+  const runs = first.flatMap(cell => descendants(cell, 'rPr'))
+  const onHead = firstOf(runs, run => colorChild(child(run, 'solidFill'), pal)?.c) ?? style?.onHead ?? '#FFFFFF'
+  const usual = [style?.between, style?.band]
+  // The sums under a table stand out from its bands.
+  const rest = fills.length > 2 ? fills.slice(0, -1) : fills
+  const [between, band] = [0, 1].map(turn => rest.find((fill, i) => fill && i % 2 === turn) ?? usual[turn])
+  const last = fills.length > 2 ? fills.at(-1) : undefined
+  const total = last && ![between, band].includes(last) ? last : undefined
+  return { head, onHead, band, ...(between && { between }), ...(total && { total }) }
+}
+
+function colorsOfStyle(style: Node, pal: TemplatePalette, isBanded = true): TableLook | undefined {
+  const fillOf = (part: string) => {
+    const look = child(style, part, 'tcStyle')
+    return colorChild(child(look, 'fill', 'solidFill') ?? child(look, 'fillRef'), pal)?.c
+  }
+  const head = fillOf('firstRow')
+  const onHead = colorChild(child(style, 'firstRow', 'tcTxStyle'), pal)?.c ?? '#FFFFFF'
+  const [between, band] = ['band1H', 'band2H'].map(part => (isBanded && fillOf(part)) || fillOf('wholeTbl'))
+  return head ? { head, onHead, band, ...(between && { between }) } : undefined
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { fill, picture, placeholder, words } from '../../../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../../../shared/slides/deck'
+import { usualPage } from '../../../../../shared/slides/elements'
+import { runsText } from '../../../../../shared/slides/paragraphs'
+import { pickDeckTheme } from '../../../../../shared/slides/themes'
+import { inThemeOf } from '../../../deck/template-theme'
+import { layoutDeck } from '../../../layouts'
+import { design, framesOf, plain } from '../../template.fixture'
+
+const end = '</a:t></a:r></a:p>'
+const line = (text: string, size: number, color: string) =>
+  `<a:p><a:r><a:rPr sz="${100 * size}">${fill(color)}</a:rPr><a:t>${text}${end}`
+const written =
+  (first: string, size: number, ...others: string[]) =>
+  (at: [number, number, number, number]) =>
+    words(first, at, size).replace(end, end + others.join(''))
+
+const title = written('Why owls hoot', 40, '<a:p/>', line('Barn Day', 24, 'AA0000'), line('14 June 2018', 24, 'AA0000'))
+const speaker = written('Olga Owl, MD', 30, line(`Barn School ${'by the old mill '.repeat(12)}`, 30, '000000'))
+const mark = words('Owl University', [120, 10, 400, 40])
+const shapes = [picture('photo', [40, 10, 60, 60]), mark, title([40, 120, 880, 200]), speaker([40, 380, 880, 100])]
+const page = { shapes: [placeholder('title', undefined, 'Why'), placeholder('body', undefined, 'They see at night')] }
+
+test.each([
+  { layout: 'title', authors: 'Mia Mouse', affiliation: 'Field School', venue: 'Mouse Day', date: 'May 2026' },
+  { layout: 'design', design: 'm/obj', places: [{ text: 'Mia Mouse\nField School\nMouse Day, May 2026' }] },
+])('each line of a cover goes where people wrote such on theirs, also into one text with the title', async cover => {
+  const frames = await framesOf(design('m', plain), [{ shapes }, ...Array(9).fill(page)])
+  const deck = { title: 'Mice', slides: [{ ...cover, title: 'Mice squeak' }] } as unknown as DeckSpec
+  const [first] = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template: inThemeOf(deck, frames),
+  }).slides
+  const texts = first?.els.flatMap(one => (one.t === 'text' ? one : []))
+  const said = texts?.map(({ paras, size, color }) => [paras.map(({ runs }) => runsText(runs)).join('|'), size, color])
+  expect(said).toEqual([
+    ['Owl University', 18, expect.any(String)],
+    ['Mice squeak', 40, expect.any(String)],
+    [cover.layout === 'title' ? 'Mouse Day|May 2026' : 'Mouse Day, May 2026', 24, '#AA0000'],
+    ['Mia Mouse|Field School', 30, expect.any(String)],
+  ])
+  expect(first?.els.some(({ t, tpl }) => t === 'image' && tpl)).toBe(true)
+  expect(frames.content.under).toEqual([])
+})

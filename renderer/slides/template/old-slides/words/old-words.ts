@@ -1,0 +1,89 @@
+// What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
+import type { Box, Size } from '../../../../../shared/slides/elements'
+import { namesHouse, namesUndertaking } from '../../../../../shared/slides/names'
+import { event, isSecret } from '../../../../../shared/slides/old-talk'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import { bottomOf } from '../../../layouts/pieces/geometry'
+
+/** Dates, versions and whom a talk was for. */
+const passing =
+  /\p{Nd}|[〇零一二三四五六七八九]{4}|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /iu
+/** Who spoke: "University · A. Novak". */
+const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
+export const spokenBy =
+  /(presented|prepared|created) by|(vorgestellt|präsentiert|erstellt) von|(présenté|préparé|réalisé) par|(presentado|preparado|apresentado) por|(presentato|preparato) da|\b(speaker|presenter|referent(in)?|author|autor(in)?|auteur|relatore|ponente):|докладчик|汇报人|匯報人|报告人|報告人|主讲|主講|発表者|발표자/i
+/** What the company's own year of birth stands in, or that of its rights. */
+const founded =
+  /(©|\(c\)|copyright) ?\d{4}( ?[–-] ?\d{4})?|\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
+/** "Spring Sales Conference", but not "Summit Partners". */
+const namesEvent = new RegExp(`.(?:${event.source})$`, 'i')
+
+/** What a template says where words are to go. */
+const sample =
+  /lorem|ipsum|click|\b(add|enter|insert|type) (your|the|a|related|relevant|title|text|words)\b|title words|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
+
+/** A place that waits for the title of the talk. */
+const titleHere =
+  /\b(presentation|document|deck) (title|name)\b|\btitle of (the |this |your )?presentation|präsentationstitel|titel (der präsentation|van de presentatie)|titre de (la|votre) présentation|título (de la presentación|da apresentação)|titolo della presentazione|presentationens (titel|namn)|tytuł prezentacji|(название|тема) презентации|(назва|тема) презентації|(τίτλος|θέμα) (της )?παρουσίασης|(titlul|numele) prezentării|(název|téma) prezentace|(názov|téma) prezentácie|(az )?(előadás|prezentáció) (címe|neve|témája)|naslov prezentacije|presentasjonens (tittel|navn)|præsentationens (titel|navn)|(esityksen|esitelmän) (otsikko|nimi|aihe)|(sunumun?|sunu) (başlığı|adı|konusu)|(tiêu đề|tên) bài (trình bày|thuyết trình)|judul presentasi|عنوان العرض|(כותרת|שם|נושא) המצגת|演示文稿标题|(프레젠테이션|발표) (제목|주제)|プレゼンテーションの?タイトル/i
+
+/** What programs write into an empty place for the footer. */
+const emptyFooter =
+  /^<.*>$|^(footer|fu(ß|ss)zeile|pied de page|pie de página|piè di pagina|rodapé|voettekst|bunntekst|sidfot|sidefod|stopka|zápatí|élőláb|нижний колонтитул|页脚|頁尾|フッター|바닥글)$/i
+
+/** What a designer writes where others are to say what their talk is about. */
+const aboutTalk =
+  /^((thema|titel|anlass|vortrag|name|datum|ort|abteilung|referent(in)?|topic|title|subject|event|occasion|author|date|place|department|sujet|titre|événement|auteur|lieu|service|tema|asunto|título|evento|ocasión|autor(e)?|fecha|lugar|departamento|titolo|oggetto|data|luogo|onderwerp|gelegenheid|datum|emne|anledning|ämne|tillfälle|aihe|tilaisuus|temat|wydarzenie|téma|тема|событие|主题|主題|标题|日期|部门|テーマ|주제)([ ,/|·•–-]+|$))+$/i
+
+const credits =
+  /creative commons|\bcc[ -]by\b|licen[sc]ed under|slidesgo|freepik|flaticon|template (was )?(created|designed|made) by/i
+
+/** Whose work the template is, and what may be done with it. */
+export const isCredits = (text: string) => credits.test(text)
+
+const contentsWords = /目录|contents|outline|agenda/i
+/** What a page of contents is headed with: these words stand elsewhere, too. */
+const contentsHeading =
+  /^(目\s*[次錄录]|목\s*차|차\s*례|inhalt|sommaire|sommario|[ií]ndice|inhoud|innhold|indhold|innehåll|sisältö|spis treści|obsah|tartalom|içindekiler|περιεχόμενα|содержание|съдържание|зміст|mục lục|daftar isi|สารบัญ|المحتويات|תוכן עניינים)$/i
+
+export const isContents = (words: { text: string }[]) =>
+  words.some(({ text }) => contentsWords.test(text) || contentsHeading.test(text.trim()))
+
+/** However chapters are counted. */
+export const sectionNumber =
+  /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇)|[一二三四五六七八九十壹贰叁肆伍陆柒捌玖拾]{1,2})$/i
+
+/** Above all else on a cover: the house's name, perhaps with what it stands for. */
+export const isHouseMark = (text: string, box: Box, page: Size) =>
+  bottomOf(box) < 0.2 * page.h && text.length <= 120 && namesHouse(text) && !isOfOneTalk(text.slice(0, 60))
+
+/** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
+export const wordmark = /^\p{Lu}{3,}$/u
+
+/** The house's own words, which a master or layout has in its place for the footer. */
+export function standingFooter(text: string): string | undefined {
+  const isOfTalk = isOfOneTalk(text) || aboutTalk.test(text) || (namesEvent.test(text) && !namesHouse(text))
+  return text && !emptyFooter.test(text) && !isOfTalk ? text : undefined
+}
+
+/** All slides name their talk at the foot: what their layouts have there was only to be written over. */
+export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boolean {
+  const said = slides.flatMap(({ xml }) => {
+    const [footer] = xml.split('<p:sp>').filter(shape => /<p:ph [^<>]*type="ftr"/.test(shape))
+    const texts = [...(footer ?? '').matchAll(/<a:t>([^<]*)/g)].map(([, text = '']) => text)
+    return texts.join('').trim() || []
+  })
+  const [first = ''] = said
+  return said.length > 2 && said.every(text => text === first) && standingFooter(first) === undefined
+}
+
+export function isOfOneTalk(text: string): boolean {
+  return (
+    text.length > (/©|copyright/i.test(text) || isSecret(text) ? 100 : 60) ||
+    sample.test(text) ||
+    titleHere.test(text) ||
+    speaker.test(text) ||
+    spokenBy.test(text) ||
+    namesUndertaking(text) ||
+    passing.test(text.replace(founded, ''))
+  )
+}
