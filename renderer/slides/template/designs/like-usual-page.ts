@@ -1,7 +1,7 @@
 // Layouts that no slide uses are often as their program made them, beside what the company's people have moved since.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import type { TemplateFrame } from '../../../../shared/slides/template-frames'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { plain } from '../settle/title-room'
@@ -61,6 +61,12 @@ function around({ x, y, w, h }: Box, { box, outer }: PlaceLook): Box {
   }
 }
 
+/** The middle of the only line there. */
+function lineIn({ y, h, anchor }: FrameBox, size: number): number {
+  if (anchor === 'middle') return y + h / 2
+  return anchor === 'bottom' ? y + h - 0.6 * size : y + 0.6 * size
+}
+
 /** On an old slide, the title's place may be as wide as its old words were, and a little elsewhere than on the others. */
 export function shiftToUsual(
   places: PlaceLook[],
@@ -82,6 +88,9 @@ export function shiftToUsual(
   const isNear = Math.abs(y - usual.y) < 0.08 * page.h && Math.abs(x - usual.x) < 0.3 * page.w
   const isFree = places.every(({ box }) => box === title.box || areaOf(overlapOf(box, usual)) === 0)
   if (!isAlike || !isNear || !isFree || ground.evenness(usual) < plain) return undefined
-  const shift = { across: usual.x - x, down: usual.y - y, wider: usual.w - w, taller: usual.h - h }
+  // Words at the top of a high place may stand as high as those in the middle of a low one.
+  const isAnchoredSo = usual.anchor === title.box.anchor
+  const down = isAnchoredSo ? usual.y - y : lineIn(usual, look.size) - lineIn(title.box, look.size)
+  const shift = { across: usual.x - x, down, wider: usual.w - w, taller: isAnchoredSo ? usual.h - h : 0 }
   return Object.values(shift).some(by => Math.abs(by) > 4) ? shift : undefined
 }

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { usualPage } from '../../../../shared/slides/elements'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
+import { Ground } from '../../look/ground'
+import { shiftToUsual } from './like-usual-page'
+
+test("a finished slide's title goes where the usual page has its line, however high the two places are", () => {
+  const ground = new Ground(usualPage, new Uint8ClampedArray(240 * 135 * 4).fill(255))
+  const box: FrameBox = { x: 56, y: 26, w: 750, h: 50, size: 38, anchor: 'middle' }
+  const level = { face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0, size: 38 }
+  const title: PlaceLook = { kind: 'title', name: '', mark: {}, box, outer: box, levels: [level], sample: '' }
+  const shiftTo = (place: Partial<FrameBox>) =>
+    shiftToUsual([title], [], { part: '', name: '', role: 'content', under: [], title: { ...box, ...place } }, ground)
+  expect(shiftTo({ y: 28, h: 110, anchor: 'top' })).toBeUndefined()
+  expect(shiftTo({ y: 44, h: 110, anchor: 'top' })).toMatchObject({ down: expect.closeTo(15.8), taller: 0 })
+  expect(shiftTo({ y: 40, h: 60 })).toMatchObject({ down: 14, taller: 10 })
+})
