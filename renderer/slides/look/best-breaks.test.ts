@@ -37,6 +37,8 @@ test.each([
   // No short word alone at the end.
   [13, 'Mentors were willing / to give time'],
   [13, 'Kunden zahlen heute / für Strom mehr als / für die Pumpe.'],
+  // A shortened word is no end of a sentence.
+  [12.5, 'mokyklos per ketverius / metus: 2022 m. rinkinį / turėjo 8, o 2026 m. – jau 46'],
   // No number without what it counts.
   [11.5, 'from employer within / 7 days'],
   [11, 'by phone, about / 90 minutes'],

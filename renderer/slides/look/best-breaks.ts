@@ -119,7 +119,9 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   if (/^[\p{Po}»\p{Sc}‰%](?!\p{L})/u.test(next) || /^[«„(]$/.test(before)) return 2
   if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
   if (counts(before, next)) return 0.8
-  if (/[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
+  // "2022 m. turėjo"
+  const isShortened = /\.$/.test(before) && /^[\p{Ll}–—]/u.test(next)
+  if (!isShortened && /[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
   if (/^[–—=+→]/.test(next)) return 0.3 * weight
   // "Option 2", "HX 40", "semestre 2026", "à la séance 4, contre"
   const number = next.replace(/\P{Nd}+$/u, '')
