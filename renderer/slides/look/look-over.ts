@@ -13,6 +13,7 @@ import { holdsWords } from '../layouts/design/placed-words'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { describeElement } from '../layouts/pieces/warnings'
+import { tellOfCrossedWords } from './crossed-words'
 import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
@@ -68,6 +69,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
       if (isDrawnOn) {
         makeLegible(looked, color => color === theme.text)
+        if (!isTold(i)) tellOfCrossedWords(looked)
         continue
       }
       if (!isTold(i)) tellOfBrokenWords(looked)
@@ -77,6 +79,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
         tell(
           `"${describeElement(touching)}" touches something that the template draws there — shorten it, or choose another design`,
         )
+      if (!isTold(i)) tellOfCrossedWords(looked)
       continue
     }
     fitToRules(slide, theme, m, free.includes(layout))
@@ -114,6 +117,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       tell(
         `"${describeElement(touching)}" touches something that the template draws there — shorter text or another layout may keep clear of it`,
       )
+    if (!isTold(i)) tellOfCrossedWords(looked)
     if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
     // A last slide of points may stand on the house's own closing page.
     if (!isTold(i) && !slide.bare && spacious.includes(layout) && !isRowOfSteps(deck.slides[i])) tellOfEmptiness(looked)

@@ -78,12 +78,13 @@ export function readSlideDesign(
   const unused = spreadParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   lowerParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   const gone = [...(design.gone ?? []), ...unused]
-  const leaves = leavesOf(tree, slideMapping(context.k))
+  const nodes = leavesOf(tree, slideMapping(context.k)).map(({ node }) => node)
   for (const { order } of design.places) {
-    withoutBlankStart(leaves[order]?.node)
-    withoutOwnLine(leaves[order]?.node)
+    withoutBlankStart(nodes[order])
+    withoutOwnLine(nodes[order])
   }
-  for (const [order, correction] of corrections) correct(leaves[order]?.node, correction, context.k)
+  for (const [order, correction] of corrections) correct(nodes[order], correction, context.k)
+  const leaves = leavesOf(tree, slideMapping(context.k))
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
   const fields = fieldsOf(leaves, orders, context.page)
