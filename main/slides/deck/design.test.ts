@@ -45,6 +45,26 @@ test("a picture for a slide that keeps the company's own leaves the words in the
   expect(notes).toEqual([expect.stringContaining("isn't shown")])
 })
 
+test('dates that were all written before what happens on them stand with it', () => {
+  const places = [1, 2, 3, 4].map((order): DesignPlace => ({ kind: 'text', order, letters: order % 2 ? 14 : 120 }))
+  const days: NamedDesign = {
+    name: 'Days',
+    part: 'g',
+    slide: 's',
+    places: [title, ...places],
+    parts: [
+      [1, 2],
+      [3, 4],
+    ],
+  }
+  const readIn = (...said: string[]) =>
+    read({ layout: 'design', design: 'Days', title: 'T', places: said }, { w: 960, h: 540, designs: [days] })
+  const [first, second] = ['Every town sets its limits for gardens', 'The mayors look at the level of the lake again']
+  const expected = { places: ['21 June', first, '15 July', second].map(text => ({ text })) }
+  expect(readIn('21 June', '15 July', first, second)).toMatchObject(expected)
+  expect(readIn('21 June', first, '15 July', second)).toMatchObject(expected)
+})
+
 test.each<[string, object, string, unknown[]]>([
   ['in a list', { places: [4, 'stars', '2 %', 'returns'] }, 'Two figures (Dark)', four],
   [

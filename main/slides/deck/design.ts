@@ -11,7 +11,7 @@ import {
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, present, textField, textOf } from './fields'
-import { inFittingPlaces, isEmpty, isPicture, withPicturesLast } from './fitting-places'
+import { inFittingPlaces, isEmpty, isPicture, partByPart, withPicturesLast } from './fitting-places'
 import { layoutNamed } from './layout-needs'
 import type { DeckPage, Place } from './place'
 
@@ -77,7 +77,7 @@ export function normalizeDesign(
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
-  const sorted = design.signs ? withPicturesLast(inOrder, rest) : inOrder
+  const sorted = partByPart(design.signs ? withPicturesLast(inOrder, rest) : inOrder, rest, design.parts)
   const contents = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
     place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)

@@ -22,6 +22,24 @@ export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[])
   return swapped(best?.sorted ?? contents, places)
 }
 
+/** The places go part by part. Some write first all dates, and then all that happens on them. */
+export function partByPart(contents: PlaceContent[], places: DesignPlace[], parts: number[][] = []): PlaceContent[] {
+  const [count, size = 0] = [parts.length, parts[0]?.length]
+  const start = places.findIndex(({ order }) => order === parts[0]?.[0])
+  const end = start + count * size
+  const isInOrder = parts.flat().every((order, i) => places[start + i]?.order === order)
+  if (count < 2 || size < 2 || !isInOrder || contents.length < end) return contents
+  const written = contents.slice(start, end)
+  const turned = written.map((_, i) => written[(i % size) * count + Math.floor(i / size)] ?? {})
+  const [before, after] = [written, turned].map(all =>
+    all.reduce(
+      (sum, content, i) => sum + suitability(content, places[start + i] ?? { kind: 'text', letters: 0, order: 0 }),
+      0,
+    ),
+  )
+  return (after ?? 0) > (before ?? 0) + 0.5 * count ? contents.toSpliced(start, end - start, ...turned) : contents
+}
+
 /** The pictures at a slide's parts have their places after all words. Some write each with its part. */
 export function withPicturesLast(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
   const count = places.filter(({ kind }) => kind !== 'picture').length

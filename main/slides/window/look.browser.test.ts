@@ -415,6 +415,17 @@ test('of what the model has placed itself, it is told what can hardly be read', 
   expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(html\): "Night" can hardly be read/)])
 })
 
+test('whoever placed them, words whose letters touch others are told', async () => {
+  const at = (top: number, words: string) =>
+    `<p style="position:absolute;left:60px;top:${top}px;margin:0;font-size:30px">${words}</p>`
+  const told = async (...html: string[]) =>
+    (await lay([{ layout: 'html', html: html.join(''), footer: false }])).warnings
+  expect(await told(at(200, 'Owls by night'), at(222, 'Bats by day'))).toEqual([
+    expect.stringMatching(/^slide 1 \(html\): "Bats by day" stands on or right against "Owls by night"/),
+  ])
+  expect(await told(at(200, 'Owls by night'), at(242, 'Bats by day'))).toEqual([])
+})
+
 test("words that the model has left to a dark theme can be read on the model's white panel", async () => {
   const html = '<p style="margin:60px;padding:20px;background:#fff;font-size:30px">Day</p>'
   const { texts, warnings } = await lay([{ layout: 'html', html, footer: false }], undefined, 'ink')

@@ -1,4 +1,3 @@
-import { contrast } from '../../../shared/slides/colors'
 import type { Box, TextElement } from '../../../shared/slides/elements'
 import { bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { describeElement } from '../layouts/pieces/warnings'
@@ -13,23 +12,18 @@ interface SetLine {
 /** Words whose letters touch those of another place, or leave the page: on every slide, whoever placed them. */
 export function tellOfCrossedWords({ slide, theme, ground, tell }: Looked): void {
   const { page } = ground
-  const isFaint = ({ color, alpha = 1 }: TextElement, box: Box) =>
-    alpha < 0.4 || contrast(color, ground.main(box) ?? color) < 1.6
   const lines = [...ownTexts(slide), ...slide.els.filter(isWrittenInShape)]
     .filter(({ turn = 0 }) => turn % 90 === 0)
     .flatMap(text => linesOf(text, { theme, page }).map((box): SetLine => ({ text, box })))
-    // A large pale number may stand behind others.
-    .filter(({ text, box }) => !isFaint(text, box))
-  const off = lines.find(({ box }) => rightOf(box) > page.w + 2 || bottomOf(box) > page.h + 2 || box.x < -2 || box.y < -2)
-  if (off) return tell(`"${describeElement(off.text)}" runs off the page — shorten it, or move it`)
-  for (const [i, one] of lines.entries()) {
+  const off = lines.find(
+    ({ box }) => rightOf(box) > page.w + 2 || bottomOf(box) > page.h + 2 || box.x < -2 || box.y < -2,
+  )
+  if (off) tell(`"${describeElement(off.text)}" runs off the page — shorten it, or move it`)
+  const [pair] = lines.flatMap((one, i) => {
     const other = lines.slice(i + 1).find(line => line.text !== one.text && isAgainst(one, line))
-    if (!other) continue
-    tell(
-      `"${describeElement(other.text)}" stands on or right against "${describeElement(one.text)}" — move or shorten one of them`,
-    )
-    return
-  }
+    return other ? [[one, other].map(({ text }) => `"${describeElement(text)}"`)] : []
+  })
+  if (pair) tell(`${pair[1]} stands on or right against ${pair[0]} — move or shorten one of them`)
 }
 
 /** Less air than two lines of one text have. What stands close in the template's own places, its designer has seen. */

@@ -264,7 +264,7 @@ function readLayout(
         title: lookOf('title', title),
         subtitle: lookOf(
           'text',
-          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places)),
+          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places) || isOver(boxOf(one), places)),
         ),
         footer: lookOf('footer', ofType('ftr')[0]),
         number: lookOf('number', numberPlaces(placeholders)[0]),
@@ -285,6 +285,13 @@ function isUnder(box: FrameBox | undefined, { title, body }: Places): boolean {
   if (!box || !title || box.turn || title.turn) return false
   const isLine = box.h < 0.5 * (body?.h ?? Infinity) && box.h < 4 * (box.size ?? 18)
   return isLine && box.w > 0.4 * title.w && box.y > title.y + 0.4 * title.h && bottomOf(box) < (body?.y ?? 0) + 12
+}
+
+/** It is for the chapter or the topic, on a line right above the title. */
+function isOver(box: FrameBox | undefined, { title }: Places): boolean {
+  if (!box || !title || box.turn || title.turn) return false
+  const isLine = box.h < 3 * (box.size ?? 18) && box.w > 0.2 * title.w && Math.abs(box.x - title.x) < 12
+  return isLine && bottomOf(box) < title.y + 0.2 * title.h && bottomOf(box) > title.y - 2 * box.h
 }
 
 /** Dashes or a word like "Page" beside the number. `own`: what belongs to it where other words stand before that. */

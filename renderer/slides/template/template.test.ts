@@ -36,12 +36,15 @@ test('words that fill a place are told what they inherit there, which the sample
   ])
 })
 
-test("a slide of any layout has its title, the line under it and its foot in the template's own places", async () => {
+test.each([
+  ['under', 74],
+  ['over', 2],
+])("a slide of any layout has its title, the line %s it and its foot in the template's own places", async (_, y) => {
   const small = (place: string) =>
     place.replace('<a:p>', '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1000"/></a:lvl1pPr></a:lstStyle><a:p>')
   const own = [
     placeholder('title', [40, 20, 880, 50]),
-    placeholder('body', [40, 74, 880, 24]).replace('<p:ph', '<p:ph idx="13"'),
+    placeholder('body', [40, y, 880, 24]).replace('<p:ph', '<p:ph idx="13"'),
     placeholder('body', [40, 110, 880, 360]),
     small(placeholder('ftr', [300, 510, 300, 20])),
     small(placeholder('sldNum', [880, 510, 40, 20])),
