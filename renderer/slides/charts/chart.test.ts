@@ -53,6 +53,12 @@ test('numbers side by side have as many decimals', () => {
     ['12', '3'],
     ['2,401', '0.5'],
   ])
+  const priced = (unit: string, axis: string) => draw([[2.4, 4]], { unit, axis }).texts('[font-weight="600"]')[0]
+  expect([priced('£', 'A ticket, £'), priced('£', 'Sales, £ million'), priced('€', 'Mrd. €')]).toEqual([
+    '£2.40',
+    '£2.4',
+    '€2.4',
+  ])
 })
 
 test('numbers that would touch over their bars are shortened, or left to the axis', () => {
