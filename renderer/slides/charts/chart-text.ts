@@ -102,7 +102,7 @@ function decimalsOf({ series, unit = '', axis = '' }: Pick<DrawnChart, 'series' 
   const values = series.flatMap(({ values }) => values)
   const isMixed = values.some(value => Math.abs(value) >= 1000 || (value !== 0 && Math.abs(value) < 0.1))
   const decimals = Math.max(0, ...values.map(value => `${twoDecimals(value)}`.split('.')[1]?.length ?? 0))
-  const isPrice = decimals === 1 && /^(\p{Sc}|CHF)$/u.test(unit.trim()) && !isScaled.test(axis)
+  const isPrice = decimals === 1 && /^((?!¢)\p{Sc}|CHF)$/u.test(unit.trim()) && !isScaled.test(axis)
   return isMixed ? 0 : isPrice ? 2 : decimals
 }
 

@@ -55,9 +55,9 @@ test('numbers side by side have as many decimals', () => {
   ])
   const priced = (unit: string, axis: string) => draw([[2.4, 4]], { unit, axis }).texts('[font-weight="600"]')[0]
   expect([priced('£', 'A ticket, £'), priced('£', 'Sales, £ million'), priced('€', 'Mrd. €')]).toEqual([
-    '£2.40',
-    '£2.4',
-    '€2.4',
+    '2.40',
+    '2.4',
+    '2.4',
   ])
 })
 
@@ -259,11 +259,11 @@ test('a ranking goes by magnitude, and long names have two lines before they are
     '−£7.4m',
     '−R$ 7,4 mi',
     '−7.4¢',
-    '−CHF 7.4',
+    '−CHF 7.40',
     '−7.4 °C',
     '−7.4%',
   ])
-  expect([sold('€', 'de-DE'), sold('%', 'de-DE'), sold('%', 'tr-TR')]).toEqual(['−7,4 €', '−7,4 %', '−%7,4'])
+  expect([sold('€', 'de-DE'), sold('%', 'de-DE'), sold('%', 'tr-TR')]).toEqual(['−7,40 €', '−7,4 %', '−%7,4'])
   expect(draw([[1, 2]], { type: 'hbar', axis: 'Funding' }).texts()).toEqual(['Funding', 'A', '1', 'B', '2'])
   const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })
   expect(support.texts().slice(0, 2)).toEqual(['Customer service', 'and support centre'])
