@@ -46,7 +46,7 @@ function tableOn(
     ...(!head || contrast(head, bg) >= 1.3 ? { head, onHead } : {}),
     ...(isRead(band) && { band }),
     ...(isRead(between) && { between }),
-    ...(isRead(total) && { total }),
+    ...((isRead(total) || (!!total && !!look.onTotal && contrast(look.onTotal, total) >= 3)) && { total }),
     ...(lines && {
       lines: Object.fromEntries(Object.entries(lines).map(([place, rule]) => [place, rule && line(rule)])),
     }),

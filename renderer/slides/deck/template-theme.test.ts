@@ -63,6 +63,14 @@ test('white lines of a table stay where they part rows that are all filled, and 
   expect([linesOn('#DCE2E6'), linesOn()]).toEqual([{ rows }, undefined])
 })
 
+test('sums stand on the strong colour that a house has for them if its words can be read there', () => {
+  const totalWith = (onTotal?: string) => {
+    const table = { head: '#222222', onHead: '#FFFFFF', total: '#B03A2E', onTotal }
+    return inThemeOf(deck, { ...frames, table }).content.theme?.table?.total
+  }
+  expect([totalWith('#FFFFFF'), totalWith()]).toEqual(['#B03A2E', undefined])
+})
+
 test("a template's boxes have the colour that the deck wants for them, and words that can be read on it", () => {
   const panels = { fills: ['#102030'], ink: '#FFFFFF', radius: 6 }
   const { panel } = inThemeOf({ ...deck, style: { surface: '#FFE0C0' } }, { ...frames, panels }).content.theme ?? {}

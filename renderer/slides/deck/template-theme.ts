@@ -202,10 +202,11 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLo
     !!ink && rows.length === 2 && rows.every(fill => contrast(fill, text) < 3 && contrast(fill, ink) >= 4.5)
   const isPlain = (fill = text) =>
     isInked ? contrast(fill, ink) >= 4.5 : contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
+  const isOnTotal = !!total && !!look.onTotal && contrast(look.onTotal, total) >= 3
   const fills = {
     ...(isPlain(band) && { band }),
     ...(isPlain(between) && { between }),
-    ...(isPlain(total) && { total }),
+    ...((isOnTotal || isPlain(total)) && { total }),
   }
   // White ones are gaps between rows that are all filled.
   const filled = fills.band && fills.between ? [fills.band, fills.between] : []

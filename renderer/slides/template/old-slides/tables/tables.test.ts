@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { prefixes } from '../../../../../shared/office/template.fixture'
+import { fill, prefixes } from '../../../../../shared/office/template.fixture'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { TemplateLayout } from '../../layouts'
 import { tableLookOf } from './tables'
@@ -26,4 +26,17 @@ test("a house's own style colours the names of columns without a fill, and those
   const slideWith = (settings: string) => `<p:sld ${prefixes}>${table(settings)}</p:sld>`
   expect(lookIn(slideWith('firstRow="1" firstCol="1"'))?.hasBoldNames).toBe(true)
   expect(lookIn(slideWith('firstRow="1"'))).not.toHaveProperty('hasBoldNames')
+})
+
+test('coloured cells without words are the key to a chart, and no header', () => {
+  const cell = (text: string, color = '') =>
+    `<a:tc><a:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`
+  const rows = ['C04020', '20C040', '2040C0'].map(color => `<a:tr h="1">${cell('', color)}${cell('Roof')}</a:tr>`)
+  const headed = `<a:tr h="1">${cell('', 'C04020')}${cell('Part', 'C04020')}</a:tr>`
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const headIn = (...rows: string[]) => {
+    const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr/>${rows.join('')}</a:tbl></p:sld>`
+    return tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])?.head
+  }
+  expect([headIn(...rows), headIn(headed, ...rows.slice(1))]).toEqual([undefined, '#C04020'])
 })

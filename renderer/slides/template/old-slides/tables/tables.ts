@@ -157,7 +157,9 @@ function colorsOf(
   // A cell that another one covers may still have a colour.
   const isCovered = (cell: Node) => flag(cell, 'hMerge') || flag(cell, 'vMerge')
   const fillOf = (cell: Node) => (isCovered(cell) ? undefined : colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c)
-  const head = firstOf(first ?? [], fillOf) ?? style?.head
+  // A coloured cell without words is the key to a chart.
+  const isNamed = first?.some(cell => !!cell.textContent?.trim() && !!fillOf(cell))
+  const head = (isNamed && commonest(first?.flatMap(cell => fillOf(cell) ?? []) ?? [])) || style?.head
   // What begins each row may have that colour, too.
   const fills = rows.map(([name, next = name]) => fillOf(next))
   if (!first || !head || rows.length === 0 || fills.includes(head)) return undefined
@@ -170,6 +172,12 @@ function colorsOf(
   const last = fills.length > 2 ? fills.at(-1) : undefined
   const total = last && ![between, band].includes(last) ? last : undefined
   return { head, onHead, band, ...(between && { between }), ...(total && { total }) }
+}
+
+/** One of several columns may be stressed. */
+function commonest(fills: string[]): string | undefined {
+  const timesOf = (fill: string) => fills.filter(other => other === fill).length
+  return fills.toSorted((one, other) => timesOf(other) - timesOf(one))[0]
 }
 
 function colorsOfStyle(style: Node, pal: TemplatePalette, isBanded = true): TableLook | undefined {
