@@ -16,7 +16,7 @@ import {
   picturesIn,
   takesPlaceOf,
 } from './grounds/same-looks'
-import { isContents, isHouseMark, isOfOneTalk, wordmark } from './words/old-words'
+import { isContents, isHouseMark, isOfOneTalk, monogram, wordmark } from './words/old-words'
 import { SaidOnSlides } from './words/said-on-slides'
 
 /** Of a house, in small letters: what stands behind "@" or "www.". */
@@ -79,8 +79,11 @@ export class OldDeck {
     const isOfHouse = ({ text, ph }: SlideWord) =>
       !this.isGiven || !!ph || namesHouse(text) || wordmark.test(text) || isInAddress(text)
     const isOfTalk = (text: string) => (!!talk && text.includes(talk)) || namesSpeaker(text, onCover)
-    return returning.filter(({ words }) =>
-      words.every(word => word.isField || (isOfHouse(word) && !isOfTalk(word.text))),
+    return returning.filter(({ look, words }) =>
+      words.every(word => {
+        const isDrawnOn = !!look && words.length === 1 && monogram.test(word.text)
+        return word.isField || isDrawnOn || (isOfHouse(word) && !isOfTalk(word.text))
+      }),
     )
   }
 

@@ -397,6 +397,21 @@ describe('example slides', () => {
     expect(content).toMatchObject({ foot: undefined, num: { size: 24, ...near({ x: 880, y: 480 }) } })
   })
 
+  test("a house's initials stay in their ring, beside the line at the foot, and numbers stand where most slides have theirs", async () => {
+    const ring = shape(`${xfrm([40, 500, 24, 24])}<a:prstGeom prst="ellipse"/>${fill('AA0007')}`, textBody('OH', 8))
+    const feetAt = (x: number, number: number) => [
+      ring,
+      words('Autumn 2025', [80, 505, 200, 14], 9),
+      words(`${number}`, [x, 505, 40, 14], 9),
+    ]
+    const slides = ['What', 'Why', 'How', 'Who', 'When', 'Where', 'Whose', 'Which'].map((text, i) => ({
+      shapes: [heading(text), body, ...feetAt(i === 0 ? 480 : 880, i + 2)],
+    }))
+    const { content } = await framesOf(design('m', plain), [cover, ...slides])
+    expect(content.copy?.xml).toMatch(/>OH</)
+    expect(content).toMatchObject({ foot: near({ x: 80 }), num: near({ x: 880 }) })
+  })
+
   test('a number that each slide writes itself is copied with its ground, and a name in one group with a typed number stays', async () => {
     const slidesWith = (foot: (number: number) => string) =>
       ['What', 'Why', 'How'].map((text, i) => ({ shapes: [heading(text), body, foot(i + 2)] }))

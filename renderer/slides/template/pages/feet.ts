@@ -46,14 +46,27 @@ export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFra
     const face = isForeign ? undefined : foot.face
     return { ...foot, ...(standing === undefined && footer), words, face, isUnused: !isShown('ftr') }
   }
+  const count = isShown('sldNum') ? undefined : typedCount(slides)
   const isNumbered = isShown('sldNum') || slides.some(({ num, words }) => num || words.some(isNumberForDay))
   return (frame, layout) => {
     if (layout.line) return { foot: layout.line, num: undefined, date: undefined }
     const foot = footOf(frame, layout)
     if (frame.role === 'cover') return feetOfCover(oldSlides[0], layout, foot)
     if (counted && (foot || frame.role === 'content')) return { foot: counted, num: undefined, date: undefined }
-    return { foot, num: frame.num && { ...frame.num, isUnused: !isNumbered }, date: dateOf(oldSlides, layout) }
+    const num = count ?? frame.num
+    return { foot, num: num && { ...num, isUnused: !isNumbered }, date: dateOf(oldSlides, layout) }
   }
+}
+
+/**
+ * Where most slides have their number, typed by hand. On a few it stands further in, beside a picture that new ones don't
+ * have.
+ */
+function typedCount(slides: DesignedSlide[]): FrameBox | undefined {
+  const typed = slides.flatMap(({ num }) => (num && !num.isFilled ? num : []))
+  const timesOf = ({ x, y }: FrameBox) => typed.filter(other => other.x === x && other.y === y).length
+  const [usual] = typed.toSorted((one, other) => timesOf(other) - timesOf(one))
+  return usual && timesOf(usual) >= Math.max(3, slides.length / 2) ? usual : undefined
 }
 
 /** A whole talk was given without a footer and a page number, though its layouts have places for them. */

@@ -108,10 +108,13 @@ export function designsOn(
   })
 }
 
-/** Typed by hand or not, it grows with the slides: at the same place, another has as many more as it comes later. */
+/**
+ * Typed by hand or not, it grows with the slides: as high as it stands, another has as many more as it comes later. Where
+ * a picture fills one side of the page, it stands further in.
+ */
 function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: ReadSlide[]): boolean {
   const isCount = (text: string) => /^\d{1,3}$/.test(text)
-  const isNear = (other: Box) => Math.abs(other.x - box.x) < 4e4 && Math.abs(other.y - box.y) < 4e4
+  const isNear = (other: Box) => Math.abs(other.w - box.w) < 4e4 && Math.abs(other.y - box.y) < 4e4
   const isLater = ({ leaves }: ReadSlide, i: number) =>
     i !== slide &&
     leaves.some(one => isCount(one.words) && isNear(one.box) && Number(one.words) - i === Number(words) - slide)

@@ -11,7 +11,7 @@ import type { DesignedSlide } from '../designed-slide'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from '../example-slide'
 import { OldDeck, saidIn } from '../old-deck'
 import { firstWord } from '../words/headings'
-import { standingFooter } from '../words/old-words'
+import { monogram, standingFooter } from '../words/old-words'
 import { labelsOf } from './plates'
 
 /** `hasCover`: the first slide is one, however much it says. */
@@ -59,12 +59,16 @@ export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = fal
       words,
       alike: words.filter(word => deck.said.hasAlike(word, i)),
       num: numberOf(fixtures) ?? typedNumber(words.find(word => deck.said.isNumber(word, i))),
-      hasFooter: fixtures.some(piece => !!saidIn(piece) && (piece.whole?.box.y ?? 0) > 0.85 * page.h),
+      hasFooter: fixtures.some(piece => isFooter(piece, page)),
       foot: foot?.word.box,
       text: words.map(({ text }) => text).join(' '),
     }
   })
 }
+
+/** Beside the house's initials there is room for one. */
+const isFooter = (piece: SlidePiece, page: Box) =>
+  !!saidIn(piece) && !monogram.test(saidIn(piece)) && (piece.whole?.box.y ?? 0) > 0.85 * page.h
 
 const isTypedAtFoot = ({ ph, isField, isAslant, text, box }: SlideWord, page: Box) =>
   !ph && !isField && !isAslant && !isStamp(text) && box.y > 0.85 * page.h

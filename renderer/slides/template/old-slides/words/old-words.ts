@@ -59,6 +59,9 @@ export const isHouseMark = (text: string, box: Box, page: Size) =>
 /** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
 export const wordmark = /^\p{Lu}{3,}$/u
 
+/** Initials in a ring or on a plate. */
+export const monogram = /^\p{Lu}{1,3}$/u
+
 /** The house's own words, which a master or layout has in its place for the footer. */
 export function standingFooter(text: string): string | undefined {
   const isOfTalk = isOfOneTalk(text) || aboutTalk.test(text) || (namesEvent.test(text) && !namesHouse(text))
