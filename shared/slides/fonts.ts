@@ -88,6 +88,7 @@ export function standIns(name: string, isSerif = serifFacePattern.test(name)): s
   if (/comic sans|script|handwriting|brush|chalkboard|bradley hand|segoe print/i.test(name))
     return ['Z003', "'URW Chancery L'", 'cursive']
   if (isSerif) return ["'Times New Roman'", "'Liberation Serif'"]
+  if (/^arial narrow/i.test(name)) return ["'Liberation Sans Narrow'", 'Arial', "'Liberation Sans'"]
   return wideFacePattern.test(name) ? ['Verdana', "'DejaVu Sans'"] : ['Arial', "'Liberation Sans'"]
 }
 
