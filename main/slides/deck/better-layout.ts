@@ -44,6 +44,8 @@ export function withSourceInPlace(slide: Fields, designs: NamedDesign[]): Fields
 /** Headings with what stands under each, and perhaps a line of another kind before them. */
 function pairsAmong(words: unknown[]): Fields | undefined {
   const texts = words.map(asText).filter(text => !/^\d{1,2}$/.test(text.trim()))
+  const headed = headedCards(texts)
+  if (headed) return headed
   const [first, ...rest] = texts.length % 2 > 0 ? texts : ['', ...texts]
   const cards = rest.flatMap((title, i) => (i % 2 > 0 ? [] : { title, text: rest[i + 1] ?? '' }))
   const isHeaded = cards.every(({ title, text }) => title.length <= 40 && title.length < text.length)
@@ -54,6 +56,18 @@ function pairsAmong(words: unknown[]): Fields | undefined {
   if (more.length > 0) return { layout: 'cards', cards, kicker }
   const sides = { left: { text: left.text }, right: { text: right.text } }
   return { layout: 'two-column', ...sides, leftTitle: left.title, rightTitle: right.title, kicker }
+}
+
+/** Each of the texts has its heading in a line of its own. Whom to ask is none of them, but stands below. */
+function headedCards(texts: string[]): Fields | undefined {
+  const last = texts.at(-1) ?? ''
+  const kicker = last.includes('@') ? last.split('\n').join(' · ') : undefined
+  const cards = texts.slice(0, kicker ? -1 : undefined).map(text => {
+    const [title = '', ...more] = text.split('\n')
+    return { title, text: more.join('\n') }
+  })
+  const isHeaded = cards.every(({ title, text }) => title.length <= 40 && !!text)
+  return isHeaded && cards.length > 2 && cards.length <= 6 ? { layout: 'cards', cards, kicker } : undefined
 }
 
 /**
@@ -76,11 +90,20 @@ export function withoutHole(
   })
   const written = { ...slide, places: filled }
   const cover = design === designs[0] && onCover(written)
+  // The other layouts have a foot of their own.
+  const said = places.filter((content, i) => !isEmpty(content) && !isAtFoot(restOf(design)[i], designs))
+  const usual = () => inUsualLayout({ ...slide, places: said })
   return {
-    slide: cover ? cover : other ? { ...written, layout: 'design', design: other.name } : inUsualLayout(written),
+    slide: cover ? cover : other ? { ...written, layout: 'design', design: other.name } : usual(),
     design: design.name,
     lacks: hole.kind,
   }
+}
+
+/** In small letters, most slides said the same there. */
+function isAtFoot(place: DesignPlace | undefined, designs: NamedDesign[]): boolean {
+  const isSame = ({ prompt }: DesignPlace) => prompt === place?.prompt
+  return !!place?.isSmall && !!place.prompt && designs.filter(({ places }) => places.some(isSame)).length > 2
 }
 
 /** There its own pictures stay. */

@@ -198,6 +198,26 @@ test('without the picture that a finished slide is made around, another of its d
   })
 })
 
+test('without its picture, a numbered list whose texts have their own headings is shown as cards over whom to ask', () => {
+  const texts = ['One\nFirst', 'Two\nNext', 'Six\nLast', 'Ann Lee\nann@example.org']
+  const foot: DesignPlace = { kind: 'text', order: 9, letters: 60, prompt: 'Our summer', isSmall: true }
+  const rest = texts.flatMap((_, order): DesignPlace[] => [
+    { kind: 'figure', order, letters: 3 },
+    { kind: 'text', order, letters: 60 },
+  ])
+  const photo: DesignPlace = { kind: 'picture', order: 8, letters: 9, isNeeded: true }
+  const designs = [[], [...rest, photo, foot], [foot, photo], [foot]].map((places, i): NamedDesign => {
+    return { name: `slide ${i + 1}`, part: 'a', slide: `s${i + 1}`, places: [title, ...places] }
+  })
+  const places = [...texts.flatMap((text, i) => [`${i + 1}`, text]), '', 'Our winter']
+  const written = { layout: 'design', design: 'slide 2', title: 'Dates', places }
+  expect(read(written, { w: 960, h: 540, designs })).toMatchObject({
+    layout: 'cards',
+    cards: [{ title: 'One', text: 'First' }, { title: 'Two' }, { title: 'Six' }],
+    kicker: 'Ann Lee · ann@example.org',
+  })
+})
+
 test('what another layout says stands in the long text of a finished slide, or goes without the design', () => {
   const label: DesignPlace = { kind: 'text', order: 1, letters: 60 }
   const body: DesignPlace = { kind: 'text', order: 2, letters: 310 }

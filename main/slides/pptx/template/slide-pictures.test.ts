@@ -51,6 +51,16 @@ test('the pictures that a finished deck would bring along are told by their plac
   expect(cover?.xml.match(/(?<=r:embed=")\w+|Owls/g)).toEqual(['house', 'customer', 'aslant', 'hall', 'Owls'])
 })
 
+test('what the last page shows in large is no face, though another slide has it in small', () => {
+  const last = slides.length - 1
+  const shown = slides.map((slide, i) => {
+    const dish = i === 4 ? [100, 100, 100, 100] : [500, 100, 340, 370]
+    const shapes = i === 4 || i === last ? [picture('dish', dish as [number, number, number, number])] : []
+    return { ...slide, rels: { ...slide.rels, dish: 'dish.png' }, xml: sheet('sld', shapes) }
+  })
+  expect(picturesOnSlides(shown, sheets, { size, media: {}, without: [] }).small).toEqual([])
+})
+
 test("where a company's layouts show two logos, one may be a customer's", () => {
   const logos = [picture('own', [840, 20, 100, 30]), picture('other', [700, 20, 100, 30])]
   const rels = { own: 'own.png', other: 'other.png' }

@@ -32,6 +32,8 @@ interface Shown {
   on: number[]
   leaf: Leaf
   comesAlong: boolean
+  /** A dish or a house, which other slides have in small. */
+  isLargeSomewhere?: boolean
 }
 
 export function picturesOnSlides(
@@ -66,7 +68,12 @@ export function picturesOnSlides(
     told: told.map(one => ({ part: one.part, where: whereIs(one, slides.length, size) })),
     small: others
       .filter(
-        one => isOuter(one) && one.on.length < Math.max(2, often) && shareOf(one) < 0.1 && isInside(one.leaf.box, page),
+        one =>
+          isOuter(one) &&
+          !one.isLargeSomewhere &&
+          one.on.length < Math.max(2, often) &&
+          shareOf(one) < 0.1 &&
+          isInside(one.leaf.box, page),
       )
       .map(({ part }) => part),
     stamps: stamps.map(({ part }) => part),
@@ -108,6 +115,7 @@ function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplatePart
       const one = shown.get(part) ?? { part, on: [], leaf, comesAlong: false }
       shown.set(part, one)
       if (!one.on.includes(i)) one.on.push(i)
+      one.isLargeSomewhere ||= leaf.box.w * leaf.box.h > 0.15 * page.w * page.h
       const isOfOnePage = i === 0 ? isSmall || /\.jpe?g$/i.test(part) : i === last && isSmall
       one.comesAlong ||= house.has(leaf, i) || (isOfOnePage && !(read.length > manySlides && isGuest))
     }
