@@ -46,6 +46,8 @@ export interface DesignFrame {
   ): FilledSlide
   /** All that is drawn on that slide beneath the words, the boxes of its places among it. */
   behind?: SlideElement[]
+  /** Where that showed a picture which the new deck leaves out, as large as a column. */
+  hole?: Box
   /** With what stands around the number there. */
   number?: PlaceLook
   date?: PlaceLook
@@ -83,8 +85,10 @@ export interface PlaceLook {
   isNext?(i: number, lines: string[]): boolean
   /** Of those below the first of these: under a name, what that person does. */
   last?: LevelLook
-  /** It is one line high, and has this height for two: nothing lies below. */
-  secondLine?: number
+  /** Heads and what stands under them look otherwise, and which of the lines written there are what. */
+  headed?: Record<'head' | 'text', LevelLook> & { rolesOf(lines: string[]): ('first' | 'head' | 'text')[] }
+  /** How high it may be for more words than the old ones: nothing lies below. */
+  roomBelow?: number
   /** By how much it is wider than its people drew it, like others. */
   wider?: number
   /** Of the title of a cover: after a free line, who speaks stands there, too. */

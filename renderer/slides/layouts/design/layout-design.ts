@@ -65,7 +65,7 @@ export function layoutDesign(
     isTyped(content, look, !!design.filled) ? [{ look, content: contactInLines(content, look, context) }] : [],
   )
   const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
-  const words = typed.map(({ look, content }) => onOneLineOrTwo(content, look, inPlaces))
+  const words = typed.map(({ look, content }) => goingOnBelow(content, look, inPlaces))
   const isSpread = !isDrawnOn && (!design.filled || hasOneList(words, design, context))
   const spreads = isSpread
     ? spreadWords(
@@ -105,6 +105,7 @@ export function layoutDesign(
   if (isDrawnOn) els.push(drawnOver([...texts.values()], { html, elements }, context, layoutSlide))
   else if (design.filled && typed.length === filled.length && hasGapAmong(design.places, looks))
     context.warn(gapAmongAlike)
+  if (design.hole && !isDrawnOn) context.warn(emptyBeside(design.hole))
   if (!design.filled) {
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
     else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
@@ -172,15 +173,17 @@ function shadeUnder(texts: ReadonlyMap<PlaceLook, TextElement>, { m, theme, page
   return color ? shadeIn(bandAround(boxes, page, 0.3), color, 0.75) : undefined
 }
 
-/** What would be small on one line stands on two, where the page has room for that. */
-function onOneLineOrTwo(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
+/** What would be small in its box goes on below that, where the page has room. */
+function goingOnBelow(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
   const inShape = withAir(insideDisc(look, context.frame?.under ?? []), context)
   const { step, isTooSmall } = placeWords(content, inShape, context)
   const words = { ...placeWords(content, look, context), step, isTooSmall }
-  const { box, secondLine } = look
+  const { box, roomBelow } = look
   const [own, now] = [look.levels[0]?.size ?? 0, words.at(words.step).size]
-  if (!secondLine || now >= 0.85 * own) return words
-  return { ...placeWords(content, { ...look, box: { ...box, h: secondLine } }, context), look }
+  // A little smaller, one line is better than two.
+  const isWell = box.h < 2 * own ? now >= 0.85 * own : words.step === 0
+  if (!roomBelow || isWell) return words
+  return { ...placeWords(content, { ...look, box: { ...box, h: roomBelow } }, context), look }
 }
 
 /** Its box without what new words leave free at the sides, unless the old ones filled it, too. */
@@ -279,6 +282,9 @@ function placeLayout(
 }
 
 const leastChart = 240 * 140
+
+const emptyBeside = ({ x, y, w, h }: Box) =>
+  `without the company's own picture, x ${Math.round(x)}–${Math.round(x + w)}, y ${Math.round(y)}–${Math.round(y + h)} is empty — show something there (html beside design and places), or choose another design`
 
 const littleRoom =
   'its chart is tiny, as this design has only little places for words — leave out design, or choose one with more room'

@@ -26,16 +26,14 @@ export function paragraphsIn(
   context: WordsContext,
 ): TextPara[] {
   const lines = linesIn(content, look)
-  const [first] = look.levels
   const isBare = unmarked(content, lines, look)
-  const runsOf = runsFor(content, lines, look, context)
-  const said = lines.map(({ text }) => text.replaceAll('**', '').trim())
+  const looks = looksOf(lines, look)
+  const runsOf = runsFor(content, lines, looks, look, context)
   let number = 0
   let after = 0
   return lines.map((line, i) => {
     const { text, level } = line
-    const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
-    const own = (isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? first)
+    const own = looks[i]
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
     const apart = measures.apart * own.size * (level ? 0.3 : 1)
@@ -53,6 +51,17 @@ export function paragraphsIn(
       ...(isTurned && { isTurned }),
       inherited: shapeOf({ ...own, align }, isBare(line), number, measures),
     }
+  })
+}
+
+function looksOf(lines: Line[], look: PlaceLook): (LevelLook | undefined)[] {
+  const said = lines.map(({ text }) => text.replaceAll('**', '').trim())
+  const roles = look.headed?.rolesOf(said) ?? []
+  return lines.map(({ level }, i) => {
+    const role = roles[i] ?? 'first'
+    const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
+    const headed = !level && role !== 'first' ? look.headed?.[role] : undefined
+    return headed ?? ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
   })
 }
 
@@ -88,18 +97,23 @@ function isContact({ text }: Line): boolean {
 }
 
 /** The words of a line say themselves where they look otherwise than the first line. */
-function runsFor({ bullets }: ColumnContent, lines: Line[], look: PlaceLook, context: WordsContext) {
+function runsFor(
+  { bullets }: ColumnContent,
+  lines: Line[],
+  looks: (LevelLook | undefined)[],
+  look: PlaceLook,
+  context: WordsContext,
+) {
   const [first] = look.levels
   const faceOf = (level: LevelLook | undefined) => {
     const { font, face } = fontOf(level, context)
     return face ?? context.theme[font === 'head' ? 'head' : 'body']
   }
   // Where all is bold, nothing would be stressed, unless the house never writes otherwise.
-  const isBold = (level: 0 | 1) => !!(look.levels[level] ?? first)?.bold
   const isStressed =
     look.kind !== 'title' &&
     !context.theme.isAllBold &&
-    ((!!bullets && context.hasStress) || lines.some(({ text, level }) => isBold(level) && stressesPart.test(text)))
+    ((!!bullets && context.hasStress) || lines.some(({ text }, i) => !!looks[i]?.bold && stressesPart.test(text)))
   const isLead = !!look.isFirstBold && lines.length > 1 && !lines.some(one => one.text.includes('**'))
   return ({ text }: Line, i: number, own: LevelLook): TextRun[] => {
     const face = faceOf(own)

@@ -1,8 +1,9 @@
 import { colorDistance } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, TemplateFrames } from '../../../../shared/slides/template-frames'
-import { bottomOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import type { DrawGround, Ground } from '../../look/ground'
 import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
@@ -17,7 +18,7 @@ import { cutsToGround } from './kept-to-ground'
 import { leavesOf } from './leaves'
 import { shiftToUsual } from './like-usual-page'
 import { readSlideDesign } from './read-slide-design'
-import { withSecondLine } from './second-lines'
+import { withRoomBelow } from './room-below'
 import { corrections } from './set-straight'
 
 /** Drawn on one of the template's slides, with lines that end where longer words would run off what is behind them. */
@@ -49,7 +50,7 @@ export async function onOldSlide(
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
-  const places = inked.map(look => withSecondLine(look, inked, ground))
+  const places = inked.map(look => withRoomBelow(look, inked, ground))
   const old = parts.slides.find(({ part }) => part === design.slide)
   const showsLayout = flag(old && rootOfSlide(old), 'showMasterSp') !== false
   const num = showsLayout && layout.num?.isFilled ? layout.num : undefined
@@ -60,7 +61,14 @@ export async function onOldSlide(
   const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
   const line = showsLayout ? layout.line : undefined
   const titleAbove = design.hasRoomForTitle ? overAll(content?.title, slide.places, ground) : undefined
-  return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame, titleAbove }
+  const hole = slide.gaps.find(gap => isHole(gap, asDrawn.places, ground))
+  return { ...slide, places, hole, usualFeet: line ? { foot: line } : missing, frame, titleAbove }
+}
+
+/** What lay under words was their ground. */
+function isHole(gap: Box, places: PlaceLook[], { page }: Ground): boolean {
+  const isBeside = ({ box }: PlaceLook) => areaOf(overlapOf(box, gap)) < 0.1 * areaOf(box)
+  return areaOf(overlapOf(gap, page)) > 0.15 * areaOf(page) && places.every(isBeside)
 }
 
 /** The house's usual title, in what is free over a slide that has none. */

@@ -12,7 +12,7 @@ import {
 import { contrast } from '../../../../shared/slides/colors'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readTemplateFrames } from '../frames'
-import { design, paint, plain, rels } from '../template.fixture'
+import { design, near, paint, plain, rels } from '../template.fixture'
 import { readDesigns } from './read-designs'
 
 const picture = (id: string) => `<p:bg><p:bgPr><a:blipFill><a:blip r:embed="${id}"/></a:blipFill></p:bgPr></p:bg>`
@@ -290,4 +290,26 @@ test('the place in which a finished slide had its number is left out, and a disc
     [false, false],
     [false, true],
   ])
+})
+
+test("what a slide shows without its company's picture is known, and how far down its words may go on", async () => {
+  const photo = (x: number) => pictureShape('photo', [x, 110, 340, 370])
+  const text = words('Old owls', [40, 110, 400, 100], 20)
+  const { names, parts } = finishedDeck([[], [photo(560), text], [photo(40), text], []])
+  const below = { kind: 'text' as const, order: 2, letters: 90 }
+  const designs = parts.designs.map(one => ({ ...one, places: [...one.places, below], gone: [1] }))
+  const read = await readDesigns({ ...parts, designs }, { names, frames: {}, page: usualPage }, paint)
+  const found = names.map(name => read.get(name))
+  expect(found.map(one => one?.hole)).toEqual([near({ x: 560, w: 340, y: 110, h: 370 }), undefined])
+  expect(found[0]?.places[1]?.roomBelow).toBeCloseTo(150)
+})
+
+test('the number that a program writes into a field keeps its size', async () => {
+  const field = words('7', [880, 505, 40, 20], 9)
+    .replace('<a:r>', '<a:fld type="slidenum">')
+    .replace('</a:r>', '</a:fld>')
+  const { names, parts } = finishedDeck([[], [field], [], []])
+  const designs = parts.designs.map(one => ({ ...one, number: { order: 1, isPadded: false } }))
+  const read = await readDesigns({ ...parts, designs }, { names, frames: {}, page: usualPage }, paint)
+  expect(read.get('slide 2')?.number?.levels[0]?.size).toBeCloseTo(9)
 })

@@ -24,11 +24,13 @@ import { type Corrections, correct } from './correct-place'
 import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
+import { forgetProgress } from './old-progress'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing } from './slide-pictures'
 import {
   asLevel,
   hasOneParagraph,
+  headsIn,
   isInStar,
   linesWithSpeaker,
   speakerUnder,
@@ -75,7 +77,8 @@ export function readSlideDesign(
     const rels = { ...context.rels, ...Object.fromEntries(pictures.map(({ src }) => [src, src])) }
     return [...ground, ...treeElements(node, slideMapping(context.k), { ...context, rels })].map(showing(pictures))
   }
-  const unused = spreadParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
+  const spread = spreadParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
+  const unused = [...spread, ...forgetProgress(leavesOf(tree, slideMapping(context.k)))]
   lowerParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   const gone = [...(design.gone ?? []), ...unused]
   const nodes = leavesOf(tree, slideMapping(context.k)).map(({ node }) => node)
@@ -214,7 +217,8 @@ function lookOf(
     return { ...level, color: level.color ?? usualColor, casts: level.casts ?? shadowOfBareShape(node, context) }
   }
   apartFromMark(node, lookOf(asLevel(node)), context.k)
-  const others = underFigure(node)
+  const headed = kind === 'title' ? undefined : headsIn(node)
+  const others = headed ? undefined : underFigure(node)
   const under = others && lookOf(asLevel(node, others))
   const speaker = others && speakerUnder(node)
   const subPoint = kind === 'title' ? undefined : subPointIn(node)
@@ -246,6 +250,13 @@ function lookOf(
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),
     ...(speaker && { last: lookOf(asLevel(node, speaker.below)) }),
+    ...(headed && {
+      headed: {
+        head: lookOf(asLevel(node, headed.head)),
+        text: lookOf(asLevel(node, headed.text)),
+        rolesOf: headed.rolesOf,
+      },
+    }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
     // What is round or slanted has air of its own around its words.
     ...(isSeen(node) && own.w > 0.85 * seen.w && { air: lackingAir(settings, levels[0]?.size ?? 0, context.k) }),

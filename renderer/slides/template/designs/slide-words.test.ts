@@ -40,3 +40,35 @@ test('who speaks looks the same on a cover with and without a line above, and ha
   ])
   expect(looks.map(one => looksOf(one, 'sz')[0])).toEqual(['2400', '3200', '2400'])
 })
+
+test('heads and what stands under them keep their two looks, also where there are more lines than before', () => {
+  const [head, text] = ['sz="1600" b="1"', 'sz="2000"']
+  const old = [
+    line('We look for', head),
+    line('A barn with a view.', text),
+    line('You get', head),
+    line('No mice.', text),
+  ]
+  const looksIn = (before: string[], lines: string[]) => looksOf(written(before, lines), 'sz')
+  const [h, t] = ['1600', '2000']
+  expect(looksIn(old, ['By day', 'We sleep.', 'By night', 'We fly.'])).toEqual([h, t, h, t])
+  const longer = [
+    'We need',
+    'A date in May, or one in June.',
+    'A yes to bats.',
+    'You hear from us',
+    'Each Monday, with all that we saw.',
+  ]
+  expect(looksIn(old, longer)).toEqual([h, t, t, h, t])
+  const unit = line('Owls in a barn', 'sz="1200"')
+  expect(looksIn([unit, ...old], ['Bats', 'By day', 'We sleep.', 'By night', 'We fly.'])).toEqual(['1200', h, t, h, t])
+  expect(looksIn(old, ['All of this is only one long sentence about owls.'])).toEqual([t])
+})
+
+test('words look as most of an old line does, which began with a stressed one', () => {
+  const risk = line('Risk:', 'sz="1400" b="1"').replace(
+    '</a:p>',
+    '<a:r><a:rPr sz="1400"/><a:t> the barn is full</a:t></a:r></a:p>',
+  )
+  expect(looksOf(written([risk], ['Owls come late']), 'b')).toEqual([null])
+})

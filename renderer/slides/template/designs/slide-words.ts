@@ -17,19 +17,26 @@ import {
   share,
   whole,
 } from '../nodes'
+import { type HeadedLines, headedLines, type Spoken } from './headed-lines'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
-
-interface Spoken {
-  paragraph: Node
-  run: Node
-}
 
 /** The first of a shape's paragraphs that says something. */
 export function spokenIn(shape: Element): Spoken {
   const paragraphs = children(child(shape, 'txBody'), 'p')
   const paragraph = paragraphs.find(isSpoken) ?? paragraphs.find(one => child(one, 'r')) ?? paragraphs[0]
-  return { paragraph, run: spokenRun(paragraph) ?? child(paragraph, 'r') }
+  // Programs write a slide's number into a field.
+  return { paragraph, run: usualRun(paragraph) ?? child(paragraph, 'r') ?? child(paragraph, 'fld') }
+}
+
+/** A line may begin with a stressed word, which says nothing of how all others look. */
+function usualRun(paragraph: Node): Node {
+  const first = spokenRun(paragraph)
+  const sizeOf = (run: Node) => attribute(child(run, 'rPr'), 'sz')
+  const said = first ? textOf(first).length : 0
+  const isPlain = (run: Element) => !isBold(run) && sizeOf(run) === sizeOf(first)
+  const longer = children(paragraph, 'r').find(run => isPlain(run) && textOf(run).length > said)
+  return first && isBold(first) && longer ? longer : first
 }
 
 const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => child(run, 't')?.textContent?.trim())
@@ -83,6 +90,12 @@ export function underFigure(shape: Element): OtherLines | undefined {
         i >= (said.length < lines.length ? 1 : at),
     }
   )
+}
+
+/** The heads in a text, unless it is a figure or a title with what is said under that. */
+export function headsIn(shape: Element): HeadedLines | undefined {
+  const headed = headedLines(shape)
+  return headed && !speakerUnder(shape) && (headed.count > 1 || !underFigure(shape)) ? headed : undefined
 }
 
 const isBold = (run: Node) => !!flag(child(run, 'rPr'), 'b')
@@ -179,7 +192,8 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const body = child(shape, 'txBody')
   if (!body) return
   const first = spokenIn(shape)
-  const others = underFigure(shape)
+  const headed = headsIn(shape)
+  const others = headed ? undefined : underFigure(shape)
   const speaker = others && speakerUnder(shape)
   const subPoint = subPointIn(shape)
   const { scale = 1, closer = 0, down, isSpread, own: { color } = {} } = text.inherits ?? {}
@@ -204,10 +218,13 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     return space
   }
   const said = text.paras.map(({ runs }) => runsText(runs))
+  const roles = headed?.rolesOf(said) ?? []
   const paragraphs = text.paras.map(({ runs, inherited, isTurned, isUnmarked, before = 0, level }, i) => {
     const [isOther, isLast] = [i, i - 1].map(at => !!others?.isOther(at, said))
     const under = (isLast && speaker?.below) || others
-    const { paragraph, run } = level ? subPoint : (isOther && under) || first
+    const role = roles[i] ?? 'first'
+    const likeOld = (role !== 'first' && headed?.[role]) || (isOther && under) || first
+    const { paragraph, run } = level ? subPoint : likeOld
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
     const settings = (child(paragraph, 'pPr')?.cloneNode(true) ?? make('pPr')) as Element

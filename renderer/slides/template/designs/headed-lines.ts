@@ -1,0 +1,85 @@
+import { textOf } from '../drawing/text'
+import { attribute, child, children, type Node, whole } from '../nodes'
+
+export interface Spoken {
+  paragraph: Node
+  run: Node
+}
+
+/** `first`: it looks as the first of all does. */
+export type LineRole = 'first' | 'head' | 'text'
+
+export interface HeadedLines extends Record<'head' | 'text', Spoken> {
+  count: number
+  /** What each of some new lines is there. */
+  rolesOf(lines: string[]): LineRole[]
+}
+
+interface OldLine extends Spoken {
+  words: string
+  look: string
+}
+
+/** Heads in one look and words in another take turns in a shape, perhaps below a line that is over all of them. */
+export function headedLines(shape: Element): HeadedLines | undefined {
+  const lines = children(child(shape, 'txBody'), 'p').flatMap(paragraph => oldLine(paragraph) ?? [])
+  const usual = lines.at(-1)?.look
+  const isText = (line: OldLine | undefined) => !!line && line.look === usual
+  const isHead = (line: OldLine, i: number) => !isText(line) && isText(lines[i + 1])
+  const heads = lines.filter(isHead)
+  const [text, head, start] = [lines.find(isText), heads.at(-1), lines.findIndex(isHead)]
+  const isInTurns =
+    heads.every(({ look }) => look === head?.look) &&
+    lines.every((line, i) => i < start || isText(line) || isHead(line, i)) &&
+    lines.every(({ paragraph }) => !whole(child(paragraph, 'pPr'), 'lvl'))
+  if (!text || !head || !isInTurns || start > Math.min(1, heads.length - 1)) return undefined
+  const old = lines.map((line, i): LineRole => (i === 0 ? 'first' : isHead(line, i) ? 'head' : 'text'))
+  const most = Math.max(30, ...heads.map(({ words }) => 1.5 * words.length))
+  const isShort = (words: string) => words.length <= most && (!sentenceEnd.test(words) || sentenceEnd.test(head.words))
+  return {
+    head,
+    text,
+    count: heads.length,
+    rolesOf(said) {
+      const isAlike =
+        said.length === old.length && said.every((one, i) => i < start || old[i] === 'text' || isShort(one))
+      return isAlike ? old : newRoles(said, heads.length > 1, start > 0, isShort)
+    },
+  }
+}
+
+const sentenceEnd = /[.!?…。！？]$/
+
+/** Where they are more or fewer than the old ones: a head is short, and something longer stands under it. */
+function newRoles(
+  said: string[],
+  hasSeveral: boolean,
+  isUnderLine: boolean,
+  isShort: (words: string) => boolean,
+): LineRole[] {
+  const [only = '', ...more] = said
+  if (more.length === 0 && isShort(only)) return [isUnderLine ? 'head' : 'first']
+  const isOver = (i: number) => {
+    const [words = '', next = ''] = said.slice(i, i + 2)
+    return isShort(words) && next.length > words.length
+  }
+  const start = isUnderLine && isOver(1) ? 1 : 0
+  const roles: LineRole[] = []
+  for (const i of said.keys()) {
+    const isHead = i === start || (hasSeveral && i > start && roles[i - 1] === 'text')
+    const role = isHead && isOver(i) ? 'head' : 'text'
+    roles.push(i < start || (i === 0 && role === 'head' && !isUnderLine) ? 'first' : role)
+  }
+  return roles
+}
+
+/** Most of its letters tell how a line looks: it may begin with a stressed word. */
+function oldLine(paragraph: Element): OldLine | undefined {
+  const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
+  const run = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)[0]
+  const own = child(run, 'rPr')
+  const color = children(child(own, 'solidFill'))[0]
+  const marks = ['sz', 'b', 'i', 'cap'].map(name => attribute(own, name))
+  const look = [...marks, attribute(color, 'val'), attribute(child(own, 'latin'), 'typeface')].join()
+  return run && { paragraph, run, look, words: runs.map(textOf).join('').trim() }
+}
