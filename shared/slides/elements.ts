@@ -387,6 +387,8 @@ export interface ChartElement extends Photographed {
   isPlain?: boolean
   /** What it measures stands over it. */
   isNamed?: boolean
+  /** The series that the slide is about, where none is picked out. */
+  counts?: string
 }
 
 export interface DrawElement extends Photographed {

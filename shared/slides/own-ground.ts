@@ -1,5 +1,5 @@
 import { contrast, mixColor } from './colors'
-import type { DeckTheme, TableLook, TableRule } from './themes'
+import type { ChartColors, DeckTheme, TableLook, TableRule } from './themes'
 
 /** What a table or a chart stands on, where a template's panel lies beneath it, and what can be read there. */
 export interface OwnGround {
@@ -26,9 +26,25 @@ export function themeOn(ground: OwnGround | undefined, theme: DeckTheme): DeckTh
     line: mixColor(text, bg, 0.25),
     rule: undefined,
     series: theme.series.map(shown(1.8)),
-    chart: undefined,
+    chart: theme.chart && chartOn(bg, theme.chart),
     table: theme.table && tableOn(ground, theme.table),
     backings: undefined,
+  }
+}
+
+/** A house's chart keeps its colours, as far as they show there. */
+function chartOn(
+  bg: string,
+  { series = [], named = series, lines = [], quiet, picked, usual, ...habits }: ChartColors,
+): ChartColors {
+  const seen = (color?: string) => (color && contrast(color, bg) >= 1.5 ? color : undefined)
+  const [ofBars, ofLines] = [named, lines].map(colors => colors.filter(seen))
+  return {
+    ...habits,
+    ...(ofBars?.length && { series: ofBars }),
+    ...(ofLines?.length && { lines: ofLines }),
+    ...(seen(quiet) && seen(picked) && { quiet, picked }),
+    usual: seen(usual),
   }
 }
 

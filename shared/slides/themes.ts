@@ -151,6 +151,10 @@ export interface Hanger {
 export interface ChartColors {
   /** Where there are several. */
   series?: string[]
+  /** Of several lines, where the template has charts of these. */
+  lines?: string[]
+  /** Those of `series` that it names itself, whether they show on its usual page or not. */
+  named?: string[]
   /** Of bars that step back behind the one that counts. */
   quiet?: string
   /** Of that one. */

@@ -10,6 +10,7 @@ import {
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
+import { toldApart, withStrongest } from './told-apart'
 
 /** The colours of what is not picked out, on the themes' own pages. */
 const chartGrey: Record<ThemeName, [quiet: string, second: string]> = {
@@ -25,31 +26,80 @@ export function highlighted({ series, labels, highlight }: ChartSpec): 'series' 
   return highlight !== undefined && labels.includes(highlight) ? 'label' : undefined
 }
 
-type ColoredChart = ChartSpec & { isPlain?: boolean }
+export type ColoredChart = ChartSpec & {
+  isPlain?: boolean
+  /** The series that the slide is about, where none is picked out. */
+  counts?: string
+}
 
 export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
-  const colors = (series.length > 1 && theme.chart?.series) || theme.series
+  const isBeside = highlighted(chart) === 'label' && label !== undefined && label !== highlight
+  if (series.length > 1) {
+    const usual = colorsOfSeries(chart, theme)[index] ?? theme.accent
+    return isBeside ? mixColor(usual, theme.bg, 0.45) : usual
+  }
   // Who draws a line around white bars has them all so.
   const outlined = theme.chart?.outline && theme.chart.quiet
-  const plain = series.length === 1 ? theme.chart?.usual : undefined
-  const usual =
-    plain ??
-    ((series.length === 1 && (outlined || brightBeside(theme))) || (colors[index % colors.length] ?? theme.accent))
-  const kind = highlighted(chart)
-  const name = kind === 'series' ? series[index]?.name : label
-  if (!kind || name === undefined) return usual
-  if (series.length > 1 && kind === 'label') return name === highlight ? usual : mixColor(usual, theme.bg, 0.45)
-  if (name === highlight) return pickedColor(chart, theme)
-  const { quiet, picked } = theme.chart ?? {}
+  const usual = theme.chart?.usual ?? outlined ?? brightBeside(theme) ?? theme.series[0] ?? theme.accent
+  if (isBeside) return steppingBack(chart, theme, 0, usual)
+  return label !== undefined && label === highlight ? pickedColor(chart, theme) : usual
+}
+
+/** Of several, each can be told from the others, and what counts has the strongest. */
+export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] {
+  const { series, highlight, counts } = chart
+  const { bg, text, chart: { series: ofCharts = [], picked } = {} } = theme
+  const own = ofCharts.length > 0 ? ofCharts : theme.series
+  const tones = [0.75, 0.55, 0.4, 0.25].map(weight => mixColor(text, bg, weight))
+  const spare = [...own, ...theme.series, ...tones]
+  const usual = series.map((_, i) => own[i % own.length] ?? theme.accent)
+  if (highlighted(chart) === 'series') {
+    const main = pickedColor(chart, theme)
+    const others = series.flatMap(({ name }, i) =>
+      name === highlight ? [] : steppingBack(chart, theme, i, usual[i] ?? main),
+    )
+    const apart = toldApart(others, spare, main)
+    return series.map(({ name }) => (name === highlight ? main : (apart.shift() ?? main)))
+  }
+  const place = series.findIndex(({ name }) => name === counts)
+  const isLacking = place >= 0 && !!picked && usual.every(color => colorDistance(color, picked) > 60)
+  const colors = toldApart(isLacking ? usual.with(place, picked) : usual, spare)
+  return place < 0 ? colors : withStrongest(colors, place, bg)
+}
+
+/** What isn't picked out. `usual`: what it would have if nothing were. */
+function steppingBack(chart: ColoredChart, theme: DeckTheme, index: number, usual: string): string {
+  const { quiet, picked, usual: ofBars, hasColoredNames } = theme.chart ?? {}
+  const plain = chart.series.length === 1 ? ofBars : undefined
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
   // Without another colour for the one that counts, the others have to step back.
-  if (picked || (plain && (theme.chart?.hasColoredNames || pickedColor(chart, theme) !== plain))) return usual
+  if (picked || (plain && (hasColoredNames || pickedColor(chart, theme) !== plain))) return usual
   const beside = besidePicked(chart, theme, usual)
   if (beside) return beside
-  if (signalOf(chart, theme)) return mainColor(theme)
-  if (theme.chart && luminance(theme.bg) > 0.5) return houseTone(theme, index % 2)
-  return isPaleOnDark(theme) ? mainColor(theme) : quietColor(theme, index % 2)
+  if (signalOf(chart, theme) || hasNoTone(theme)) return mainColor(theme)
+  return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
+}
+
+/** A thin line in a colour that is pale on the page would hardly be seen, as a bar would. */
+export function themeForLines(theme: DeckTheme): DeckTheme {
+  const { bg, series, accentOfShapes, accentOfData, chart } = theme
+  const seen = (color?: string) => (color && contrast(color, bg) >= 2 ? color : undefined)
+  const allSeen = (colors: string[] = []) => colors.filter(seen)
+  const { quiet, picked, usual } = chart ?? {}
+  return {
+    ...theme,
+    series: allSeen(series),
+    accentOfShapes: seen(accentOfShapes),
+    accentOfData: seen(accentOfData),
+    chart: chart && {
+      ...chart,
+      series: chart.lines ?? (chart.series && allSeen(chart.series)),
+      quiet: seen(quiet),
+      picked: seen(picked),
+      usual: seen(usual),
+    },
+  }
 }
 
 /**
@@ -77,7 +127,7 @@ export function pickedColor(chart: ColoredChart, theme: DeckTheme): string {
   const { picked, usual, hasColoredNames } = theme.chart ?? {}
   const plain = chart.series.length === 1 ? usual : undefined
   if (plain && hasColoredNames && !picked) return plain
-  const main = isPaleOnDark(theme) ? theme.text : mainColor(theme)
+  const main = hasNoTone(theme) ? theme.text : mainColor(theme)
   const color = picked ?? theme.stress ?? signalOf(chart, theme) ?? main
   // Two tones that are hardly told apart would look like a mistake.
   return plain && colorDistance(color, plain) < 70 ? plain : color
@@ -153,9 +203,16 @@ function quietColor(theme: DeckTheme, place: number): string {
   return mixColor(theme.muted, bg, place === 0 ? 0.4 : 0.6)
 }
 
-/** Beside white bars, a pale one looks faded: there, white is for the one that counts. */
-const isPaleOnDark = (theme: DeckTheme) =>
-  !!theme.chart && luminance(theme.bg) < 0.2 && mainColor(theme) !== theme.text && !toneOnDark(theme, 0)
+/**
+ * Beside white bars, a pale one looks faded, and beside white paper, a tone of yellow is none: there, the words' colour is
+ * for the one that counts.
+ */
+const hasNoTone = (theme: DeckTheme) =>
+  !!theme.chart &&
+  mainColor(theme) !== theme.text &&
+  (luminance(theme.bg) < 0.2
+    ? !toneOnDark(theme, 0)
+    : luminance(theme.bg) > 0.5 && contrast(houseTone(theme, 0), theme.bg) < 1.35)
 
 /** Grey that is mixed into a dark page hardly shows: a dimmer tone of the main colour does, or a light grey beside a dark one. */
 function toneOnDark(theme: DeckTheme, place: number): string | undefined {

@@ -11,6 +11,8 @@ export interface DrawnChart extends ChartSpec {
   /** The unit stands apart from its number, or touches it. Default: as is usual in that language. */
   isUnitApart?: boolean
   isPlain?: boolean
+  /** The series that the slide is about, where none is picked out. */
+  counts?: string
 }
 
 /**

@@ -3,7 +3,7 @@ import { chroma, colorDistance, contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
-import { seriesColor, stressBeside } from './chart-colors'
+import { colorsOfSeries, seriesColor, stressBeside } from './chart-colors'
 import { chartInLargestWords } from './largest-words'
 import { niceTicks } from './plot'
 
@@ -105,10 +105,44 @@ test('where all bars of a house are alike, the one that counts has the colour fo
   expect(chartSvg(chart, named, { w: 600, h: 300 }).match(/fill="#DD1111"/g)).toHaveLength(2)
 })
 
-test('beside a yellow bar, the others are cream, and never olive', () => {
+test('yellow bars keep their colour beside a black one, where a tone of it would be lost on white paper', () => {
   const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
-  const yellow = { accentOfShapes: '#F2CE50', bg: '#FFFFFF', series: ['#F2CE50', '#8C7A31'], chart: {} }
-  expect(seriesColor(chart, { ...theme, ...yellow }, 0, 'A')).toBe('#F9E7A8')
+  const yellow = {
+    accentOfShapes: '#F2CE50',
+    bg: '#FFFFFF',
+    text: '#000000',
+    series: ['#F2CE50', '#8C7A31'],
+    chart: {},
+  }
+  expect(['A', 'B'].map(label => seriesColor(chart, { ...theme, ...yellow }, 0, label))).toEqual(['#F2CE50', '#000000'])
+})
+
+test('series can always be told apart, and the one that counts is never the palest', () => {
+  const colorsOf = (count: number, own: Partial<DeckTheme>, more: Partial<ChartSpec> & { counts?: string } = {}) => {
+    const series = Array.from({ length: count }, (_, i) => ({ name: 'abcdef'.charAt(i), values: [1, 2] }))
+    const chart: ChartSpec = { type: 'line', labels: ['A', 'B'], series, ...more }
+    return colorsOfSeries({ ...chart, isPlain: true }, { ...theme, bg: '#FFFFFF', text: '#1A1A1A', ...own })
+  }
+  const [navy, orange, blue, red] = ['#1B2A57', '#BE7A16', '#5B8DB8', '#8C2F2B']
+  const house = { accent: navy, series: [navy, orange], chart: { series: [navy, blue, red] } }
+  const [first = '', picked, last = ''] = colorsOf(3, house, { highlight: 'b' })
+  expect(picked).toBe(orange)
+  expect(contrast(first, last)).toBeGreaterThan(1.25)
+  // Two reds of one lightness are no neighbours.
+  expect(colorsOf(2, { series: ['#2F7D57', '#B8532F', '#22312B'], chart: {} })).toEqual(['#2F7D57', '#22312B'])
+  const [plum, lilac, grey] = ['#4B1F45', '#CAC2CA', '#6B6470']
+  const marked = { series: [plum], chart: { series: [lilac, grey], quiet: lilac, picked: plum } }
+  expect([colorsOf(2, marked, { counts: 'a' }), colorsOf(2, marked)]).toEqual([
+    [plum, grey],
+    [lilac, grey],
+  ])
+  expect(colorsOf(2, { series: [navy, '#B9C0CE'], chart: {} }, { counts: 'b' })).toEqual(['#B9C0CE', navy])
+})
+
+test('a colour that a house has for bars is no choice for thin lines where it is pale', () => {
+  const house = { ...theme, accent: '#2F7D57', accentOfShapes: '#F5B81F', series: ['#F5B81F', '#2F7D57'], chart: {} }
+  expect(draw([[1, 2]], { type: 'line' }, undefined, house).all('polyline', 'stroke')).toEqual(['#2F7D57'])
+  expect(draw([[1, 2]], {}, undefined, house).all('rect', 'fill')).toEqual(['#F5B81F', '#F5B81F'])
 })
 
 test('beside a red bar, the others have another colour of the house or are grey, but never pink', () => {
@@ -172,8 +206,19 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   )
   expect(lines.all('polyline', 'stroke')).toEqual(['#99A3B1', '#C3CAD4', theme.accent])
   expect(lines.texts().at(-1)).toBe('1,235 USD')
-  const long = draw([Array(20).fill(7)], { type: 'line', highlight: 'a', unit: 'million euros' })
-  expect(long.all('text', 'x').at(-1)).toBe('546') // half of its 15 letters from the edge
+  // Behind its point, and after the end of the grid.
+  const [grid = 0, point = 0, number = 0] = [
+    lines.all('line', 'x2').at(-1),
+    lines.all('circle', 'cx').at(-1),
+    lines.all('text', 'x').at(-1),
+  ].map(Number)
+  expect([grid > point, number > grid, number < 540]).toEqual([true, true, true])
+  // The axis has the long unit.
+  expect(
+    draw([Array(20).fill(7)], { type: 'line', highlight: 'a', unit: 'million euros' })
+      .texts()
+      .at(-1),
+  ).toBe('7')
 })
 
 test('where a house has the names of its series under a chart, they stand below the labels', () => {

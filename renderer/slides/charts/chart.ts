@@ -3,6 +3,7 @@ import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { withDigits } from '../layouts/values/numerals'
 import { css, tag } from '../markup'
+import { themeForLines } from './chart-colors'
 import type { DrawnChart } from './chart-text'
 import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
@@ -20,13 +21,15 @@ export interface ChartLook {
   isUnitApart?: boolean
   /** As people have it in a house's template: square bars, and no more lines than it takes. */
   isPlain?: boolean
+  /** The series that the slide is about, where none is picked out. */
+  counts?: string
 }
 
 export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1, zero, lang = 'en-US', isUnitApart, isPlain }: ChartLook = {},
+  { rtl, zoom = 1, zero, lang = 'en-US', isUnitApart, isPlain, counts }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
@@ -35,13 +38,17 @@ export function chartSvg(
     'font-variant-east-asian': !/^(?:zh|ja)/.test(lang) && 'proportional-width', // as for the words of a slide
   })
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style }
-  const marks = marksOf({ ...chart, lang, isUnitApart, isPlain }, theme, size)
+  const marks = marksOf({ ...chart, lang, isUnitApart, isPlain, counts }, theme, size)
   const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
   return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
 }
 
 function marksOf(chart: DrawnChart, theme: DeckTheme, size: Size): string[] {
   if (chart.type === 'hbar') return horizontalBars(chart, theme, size)
-  const plot = plotOf(chart, theme, size)
-  return [...axes(plot), ...(chart.type === 'line' ? lines(plot) : bars(plot))]
+  if (chart.type === 'bar') {
+    const plot = plotOf(chart, theme, size)
+    return [...axes(plot), ...bars(plot)]
+  }
+  const plot = plotOf(chart, themeForLines(theme), size)
+  return [...axes(plot), ...lines(plot)]
 }

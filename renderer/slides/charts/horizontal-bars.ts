@@ -23,15 +23,24 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const { labels, series, highlight, axis = '' } = chart
   const values = series.flatMap(one => labels.map((_, i) => one.values[i] ?? 0))
   const written = (value: number) => withUnit(formatChartNumber(value, chart), chart)
-  const names = labels.map(text => ({ text, ...labelWords(text === highlight, theme) }))
-  const widths = names.map(({ text, weight }) => chartTextWidth(text, fonts, baseSize, weight))
-  const left = Math.min(0.36 * w, Math.max(...widths, 30) + 14)
+  const legend = legendOf(chart, theme, w)
+  // The unit stands at the values.
+  const topBeside = (left: number) =>
+    axis ? topOf({ ...chart, unit: undefined }, theme, w - left, legend) : 10 + legend.length * legendPitch
+  const rowBelow = (top: number) => (h - top) / Math.max(1, labels.length)
+  const most = 0.36 * w
+  const hasTwoLines = rowBelow(topBeside(most)) >= 2.2 * linePitch
+  const names = labels.map(text => {
+    const words = labelWords(text === highlight, theme)
+    const isTooLong = chartTextWidth(text, fonts, baseSize, words.weight) > most - 13.9
+    return { lines: isTooLong && hasTwoLines ? inTwo(text, fonts) : [text], words }
+  })
+  const widths = names.map(({ lines, words }) => widestOf(lines, fonts, baseSize, words.weight))
+  const left = Math.min(most, Math.max(...widths, 30) + 14)
+  const top = topBeside(left)
   const valueRoom = Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
   const zero = left + start
-  const legend = legendOf(chart, theme, w)
-  // The unit stands at the values.
-  const top = axis ? topOf({ ...chart, unit: undefined }, theme, w - left, legend) : 10 + legend.length * legendPitch
   const titleX = Math.max(0, Math.min(left, w - chartTextWidth(axis, fonts, titleSize)))
   const title =
     axis &&
@@ -39,15 +48,13 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
       fill: theme.muted,
       size: titleSize,
     })
-  const row = (h - top) / Math.max(1, labels.length)
+  const row = rowBelow(top)
   const pitch = Math.min(series.length > 1 ? 22 : 42, (series.length > 1 ? 0.8 : 1) * (row / series.length))
   const height = Math.min(26, (series.length > 1 ? 0.86 : 0.62) * pitch)
   const size = Math.min(baseSize, Math.max(9, pitch))
 
-  const rows = names.flatMap(({ text: label, ...words }, i) => {
+  const rows = names.flatMap(({ lines, words }, i) => {
     const middle = top + (i + 0.5) * row
-    const isTooLong = chartTextWidth(label, fonts, baseSize, words.weight) > left - 13.9 && row >= 2.2 * linePitch
-    const lines = isTooLong ? inTwo(label, fonts) : [label]
     const name = lines.map((line, k) => {
       const baseline = middle + 0.35 * baseSize + (k - (lines.length - 1) / 2) * linePitch
       return chartText(fitWithEllipsis(line, left - 14, fonts, words.weight), left - 10, baseline, {
@@ -60,7 +67,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
       const y = middle + (s + 0.5 - series.length / 2) * pitch
       const width = Math.max(1, Math.abs(value) * scale)
       const isLoss = hasBoth && value < 0
-      const fill = seriesColor(chart, theme, s, label)
+      const fill = seriesColor(chart, theme, s, labels[i])
       return [
         tag('rect', {
           x: isLoss ? zero - width : zero,

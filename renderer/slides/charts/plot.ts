@@ -35,6 +35,8 @@ export interface Plot extends Box {
   slot: number
   /** The labels in their lines. */
   names: string[][]
+  /** The number at the end of the line that is picked out. */
+  last?: string
   /** Writes the number over a bar, where there is room for them all. */
   written?(value: number): string
   yOf(value: number): number
@@ -42,43 +44,50 @@ export interface Plot extends Box {
 
 export const smallSize = 0.92 * baseSize
 export const titleSize = 0.95 * baseSize
+/** From the last point of a line to its number. */
+export const besideLast = 9
 
 export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
   const values = chart.series.flatMap(series => series.values)
   const most = Math.max(...values)
   // Rooms and children are counted in whole ones.
-  const ticks = niceTicks(Math.min(...values), most, chart.type === 'bar', values.every(Number.isInteger))
+  const rounded = niceTicks(Math.min(...values), most, chart.type === 'bar', values.every(Number.isInteger))
+  // There is no more than all.
+  const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const [first = 0, second = 1] = ticks
   const isPlain =
-    !!chart.isPlain && !!numbersOver(chart, (size.w - 12) / Math.max(1, chart.labels.length), theme.body.css, true)
+    !!chart.isPlain && !!numbersOver(chart, (size.w - 6) / Math.max(1, chart.labels.length), theme.body.css, true)
   const besideTicks = () => {
-    if (isPlain) return 6
+    if (isPlain) return 0
     const labels = ticks.map(tick => tickLabel(tick, chart))
     return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
   }
   const isBelow = !!theme.chart?.hasNamesBelow
   const y = topOf(chart, theme, size.w - besideTicks(), isBelow ? [] : legend)
-  const slotBeside = (x: number) => (size.w - x - 6) / Math.max(1, chart.labels.length)
+  const last = lastNumber(chart, size.w, theme.body.css)
+  const lastRoom = last ? besideLast + chartTextWidth(last, theme.body.css, baseSize, 700) : 0
+  // Half a slot lies behind the last point, too.
+  const count = Math.max(1, chart.labels.length)
+  const slotBeside = (x: number) => Math.min((size.w - x - 6) / count, (size.w - x - lastRoom) / (count - 0.5))
   const names = namesUnder(chart, slotBeside(besideTicks()), theme.body.css)
   const written = numbersOver(chart, slotBeside(besideTicks()), theme.body.css, isPlain)
   const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
   const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
-  const last = () => ticks.at(-1) ?? 1
-  const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
+  const highest = () => ticks.at(-1) ?? 1
+  const yOf = (value: number) => y + h - ((value - first) / (highest() - first || 1)) * h
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
-  // So does the last number of a line that is picked out.
-  const picked = chart.type === 'line' ? chart.series.find(({ name }) => name === chart.highlight) : undefined
-  const highest = written && most > 0 ? most : picked?.values.at(-1)
-  const isTight = highest !== undefined && yOf(highest) - (picked ? 10 : 6) - baseSize < above
+  const isTight = !!written && most > 0 && yOf(most) - 6 - baseSize < above
   if (written && most > 0 && isPlain) {
     // No line has to stand at a round value, so the tallest bar may reach to the top.
     const room = y + h - (y > 10 ? y + 2 : above) - 8 - baseSize
     ticks.splice(0, ticks.length, first, first + ((most - first) * h) / Math.max(1, room))
-  } else if (isTight) ticks.push(tidy(last() + second - first))
+  } else if (isTight) ticks.push(tidy(highest() + second - first))
   const x = besideTicks()
-  const w = size.w - x - 6
+  const slot = slotBeside(x)
+  // Lines end before that number.
+  const w = last ? (count - 0.5) * slot + 4 : size.w - x - 6
   return {
     chart,
     isPlain,
@@ -91,11 +100,22 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     w,
     h,
     ticks,
-    slot: slotBeside(x),
+    slot,
     names,
+    last,
     written,
     yOf,
   }
+}
+
+/** Where a long unit would take much of the room, it is left to the axis. */
+function lastNumber(chart: DrawnChart, width: number, fonts: string): string | undefined {
+  const { type, series, highlight } = chart
+  const value = type === 'line' ? series.find(({ name }) => name === highlight)?.values.at(-1) : undefined
+  if (value === undefined) return undefined
+  const number = formatChartNumber(value, chart)
+  const whole = withUnit(number, chart)
+  return chartTextWidth(whole, fonts, baseSize, 700) < 0.12 * width ? whole : number
 }
 
 /** How much of its slot a label's bars have. */
@@ -122,9 +142,12 @@ function numbersOver(chart: DrawnChart, slot: number, fonts: string, isPlain: bo
  * A short unit stands behind every number of the axis, a long one once, in its title, as do "$m" and "万元": nobody
  * writes "6$m".
  */
-export function shortUnit({ unit = '' }: ChartSpec): string {
+export function shortUnit({ unit = '' }: Pick<ChartSpec, 'unit'>): string {
   return unit.length <= 2 && !/^(\p{Sc}.|\p{Script=Han}{2})/u.test(unit) ? unit : ''
 }
+
+/** What stands in the title of the axis, which a ranking lacks. */
+export const unitOfAxis = (chart: ChartSpec) => (chart.type === 'hbar' || shortUnit(chart) ? '' : (chart.unit ?? ''))
 
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
@@ -152,8 +175,9 @@ export function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first,
 }
 
 function axisTitle(chart: ChartSpec): string {
-  const { axis = '', unit = '' } = chart
-  const unitToo = unit && !shortUnit(chart) && !axis.includes(unit)
+  const { axis = '' } = chart
+  const unit = unitOfAxis(chart).trim()
+  const unitToo = unit && !axis.includes(unit)
   return [axis, unitToo && `(${unit})`].filter(Boolean).join(' ')
 }
 

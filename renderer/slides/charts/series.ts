@@ -1,8 +1,9 @@
+import { contrast } from '../../../shared/slides/colors'
 import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
-import { highlighted, labelWords, outlineOf, pickedColor, seriesColor } from './chart-colors'
-import { baseSize, chartText, chartTextWidth, formatChartNumber, withUnit } from './chart-text'
-import { groupShare, type Plot, smallSize } from './plot'
+import { highlighted, labelWords, outlineOf, seriesColor } from './chart-colors'
+import { baseSize, chartText } from './chart-text'
+import { besideLast, groupShare, type Plot, smallSize } from './plot'
 
 export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf }: Plot): string[] {
   const group = slot * groupShare(chart)
@@ -52,17 +53,16 @@ export function lines(plot: Plot): string[] {
 }
 
 interface Point {
-  value: number
   cx: number
   cy: number
 }
 
 function line(plot: Plot, values: number[], index: number, picked: boolean): string[] {
   const { chart, theme, x, slot, yOf } = plot
-  const stroke = picked ? pickedColor(chart, theme) : seriesColor(chart, theme, index)
+  const stroke = seriesColor(chart, theme, index)
   const strong = picked || highlighted(chart) !== 'series'
   const points = values.map((value, i): Point => {
-    return { value, cx: twoDecimals(x + (i + 0.5) * slot), cy: twoDecimals(yOf(value)) }
+    return { cx: twoDecimals(x + (i + 0.5) * slot), cy: twoDecimals(yOf(value)) }
   })
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
@@ -73,13 +73,12 @@ function line(plot: Plot, values: number[], index: number, picked: boolean): str
     ...dots.map(({ cx, cy }) =>
       tag('circle', { cx, cy, r: strong ? 4 : 3, fill: theme.bg, stroke, 'stroke-width': 2 }),
     ),
-    end ? lastValue(end, plot) : '',
+    end ? lastValue(end, stroke, plot) : '',
   ]
 }
 
-/** Over its point, but inside the picture however long the unit is. */
-function lastValue({ value, cx, cy }: Point, { chart, theme, width }: Plot): string {
-  const text = withUnit(formatChartNumber(value, chart), chart)
-  const most = width - chartTextWidth(text, theme.body.css, baseSize, 700) / 2
-  return chartText(text, Math.min(cx, most), cy - 10, { fill: theme.accent, weight: 700, anchor: 'middle' })
+/** Behind its point, where no line goes. */
+function lastValue({ cx, cy }: Point, stroke: string, { last = '', theme }: Plot): string {
+  const fill = contrast(stroke, theme.bg) >= 3 ? stroke : theme.text
+  return chartText(last, cx + besideLast, cy + 0.36 * baseSize, { fill, weight: 700 })
 }

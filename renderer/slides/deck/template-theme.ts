@@ -165,7 +165,7 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 60 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
   const pair = orangeAmongYellow(fills, bg, own)
-  const { series, picked, usual: alike, outline, ...habits } = { ...pair, ...own }
+  const { series, lines, picked, usual: alike, outline, ...habits } = { ...pair, ...own }
   const { quiet = luminance(bg) > 0.5 && !alike ? fills.find(isQuiet) : undefined } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
   const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.2)
@@ -174,6 +174,8 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   return {
     // Pale ones are seen, too: each of their bars has its figure.
     series: series && toldApart([...series, ...usual], bg, 1.2).slice(0, 6),
+    named: series,
+    lines: lines && toldApart([...lines, ...usual], bg, 2).slice(0, 6),
     ...habits,
     ...(isShown && { picked }),
     quiet: isShown && isBeside ? quiet : undefined,

@@ -459,6 +459,21 @@ test('steps and headings of cards stand in the arrows and bars of a company', ()
   ])
 })
 
+test("what a company's slide says beside its chart is no larger than its other words", () => {
+  const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
+  const sizeBeside = (size: number) => {
+    const body = { x: 50, y: 120, w: 860, h: 350, size }
+    const theme = { ...pickDeckTheme({}), panel: { fills: ['#EEEEEE'] } }
+    const title = { ...body, y: 30, h: 60, size: 32 }
+    const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [], theme }
+    const template = { fonts: { head: {}, body: {} }, content }
+    const [slide] = lay([{ layout: 'chart', title: 'Owls', chart, takeaway: 'More owls' }], {}, template).slides
+    const said = named(slide, 'Takeaway')
+    return said?.t === 'text' && said.size
+  }
+  expect([sizeBeside(16), sizeBeside(32)]).toEqual([16, 24])
+})
+
 test('a quote has marks once, and a chart says what it measures, once', () => {
   const quotes = ['So', '« So »', '„So“', '**“So.”**', '“A” and “B”'].map(
     (quote): SlideSpec => ({ layout: 'quote', quote }),

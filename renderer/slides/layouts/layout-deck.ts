@@ -15,7 +15,7 @@ import { withOwnSigns } from './own-signs'
 import { clearOfLine } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
-import { withBothSeries, withPickedBar } from './pieces/picked-bar'
+import { seriesThatCounts, withBothSeries, withPickedBar } from './pieces/picked-bar'
 import { readable } from './pieces/table-size'
 import { hasWiderGap, usualGap } from './point-gaps'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
@@ -149,7 +149,7 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
       Object.assign(element, {
         chart: element.isNamed ? chart : sayingWhat(chart, els),
         lang,
-        ...(isOnTemplate && { isPlain: true }),
+        ...(isOnTemplate && { isPlain: true, counts: seriesThatCounts(element.chart, els) }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,
       })
     }

@@ -106,7 +106,9 @@ export function suitPanels({ slide, theme, ground }: Looked): void {
     const bg = ground.main(element)
     const isEven = ground.readable(bg, element, 1.3) < 0.15
     if (!isEven || ground.readable(theme.text, element, forLargeWords) >= 0.5) return element
-    return { ...element, ground: { bg, text: readableOn(bg, [white]) } }
+    // A house mostly has a dark colour of its own in place of black.
+    const dark = theme.series.filter(color => luminance(color) < 0.03)
+    return { ...element, ground: { bg, text: readableOn(bg, [white, ...dark]) } }
   })
 }
 

@@ -32,6 +32,7 @@ import {
 } from './looked'
 import { keepOffDrawings } from './off-drawings'
 import { fitToRules } from './ruled-page'
+import { tellOfAlikeSeries } from './series-apart'
 import { keepAddressesWhole } from './whole-addresses'
 
 /** On these the model places and colours things itself, so it is told. Only the title, the ends of lines and what it left to the theme are mended. */
@@ -41,10 +42,12 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   const m = new TextMeasurer(laid.theme)
   const clearance = new Clearance(laid, painter)
   const isTold = (i: number) => laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))
+  const tellOf = (i: number) => (text: string) =>
+    laid.warnings.push(`slide ${i + 1} (${deck.slides[i]?.layout ?? 'bullets'}): ${text}`)
   await clearance.settleTitles()
   for (const [i, slide] of laid.slides.entries()) {
     const layout = deck.slides[i]?.layout ?? 'bullets'
-    const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
+    const tell = tellOf(i)
     const theme = slide.theme ?? laid.theme
     const seenUnder = () =>
       painter.on(
@@ -122,6 +125,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     // A last slide of points may stand on the house's own closing page.
     if (!isTold(i) && !slide.bare && spacious.includes(layout) && !isRowOfSteps(deck.slides[i])) tellOfEmptiness(looked)
   }
+  for (const [i, slide] of laid.slides.entries()) tellOfAlikeSeries(slide, slide.theme ?? laid.theme, tellOf(i))
   dropLoneFeet(laid.slides, deck)
   m.done()
 }

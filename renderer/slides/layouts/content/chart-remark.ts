@@ -56,7 +56,7 @@ function wordsIn(
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
   if (!look.figure || !figure) {
     const stress = contrast(theme.accent, ground) >= 3 ? stressBeside(chart, theme, theme.accent, ground) : undefined
-    const sizes = { from: limited(1.2 * words.size, 20, 22), to: 12 }
+    const sizes = { from: limited(words.size, 16, 22), to: 12 }
     const [block] = fitText(context, [paragraph(takeaway, stress, { align })], { w, h }, sizes, own)
     return textAt('Takeaway', block, x, y, color)
   }

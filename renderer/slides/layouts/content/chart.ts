@@ -87,7 +87,8 @@ function inPanel(
   const ink = inkOn(0, theme)
   const inset = insetOf(theme, 16)
   const room = { w: box.w - inset - 16, h: box.h - 40 }
-  const from = Math.min(titleSize(title), 24)
+  // It is one more text of the house's, and no second title.
+  const from = Math.min(titleSize(title), 24, Math.max(14, context.frame?.body?.size ?? 24))
   const [block] = fitText(
     context,
     [paragraph(words, ink.accent === ink.text ? ink.text : stressOn(ink.accent, theme.panel?.fills[0]))],

@@ -1,6 +1,7 @@
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
+import { unitOfAxis } from '../../charts/plot'
 
 /**
  * What a chart measures stands over it: if nothing else on the slide says it, that is the name of its only series. What
@@ -13,8 +14,9 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
     /\p{L}/u.test(text) && captions.some(caption => wordsOf(text).every(word => wordsOf(caption).includes(word)))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
   if (!first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
-  if (isInCaption(first.name)) return chart
-  return lettersOf(wordsIn(slide)).includes(lettersOf(first.name)) ? chart : { ...chart, axis: first.name }
+  const isSaid = isInCaption(first.name) || lettersOf(wordsIn(slide)).includes(lettersOf(first.name))
+  // A unit that stands over the chart needs the word for what it measures.
+  return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }
 
 /** On a finished slide, it may stand in any of its small places. */

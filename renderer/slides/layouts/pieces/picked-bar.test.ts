@@ -3,7 +3,7 @@ import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { deckThemes } from '../../../../shared/slides/themes'
 import { sayingWhat } from './measured'
-import { withBothSeries, withPickedBar } from './picked-bar'
+import { seriesThatCounts, withBothSeries, withPickedBar } from './picked-bar'
 
 const house = { ...deckThemes.clarity, chart: { quiet: '#F6BA32', picked: '#C8242F' } }
 
@@ -36,6 +36,17 @@ test('in a new template, two series have its first colours, and of three the pic
   expect(withBothSeries(chartOf('Web', 'Phone'), house).highlight).toBe('Web')
 })
 
+test.each<[string, string[], string | undefined]>([
+  ['Waiting grew on weekday evenings', ['Weekday, 5 to 8 pm', 'Saturday'], 'Weekday, 5 to 8 pm'],
+  ['Zadar grew most', ['2025', '2026'], '2026'],
+  ['Zadar grew most', ['Now', 'From April'], undefined],
+  ['Guests and beds', ['Guests', 'Beds'], undefined],
+])('"%s" is about the one of its series %j that it names, or about the last year: %s', (text, names, counts) => {
+  const chart: ChartSpec = { type: 'bar', labels: ['May'], series: names.map(name => ({ name, values: [1] })) }
+  const title = { t: 'text', name: 'Title', paras: [{ runs: [{ text }] }] } as SlideElement
+  expect(seriesThatCounts(chart, [title])).toBe(counts)
+})
+
 test.each([
   ['Guests in July', 'Guests of all towns in July', undefined],
   ['Guests in July', 'Without children', 'Guests in July'],
@@ -46,4 +57,6 @@ test.each([
   const inPlace = { ...below, name: 'Text 3', size: 14, inherits: { scale: 1, closer: 0 } } as SlideElement
   expect(sayingWhat(chart, [inPlace]).axis).toBe(axis)
   expect(sayingWhat({ ...chart, axis: name }, [below]).axis).toBe(axis)
+  // Alone, "(thousand)" would say nothing.
+  expect(sayingWhat({ ...chart, unit: 'thousand' }, [below]).axis).toBe(name)
 })

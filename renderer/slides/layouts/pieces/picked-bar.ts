@@ -19,7 +19,6 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
   const { type, series, labels, highlight } = chart
   const [{ values = [] } = {}, ...others] = series
   if (type === 'line' || others.length > 0 || highlight !== undefined || !marksOneBar(theme)) return chart
-  const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /title/i.test(fills?.type ?? '')
   const namedIn = (words: SlideElement[]) => {
     const said = lettersOf(wordsIn(words))
     const [name, ...more] = labels.filter(label => lettersOf(label).length > 2 && said.includes(lettersOf(label)))
@@ -29,4 +28,27 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
   const isHighest = values.slice(0, -1).every(value => (value ?? 0) < last)
   const picked = namedIn(slide.filter(isTitle)) ?? (isHighest ? labels.at(-1) : namedIn(slide))
   return picked === undefined ? chart : { ...chart, highlight: picked }
+}
+
+const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /title/i.test(fills?.type ?? '')
+
+/** The one of several series that the slide is about: that which its title names or, of several times, the last. */
+export function seriesThatCounts({ series, highlight }: ChartSpec, slide: SlideElement[]): string | undefined {
+  const names = series.map(({ name }) => name)
+  if (highlight !== undefined && names.includes(highlight)) return highlight
+  const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}{3,}/gu) ?? []
+  const title = new Set(wordsOf(wordsIn(slide.filter(isTitle))))
+  const said = names.filter((name, i) => {
+    const others = new Set(names.toSpliced(i, 1).flatMap(wordsOf))
+    return wordsOf(name).some(word => title.has(word) && !others.has(word))
+  })
+  if (said.length === 1) return said[0]
+  return areYears(names) ? names.at(-1) : undefined
+}
+
+/** Or quarters, or the like: they differ only in a number that grows. */
+function areYears(names: string[]): boolean {
+  const numbers = names.map(name => Number(/\d+/.exec(name)?.[0] ?? NaN))
+  const isGrowing = numbers.every((number, i) => i === 0 || number > (numbers[i - 1] ?? NaN))
+  return isGrowing && new Set(names.map(name => name.replace(/\d+/, ''))).size === 1
 }

@@ -8,6 +8,7 @@ import { chartColorsOf } from './charts'
 /** Of a layout without places. */
 const bare = { sheets: [], texts: [], deco: [] }
 
+const srgb = (color: string) => `<a:srgbClr val="${color}"/>`
 const look = (color: string) => `<c:spPr>${fill(color)}</c:spPr>`
 const point = (color: string) => `<c:dPt>${look(color)}</c:dPt>`
 const chart = (...series: string[]) =>
@@ -23,6 +24,35 @@ test.each([
     { quiet: '#3E6470', picked: '#C6F135' },
   ],
   ['one bar that counts', [chart(look('404040') + point('F08300'))], { quiet: '#404040', picked: '#F08300' }],
+  [
+    'one bar left as the series is',
+    [chart(`${look('2F7D57')}${point('A7A695').repeat(2)}<c:val><c:ptCount val="3"/></c:val>`)],
+    { quiet: '#A7A695', picked: '#2F7D57' },
+  ],
+  [
+    'two bars, of which one glows',
+    [
+      chart(
+        `${look('8E87A3')}${point('8E87A3')}<c:dPt><c:spPr><a:gradFill><a:gsLst><a:gs>${srgb('FFB84D')}</a:gs><a:gs>${srgb('FF5A3C')}</a:gs></a:gsLst></a:gradFill></c:spPr></c:dPt>`,
+      ),
+    ],
+    { quiet: '#8E87A3', picked: '#FF5A3C' },
+  ],
+  [
+    'a ring in several colours',
+    [chart(point('1F5A45') + point('D9523B')).replace(/(<c:ser>.*<\/c:ser>)/, '<c:pieChart>$1</c:pieChart>')],
+    { series: ['#1F5A45', '#D9523B'] },
+  ],
+  [
+    'lines',
+    [
+      chart(...['1B2A57', '2F7F86'].map(color => `<c:spPr><a:ln>${fill(color)}</a:ln></c:spPr>`)).replace(
+        /(<c:ser>.*<\/c:ser>)/,
+        '<c:lineChart>$1</c:lineChart>',
+      ),
+    ],
+    { lines: ['#1B2A57', '#2F7F86'] },
+  ],
   ['a colour for each bar', [chart(look('404040') + point('F08300') + point('00AA00'))], undefined],
 ])('of charts with %s, new ones take the colours', (_, charts, colors) => {
   const parts = { slides: [{ part: '', xml: '', rels: {}, layout: '', charts }] } as unknown as TemplateParts

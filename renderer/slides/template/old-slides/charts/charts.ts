@@ -9,7 +9,7 @@ import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import { pageColors } from '../../drawing/text'
 import { type PartContext, schemeIn } from '../../drawing/theme'
 import type { TemplateLayout } from '../../layouts'
-import { attribute, child, children, descendants, type Node, rootOf, whole } from '../../nodes'
+import { attribute, child, children, descendants, rootOf, whole } from '../../nodes'
 import { placeholdersOf } from '../../placeholders'
 import { handDrawnBars } from './hand-drawn-bars'
 
@@ -28,9 +28,9 @@ export function chartColorsOf(
     return { isNew: true, ...(quiet ? { quiet } : ofTables), ...ofLayouts }
   }
   // Where tables have a program's colours as well, the house has taken to them.
-  const isChosen = ({ series = [], quiet, picked, usual }: ChartColors) =>
+  const isChosen = ({ series = [], lines = [], quiet, picked, usual }: ChartColors) =>
     (!!tableHead && isProgramsColor(tableHead)) ||
-    ![...series, quiet, picked, usual].every(color => !color || isUnchosen(color, theme, slides))
+    ![...series, ...lines, quiet, picked, usual].every(color => !color || isUnchosen(color, theme, slides))
   const found = slides.flatMap(slide => {
     const { charts = [], bars = [], layout } = slide
     const { pal: usual, k } = layoutOf(layout).context
@@ -107,17 +107,40 @@ function hasNamesBelow(chart: Element): boolean {
 }
 
 function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
-  const fillOf = (node: Node) => colorChild(child(node, 'spPr', 'solidFill'), pal)?.c
   const series = descendants(chart, 'ser')
-  const fills = series.flatMap(one => fillOf(one) ?? [])
+  const fills = series.flatMap(one => colorOf(one, pal) ?? [])
   // Without any, they have those of the theme in turn.
   const isUnsaid = isColourful(chart) && series.every(one => children(child(one, 'spPr')).length === 0)
   const accents = series.flatMap((_, i) => pal.scheme[`accent${(i % 6) + 1}`] ?? [])
   if (isUnsaid && accents.length > 1) return { series: accents, ...pairIn(accents) }
+  // Lines in two colours are two of a kind: neither steps back.
+  if (fills.length > 1 && !series.some(one => !isLine(one))) return { lines: fills }
   if (fills.length > 1) return { series: fills, ...pairIn(fills) }
-  const points = series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? []))
-  const { usual, ...colors } = pickedAmong(points, isUnsaid ? accents[0] : fills[0])
-  return usual && descendants(chart, 'barChart').length > 0 ? { usual } : colors
+  const usual = isUnsaid ? accents[0] : fills[0]
+  const points = series.flatMap(one => colorsOfPoints(one, usual, pal))
+  const isRound = ['pieChart', 'doughnutChart'].some(kind => descendants(chart, kind).length > 0)
+  if (isRound) return new Set(points).size > 1 ? { series: [...new Set(points)] } : {}
+  const { usual: alike, ...colors } = pickedAmong(points, usual)
+  return alike && descendants(chart, 'barChart').length > 0 ? { usual: alike } : colors
+}
+
+/** Of a series or a point. A line has that of its stroke, and a gradient its fullest tone. */
+function colorOf(node: Element, pal: TemplatePalette): string | undefined {
+  const look = child(node, 'spPr')
+  const stops = children(child(look, 'gradFill', 'gsLst'), 'gs').flatMap(stop => colorChild(stop, pal)?.c ?? [])
+  const [fullest] = stops.toSorted((one, other) => chroma(other) - chroma(one))
+  const fill = child(look, 'solidFill') ?? (isLine(node) ? child(look, 'ln', 'solidFill') : undefined)
+  return colorChild(fill, pal)?.c ?? fullest
+}
+
+const isLine = (series: Element) => /^(?:line|scatter)Chart$/.test(series.parentElement?.localName ?? '')
+
+/** Those that have none of their own are like the series. */
+function colorsOfPoints(series: Element, usual: string | undefined, pal: TemplatePalette): string[] {
+  const own = children(series, 'dPt').flatMap(point => colorOf(point, pal) ?? [])
+  const [values] = children(series, 'val').flatMap(one => descendants(one, 'ptCount'))
+  const others = own.length > 0 ? (whole(values, 'val') ?? 0) - own.length : 0
+  return usual && others > 0 ? [...own, ...Array<string>(others).fill(usual)] : own
 }
 
 /** Of the eight styles that PowerPoint has for charts in each of its rows, only the second isn't in tones of one colour. */
@@ -140,12 +163,17 @@ function colorsOfDrawnBars(bars: DrawnBar[]): ChartColors {
 /** The one bar that counts, among others that are alike. */
 function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'quiet' | 'picked' | 'usual'> {
   const timesOf = (color: string) => ofPoints.filter(other => other === color).length
-  const singles = [...new Set(ofPoints)].filter(color => timesOf(color) === 1)
+  const rare = [...new Set(ofPoints)].filter(color => timesOf(color) === 1)
+  // Of two bars, the one that differs from its series is marked.
+  const singles = rare.length > 1 ? rare.filter(color => color !== usual) : rare
   const others = [...new Set(ofPoints.filter(color => !singles.includes(color)))]
   const [quiet = usual, ...more] = others
   const [picked] = singles
   const isOne = singles.length === 1 && more.length === 0
   if (isOne && quiet && picked && picked !== quiet) return { quiet, picked }
+  // Several may count, and several not.
+  if (singles.length === 0 && others.length === 2)
+    return pairIn(others.toSorted((one, other) => chroma(one) - chroma(other))) ?? {}
   return singles.length === 0 && more.length === 0 ? { usual: quiet } : {}
 }
 

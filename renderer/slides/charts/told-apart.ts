@@ -1,0 +1,29 @@
+import { colorDistance, contrast } from '../../../shared/slides/colors'
+
+/** Not everybody sees hues, and not every printer has them. */
+const leastBetween = 1.25
+
+/**
+ * These colours, but for those that are too much like one before them: neighbours in a legend differ in their lightness,
+ * too. `picked`: what all of them lie beside. `spare`: what else there is, the best first.
+ */
+export function toldApart(wanted: string[], spare: string[], picked?: string): string[] {
+  const used = picked ? [picked] : []
+  for (const color of wanted) {
+    const beside = [picked, used.at(-1)].flatMap(one => one ?? [])
+    const isOther = (one: string) => used.every(other => colorDistance(one, other) > 60)
+    const isClear = (one: string) => isOther(one) && beside.every(other => contrast(one, other) >= leastBetween)
+    const all = [color, ...spare]
+    used.push(all.find(isClear) ?? all.find(isOther) ?? color)
+  }
+  return picked ? used.slice(1) : used
+}
+
+/** The series that counts and the clearest one change their colours where it would be paler. */
+export function withStrongest(colors: string[], counts: number, page: string): string[] {
+  const own = colors[counts] ?? page
+  const [strongest] = colors.toSorted((one, other) => colorDistance(other, page) - colorDistance(one, page))
+  return strongest && colorDistance(own, page) < 0.75 * colorDistance(strongest, page)
+    ? colors.map(color => (color === own ? strongest : color === strongest ? own : color))
+    : colors
+}
