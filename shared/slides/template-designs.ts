@@ -119,6 +119,8 @@ export interface PlaceLook {
 
 export interface WordsField {
   box: Box
+  /** It is the box of the words themselves. */
+  isOwn?: boolean
   /** It is longer than high, and nothing is beside it. */
   isAlone: boolean
   /** It lies under the beginning of the words' own box and ends where the old words did. */

@@ -24,6 +24,7 @@ import { type Corrections, correct } from './correct-place'
 import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
+import { largestPlate, numberPlates } from './numbered-plates'
 import { forgetProgress } from './old-progress'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing } from './slide-pictures'
@@ -81,7 +82,11 @@ export function readSlideDesign(
   const unused = [...spread, ...forgetProgress(leavesOf(tree, slideMapping(context.k)))]
   lowerParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   const gone = [...(design.gone ?? []), ...unused]
-  const nodes = leavesOf(tree, slideMapping(context.k)).map(({ node }) => node)
+  const moved = leavesOf(tree, slideMapping(context.k))
+  const nodes = moved.map(({ node }) => node)
+  const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
+  const heading = title && lookOf({ node: title }, 'title', layout, context, media, above).levels[0]
+  numberPlates(tree, moved, gone, design, heading, context)
   for (const { order } of design.places) {
     withoutBlankStart(nodes[order])
     withoutOwnLine(nodes[order])
@@ -147,7 +152,7 @@ function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {
   const boxes = gone.flatMap(order => leaves[order]?.box ?? [])
   // On a plate that stays, nobody misses it.
   const plates = leaves.flatMap(({ box }, order) =>
-    box && !gone.includes(order) && !places.includes(order) && Math.max(box.w, box.h) < 200 ? box : [],
+    box && !gone.includes(order) && !places.includes(order) && Math.max(box.w, box.h) < largestPlate ? box : [],
   )
   return boxes.filter(box => !plates.some(plate => areaOf(overlapOf(plate, box)) > 0)).map(boxOf)
 }

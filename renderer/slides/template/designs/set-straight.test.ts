@@ -1,18 +1,36 @@
 import { expect, test } from 'vitest'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type Box, usualPage } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { Ground } from '../../look/ground'
 import { corrections } from './set-straight'
 
-type Place = [kind: PlaceLook['kind'], align: 'l' | 'c', x: number, y: number, w: number, h: number, size: number]
+type Place = [
+  kind: PlaceLook['kind'],
+  align: 'l' | 'c',
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  size: number,
+  band?: Box,
+]
 
 function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: Ground) {
-  const looks = places.map(([kind, align, x, y, w, h, size]): PlaceLook => {
+  const looks = places.map(([kind, align, x, y, w, h, size, band]): PlaceLook => {
     const [box, level] = [
       { x, y, w, h, anchor: 'top' as const },
       { face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 },
     ]
-    return { kind, name: '', mark: {}, box, outer: box, levels: [{ ...level, align, size }], sample: '' }
+    return {
+      kind,
+      name: '',
+      mark: {},
+      box,
+      outer: box,
+      levels: [{ ...level, align, size }],
+      sample: '',
+      field: band && { box: band, isAlone: true },
+    }
   })
   const design = {
     name: 'slide 1',
@@ -52,8 +70,10 @@ test('words close the gaps that old icons leave', () => {
     ['text', 'c', x, 250, 200, 30, 18],
     ['text', 'c', x, 282, 200, 100, 14],
   ]
+  // It stays in its band below.
+  const line: Place = ['text', 'c', 100, 440, 500, 30, 18, { x: 80, y: 430, w: 540, h: 50 }]
   const over = correctionsOf(
-    [...column(100), ...column(400)],
+    [...column(100), ...column(400), line],
     [
       [180, 200],
       [480, 200],

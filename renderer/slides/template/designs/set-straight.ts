@@ -1,7 +1,16 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
-import { areaOf, bottomOf, medianOf, middleAcross, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  liesInside,
+  medianOf,
+  middleAcross,
+  middleDown,
+  overlapOf,
+  rightOf,
+} from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { type Correction, type Corrections, slip } from './correct-place'
 import { evenHistory } from './even-history'
@@ -123,7 +132,10 @@ function closingGaps(texts: PlaceLook[], gaps: Box[]): (look: PlaceLook) => Corr
   })
   const up = Math.min(...over.map(({ gap, box }) => box.y - gap.y))
   const isMoved = (box: Box) => over.some(({ gap }) => box.y > gap.y && isAcross(gap, box))
-  return ({ box, outer }) => {
+  return ({ box, outer, field }) => {
+    // What stands in a band below stays there.
+    const isHeld = !!field && !field.isOwn && !gaps.some(gap => liesInside(gap, field.box, 2))
+    if (isHeld) return {}
     // A number goes with the words that it stands before.
     const next = texts.find(text => isMoved(text.box) && isRightBefore(outer, text.outer))
     if (over.length > 1) return next || isMoved(box) ? { down: -up / 2 } : {}

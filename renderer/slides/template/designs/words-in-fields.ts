@@ -50,16 +50,14 @@ export function fieldsOf(leaves: Leaf[], places: number[], page: Box): Map<numbe
     return leaf && isSeen(leaf.node) ? leaf : leaf && fieldBehind(leaf, leaves, places)
   })
   return new Map(
-    places.flatMap((place, i) => {
+    places.flatMap((place, i): [number, WordsField & { order: number }][] => {
       const [field, leaf] = [owners[i], leaves[place]]
       const isAlone = owners.filter(owner => owner === field).length === 1
       const strip = leaf && stripUnder(leaf, leaves, places, page)
-      if (strip?.box)
-        return [[place, { order: leaves.indexOf(strip), box: strip.box, isAlone, isStrip: true }] as const]
+      if (strip?.box) return [[place, { order: leaves.indexOf(strip), box: strip.box, isAlone, isStrip: true }]]
       if (!field?.box || !leaf || !isAlone || !isPlainBox(field, page)) return []
-      return [
-        [place, { order: leaves.indexOf(field), box: field.box, isAlone: standsAlone(field, leaf, leaves) }] as const,
-      ]
+      const known = { order: leaves.indexOf(field), box: field.box, isAlone: standsAlone(field, leaf, leaves) }
+      return [[place, { ...known, ...(field === leaf && { isOwn: true }) }]]
     }),
   )
 }

@@ -7,26 +7,22 @@ import type { Leaf } from './leaves'
  * that are the same at each place, or stand on other slides as well, say nothing of their own. Answers their places
  * among `leaves`.
  */
-export function iconsOfOldWords(leaves: Leaf[], others: Leaf[][], { cx }: TemplateParts['size']): number[] {
-  const isSmall = ({ w, h }: Box) => Math.max(w, h) < 0.1 * cx
-  const drawn = leaves.flatMap((leaf, order) =>
-    leaf.kind === 'drawn' && isSmall(leaf.box) && leaf.box.w > 0 && leaf.box.h > 0 ? order : [],
-  )
-  const drawings = touching(drawn, leaves)
+export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: TemplateParts['size']): number[] {
+  const drawings = smallDrawings(leaves, 0.1 * cx)
   const plates = platesAmong(drawings, leaves)
-  const icons = drawings.flatMap(drawing => {
-    const orders = drawing.filter(order => !plates.has(order))
-    const parts = orders.flatMap(order => leaves[order] ?? [])
-    const box = around(parts.map(part => part.box))
-    const outline = parts.flatMap(part => part.outline ?? []).join()
-    const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
-    const isIcon = !!outline && !holdsWords && isSmall(box) && Math.min(box.w, box.h) > 0.012 * cx
-    return isIcon ? { orders, outline, box, isOnPlate: orders.length < drawing.length } : []
-  })
-  const isElsewhere = ({ outline, box }: (typeof icons)[number]) =>
-    others.some(slide => slide.some(one => one.outline && outline.includes(one.outline) && isMiddleIn(one.box, box)))
+  const icons = drawings.flatMap(drawing => iconOn(plates, drawing, leaves, cx))
+  const isElsewhere = ({ outline, box }: Icon) =>
+    slides.some(slide =>
+      slide.some(one => one.outline && outline.includes(one.outline) && isWithin(one.box, box, 0.003 * cx)),
+    )
+  const known = new Set([...plates, ...icons.flatMap(({ orders }) => orders)])
+  const others = drawings.flat().flatMap(order => (known.has(order) ? [] : (leaves[order] ?? [])))
+  const pictures = picturesOfMore(leaves, icons, others, 0.1 * cx)
   const gone = icons.filter(
-    icon => icons.filter(({ outline }) => isSameDrawing(outline, icon.outline)).length === 1 && !isElsewhere(icon),
+    icon =>
+      icons.filter(({ outline }) => isSameDrawing(outline, icon.outline)).length === 1 &&
+      !isElsewhere(icon) &&
+      !pictures.some(({ box }) => isMiddleIn(icon.box, box)),
   )
   // One alone may be a logo.
   if (gone.length < 2) return []
@@ -35,19 +31,57 @@ export function iconsOfOldWords(leaves: Leaf[], others: Leaf[][], { cx }: Templa
   return [...new Set([...gone, ...beside])].flatMap(({ orders }) => orders)
 }
 
-/** The leaf or drop that several icons have behind them, each in its own colour or turned another way, is the house's. */
+interface Icon {
+  orders: number[]
+  outline: string
+  box: Box
+  isOnPlate: boolean
+}
+
+/** `most`: how wide or high one is. */
+function smallDrawings(leaves: Leaf[], most: number): number[][] {
+  const isSmall = ({ w, h }: Box) => Math.max(w, h) < most
+  const drawn = leaves.flatMap(({ kind, box }, order) =>
+    kind === 'drawn' && isSmall(box) && box.w > 0 && box.h > 0 ? order : [],
+  )
+  // Two figures on one segment of a ring are no drawing with it.
+  return touching(drawn, leaves).flatMap(drawing =>
+    isSmall(around(drawing.flatMap(order => leaves[order]?.box ?? [])))
+      ? [drawing]
+      : touching(without(drawing, baseOf(drawing, leaves)), leaves),
+  )
+}
+
+function iconOn(plates: Set<number>, drawing: number[], leaves: Leaf[], cx: number): Icon[] {
+  const orders = drawing.filter(order => !plates.has(order))
+  const parts = orders.flatMap(order => leaves[order] ?? [])
+  const box = around(parts.map(part => part.box))
+  const outline = parts.flatMap(part => part.outline ?? []).join()
+  const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
+  const isSized = Math.max(box.w, box.h) < 0.1 * cx && Math.min(box.w, box.h) > 0.012 * cx
+  return outline && !holdsWords && isSized ? [{ orders, outline, box, isOnPlate: orders.length < drawing.length }] : []
+}
+
+/** A house has a door, and much else that is no icon. `least`: how wide or high it is. */
+function picturesOfMore(leaves: Leaf[], icons: Icon[], others: Leaf[], least: number): Leaf[] {
+  const said = leaves.filter(({ kind }) => kind !== 'drawn')
+  return leaves.filter(({ outline, box }) => {
+    const countIn = (all: { box: Box }[]) => all.filter(one => isMiddleIn(one.box, box)).length
+    return !!outline && Math.max(box.w, box.h) > least && countIn(said) === 0 && countIn(others) > countIn(icons)
+  })
+}
+
+/**
+ * The leaf, drop or disc that several icons have behind them, each in its own colour or turned another way, is the
+ * house's, with the rim or the shadow that is as large.
+ */
 function platesAmong(drawings: number[][], leaves: Leaf[]): Set<number> {
-  const holders = drawings.flatMap(orders => {
-    const own = orders.flatMap(order => {
-      const leaf = leaves[order]
-      return leaf ? { order, leaf } : []
-    })
-    const [largest, ...others] = own.toSorted((one, other) => areaOf(other.leaf) - areaOf(one.leaf))
-    return largest?.leaf.outline &&
-      others.length > 0 &&
-      others.every(({ leaf }) => isMiddleIn(leaf.box, largest.leaf.box))
-      ? largest
-      : []
+  const holders = drawings.flatMap(drawing => {
+    const base = baseOf(drawing, leaves)
+    const [largest] = base.flatMap(order => leaves[order] ?? [])
+    const inside = without(drawing, base).flatMap(order => leaves[order] ?? [])
+    const isPlate = !!largest && inside.length > 0 && inside.every(({ box }) => isMiddleIn(box, largest.box))
+    return isPlate ? base.flatMap(order => (leaves[order] ? { order, leaf: leaves[order] } : [])) : []
   })
   const isAlike = (one: Leaf, other: Leaf) =>
     stepsOf(one) === stepsOf(other) && Math.abs(one.box.w - other.box.w) < 0.1 * one.box.w
@@ -55,6 +89,17 @@ function platesAmong(drawings: number[][], leaves: Leaf[]): Set<number> {
     holders.flatMap(({ order, leaf }) => (holders.filter(one => isAlike(leaf, one.leaf)).length > 1 ? order : [])),
   )
 }
+
+/** The largest of its shapes, with a rim or a shadow of the same form. */
+function baseOf(drawing: number[], leaves: Leaf[]): number[] {
+  const leafOf = (order: number) => leaves[order] ?? []
+  const [largest] = drawing.flatMap(leafOf).toSorted((one, other) => areaOf(other) - areaOf(one))
+  const isLayer = (leaf: Leaf) =>
+    !!largest && areaOf(leaf) > 0.6 * areaOf(largest) && isSameDrawing(leaf.outline ?? '', largest.outline ?? '')
+  return drawing.filter(order => [leafOf(order)].flat().some(isLayer))
+}
+
+const without = (all: number[], some: number[]) => all.filter(one => !some.includes(one))
 
 const areaOf = ({ box: { w, h } }: Leaf) => w * h
 
@@ -91,6 +136,12 @@ const meets = (one: Box, other: Box | undefined) =>
 function isMiddleIn(inner: Box, { x, y, w, h }: Box): boolean {
   const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
   return across > x && across < x + w && down > y && down < y + h
+}
+
+function isWithin(inner: Box, { x, y, w, h }: Box, slack: number): boolean {
+  return (
+    inner.x > x - slack && inner.y > y - slack && inner.x + inner.w < x + w + slack && inner.y + inner.h < y + h + slack
+  )
 }
 
 function around(boxes: Box[]): Box {

@@ -136,6 +136,19 @@ test('a picture that is too small to be seen is no place to fill', () => {
   expect([2, 60].map(kindsWith)).toEqual([['title'], ['title', 'picture']])
 })
 
+test('a small picture that comes again is gone, but for one of several beside each other', () => {
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const rels = { a: 'a.jpg', b: 'b.jpg', c: 'c.jpg', d: 'd.jpg' }
+  const read = [['a', 'b', 'c'], ['b'], ['d'], ...Array<string[]>(9).fill([])].map((ids, i) => {
+    const pictures = ids.map((id, at) => picture(id, [100 + 250 * at, 200, 180, 180]))
+    const xml = sheet('sld', [words(`Owls ${'and others '.repeat(i)}`, [130, 40 + 20 * i, 640, 40], 28), ...pictures])
+    return { slide: { part: `slide${i}`, layout: 'blank', rels, xml }, leaves: leavesOf(treeOf(xml)) }
+  })
+  const designs = designsOn(read, { cx: 12192000, cy: 6858000 }, [{ theme: '', master: part, layouts: [part] }])
+  const counts = designs.map(({ places }) => places.filter(({ kind }) => kind === 'picture').length)
+  expect(counts.slice(0, 3)).toEqual([3, 0, 1])
+})
+
 test('where layouts give words no look, the slides that do are the designs', () => {
   const titled = (title: string, at?: [number, number, number, number]) =>
     shape(at ? xfrm(at) : '', textBody(title, 40), '<p:ph type="title"/>')
@@ -155,30 +168,6 @@ test('where layouts give words no look, the slides that do are the designs', () 
   expect(designs.map(({ places }) => places.map(({ kind }) => kind))).toEqual(Array(4).fill(['title', 'text']))
   expect(designs.map(({ places }) => places[0]?.letters)).toEqual([16, 32, 32, 35]) // the last stands where its layout says
   expect(designsOf('<a:lstStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></a:lstStyle>')).toEqual([])
-})
-
-test('small drawings about old words are gone, and stay where they are the same at each place or on other slides', () => {
-  const drawing = (path: string, x: number, y = 200) =>
-    shape(`${xfrm([x, y, 40, 40])}<a:custGeom><a:pathLst><a:path w="${path}"/></a:pathLst></a:custGeom>`)
-  const page = (title: string, ...drawings: string[]) => [
-    words(title, [60, 20, 640, 60], 40),
-    ...[100, 400].map(x => words(`${title}?`, [x, 260, 250, 30 * title.length], 14)),
-    block([100, 400, 40, 40]),
-    ...drawings,
-  ]
-  const logo = drawing('9', 900, 20)
-  const leaf = (x: number) => drawing('5" h="5', x)
-  const slides = [
-    page('Seasons', drawing('1', 100), drawing('2', 400), logo),
-    page('Checks', drawing('515', 100), drawing('516', 400), logo),
-    page('One alone', drawing('4', 100), logo),
-    page('Three leaves', leaf(100), drawing('20', 110, 210), leaf(400), drawing('70', 410, 210)),
-    page('None'),
-  ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))
-  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
-  const size = { cx: 12192000, cy: 6858000 }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
-  expect(designs.map(({ gone }) => gone)).toEqual([[4, 5], undefined, undefined, [5, 7], undefined])
 })
 
 test('what the old talk was about is no name of the house, and a photograph that one slide shows is no look', () => {

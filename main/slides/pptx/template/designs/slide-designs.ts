@@ -10,7 +10,7 @@ import { HousePictures, type ReadSlide } from './house-pictures'
 import { leavesInPlace } from './inherited'
 import { type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
-import { isOrnament } from './ornaments'
+import { isOfOneSize, isOrnament } from './ornaments'
 import { inParts } from './parts-alike'
 import { isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
@@ -63,10 +63,12 @@ export function designsOn(
       leaf.picture === undefined || pictures.has(leaf, i) || (last > 0 && isOrnament(leaf, leaves, slide.rels))
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
+    const isRepeated = (leaf: Leaf) => pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
+    // Beside another picture of its size, one would leave a hole.
+    const isInRow = (leaf: Leaf) =>
+      leaves.some(one => one.kind === 'picture' && !isKept(one) && !isRepeated(one) && isOfOneSize(leaf, one))
     const isStamped = (leaf: Leaf) =>
-      leaf.kind === 'picture'
-        ? pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
-        : leaf.isAslant && isStamp(leaf.words)
+      leaf.kind === 'picture' ? isRepeated(leaf) && !isInRow(leaf) : leaf.isAslant && isStamp(leaf.words)
     // What stood at the foot of the old talk, and words on its photographs.
     const isGone = (leaf: Leaf) =>
       !isKept(leaf) &&

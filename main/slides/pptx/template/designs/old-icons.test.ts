@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { block, shape, sheet, words, xfrm } from '../../../../../shared/office/template.fixture'
+import { readSlideDesigns } from './slide-designs'
+
+test('small drawings about old words are gone, and stay where they are the same at each place or on other slides', () => {
+  const disc = (x: number) => shape(`${xfrm([x, 200, 60, 60])}<a:prstGeom prst="ellipse"/>`)
+  const drawing = (path: string, x: number, y = 200, side = 40) =>
+    shape(`${xfrm([x, y, side, side])}<a:custGeom><a:pathLst><a:path w="${path}"/></a:pathLst></a:custGeom>`)
+  const page = (title: string, ...drawings: string[]) => [
+    words(title, [60, 20, 640, 60], 40),
+    ...[100, 400].map(x => words(`${title}?`, [x, 260, 250, 30 * title.length], 14)),
+    block([100, 400, 40, 40]),
+    ...drawings,
+  ]
+  const logo = drawing('9', 900, 20)
+  const leaf = (x: number) => drawing('5" h="5', x)
+  const slides = [
+    page('Seasons', drawing('1', 100), drawing('2', 400), logo),
+    page('Checks', drawing('515', 100), drawing('516', 400), logo),
+    page('One alone', drawing('4', 100), logo),
+    page('Three leaves', leaf(100), drawing('20', 110, 210), leaf(400), drawing('70', 410, 210)),
+    // A disc with its shadow behind each.
+    page('Discs', ...[100, 400].flatMap(x => [disc(x), disc(x + 4), drawing(`${x * x}`, x + 15, 215, 30)])),
+    // A little beside where another slide has the same one.
+    page('A little', drawing('1', 107), drawing('3', 400), logo),
+    // With a door and a tree.
+    page(
+      'In a house',
+      drawing('9', 700, 150, 200),
+      ...[710, 750, 790].map(x => block([x, 170, 20, 30])),
+      ...[drawing('6', 740, 300), drawing('7', 830, 300, 30)],
+    ),
+    page('None'),
+  ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  expect(designs.map(({ gone }) => gone)).toEqual([
+    [4, 5],
+    undefined,
+    undefined,
+    [5, 7],
+    [6, 9],
+    [4, 5],
+    undefined,
+    undefined,
+  ])
+})

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { block, fill, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import { usualPage } from '../../../../shared/slides/elements'
+import { design, paint, plain, rels } from '../template.fixture'
+import { readDesigns } from './read-designs'
+
+const disc = (x: number, side = 80, color = '205040') =>
+  shape(`${xfrm([x, 130, side, 80])}<a:prstGeom prst="ellipse"/>${fill(color)}`)
+const icon = (x: number) => shape(`${xfrm([x + 20, 150, 40, 40])}<a:prstGeom prst="sun"/>${fill('FFEEDD')}`)
+
+/** What is written on its slide for three parts, whose icons are gone. */
+async function numbersOn(discs: string[], heads: string[]) {
+  const icons = [100, 400, 700].map(icon)
+  // The second part's words stand lower, and those of the first one are closer to its disc.
+  const texts = heads.map((text, i) => words(text, [20 + 300 * i, i === 1 ? 330 : 230, 280, 60]))
+  const parts = {
+    ...design('m', plain),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [
+      {
+        part: 's1',
+        layout: 'm/obj',
+        rels,
+        xml: sheet('sld', [words('Owls', [60, 20, 800, 50], 32), ...discs, ...icons, ...texts]),
+      },
+    ],
+    media: {},
+    designs: [
+      {
+        name: 'slide 1',
+        part: 'm/obj',
+        slide: 's1',
+        gone: icons.map((_, i) => 1 + discs.length + i),
+        places: [
+          { kind: 'title' as const, order: 0, letters: 30 },
+          ...heads.map((_, i) => ({ kind: 'text' as const, order: 1 + discs.length + 3 + i, letters: 30 })),
+        ],
+      },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const text = { t: 'text' as const, x: 0, y: 0, w: 9, h: 9, size: 18, paras: [{ runs: [{ text: 'New' }] }] }
+  const { copy } = designs.get('slide 1')?.filled?.([text, text, text, text] as never, []) ?? {}
+  return (copy?.xml ?? '').split(/<(?:p:)?sp /).flatMap(written => {
+    const [x, text, color] = [/off x="(\d+)"/, /t>(\d)</, /val="(\w{6})"/].map(sign => written.match(sign)?.[1])
+    return text ? [[text, Math.round(Number(x) / 12700), color]] : []
+  })
+}
+
+test('discs that lost the icons of old words have the numbers of their parts, in the colour of the icons', async () => {
+  const discs = [700, 100, 400].map(x => disc(x))
+  expect(await numbersOn(discs, ['Nest', 'Hunt', 'Fly'])).toEqual([
+    ['1', 116, 'FFEEDD'],
+    ['2', 416, 'FFEEDD'],
+    ['3', 716, 'FFEEDD'],
+  ])
+  const pale = ['CCDD66', '6699CC', '205040'].map((color, i) => disc(100 + 300 * i, 80, color))
+  const colors = (await numbersOn(pale, ['Nest', 'Hunt', 'Fly'])).map(([, , color]) => color)
+  expect(colors).toEqual(['000000', '000000', 'FFEEDD'])
+})
+
+test.each([
+  ['whose parts are numbered already', [100, 400, 700].map(x => disc(x)), ['1 Nest', '2 Hunt', '3 Fly']],
+  [
+    'that are cards with the words on them',
+    [60, 360, 660].map(x => block([x, 120, 180, 190])),
+    ['Nest', 'Hunt', 'Fly'],
+  ],
+  ['that differ', [disc(100), disc(400, 120), disc(700)], ['Nest', 'Hunt', 'Fly']],
+])('nothing is numbered on plates %s', async (_, plates, heads) => {
+  expect(await numbersOn(plates, heads)).toEqual([])
+})

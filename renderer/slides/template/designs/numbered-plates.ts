@@ -1,0 +1,164 @@
+import { el, schemas, wrap } from '../../../../shared/office/write-xml'
+import { contrast, mixColor } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
+import type { LevelLook, NamedDesign } from '../../../../shared/slides/template-designs'
+import { areaOf, liesInside, medianOf, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import { readLine, shapeFill } from '../drawing/paint'
+import { pageColors } from '../drawing/text'
+import type { PartContext } from '../drawing/theme'
+import { child, rootOf } from '../nodes'
+import type { Leaf } from './leaves'
+import { isSeen } from './words-in-fields'
+
+/** What an icon of old words stood on, which stays. */
+interface Plate {
+  box: Box
+  icon: Box
+  /** Of the icon, and of the plate behind it. */
+  color: string
+  ground?: string
+}
+
+/**
+ * Where icons stood on plates that are the house's, these would be blank: each has the number of its part there, in the
+ * icon's colour and the letters of the `title`. `gone`: what no new slide has.
+ */
+export function numberPlates(
+  tree: Element,
+  leaves: Leaf[],
+  gone: number[],
+  { places, hasFigures }: NamedDesign,
+  title: LevelLook | undefined,
+  context: PartContext,
+): void {
+  const orders = places.map(({ order }) => order)
+  const texts = places.flatMap(({ order, kind }) => (kind === 'title' ? [] : (leaves[order] ?? [])))
+  const plates = platesIn(leaves, gone, orders, context)
+    .map(plate => ({ ...plate, part: nearestTo(plate.box, texts) }))
+    .toSorted((one, other) => one.part - other.part)
+  const [first] = plates
+  const isAlike = ({ box }: Plate) => !!first && Math.abs(box.w - first.box.w) + Math.abs(box.h - first.box.h) < 4
+  const isCounted = hasFigures || texts.filter(({ node }) => /^0?\d\b/.test(wordsOf(node))).length > 1
+  const haveParts = new Set(plates.map(({ part }) => part)).size === plates.length
+  if (!first || plates.length < 2 || !plates.every(isAlike) || !haveParts || isCounted) return
+  const size = Math.max(
+    0.8 * medianOf(plates.map(({ icon }) => Math.max(icon.w, icon.h))),
+    0.3 * Math.min(first.box.w, first.box.h),
+  )
+  // On a slanted plate, icons stood beside its middle, and each a little elsewhere.
+  const offset = (middle: (box: Box) => number) => medianOf(plates.map(({ box, icon }) => middle(icon) - middle(box)))
+  const [across, down] = [offset(middleAcross), offset(middleDown)]
+  const inks = inksOn(plates, pageColors(context).text ?? '#000000')
+  for (const [i, { box }] of plates.entries()) {
+    const middle = { x: middleAcross(box) + across, y: middleDown(box) + down }
+    const number = rootOf(writtenNumber(`${i + 1}`, middle, size, inks[i], title, context.k))
+    if (number) tree.append(number)
+  }
+}
+
+/** An icon may be paler than a number can be: then each of these is in its colour or in that of `text`, as it shows more. */
+function inksOn(plates: Plate[], text: string): string[] {
+  const shows = (color: string, { ground }: Plate) => (ground ? contrast(color, ground) : Infinity)
+  const arePale = plates.some(plate => shows(plate.color, plate) < 2)
+  return plates.map(plate => (arePale && shows(text, plate) > shows(plate.color, plate) ? text : plate.color))
+}
+
+function platesIn(leaves: Leaf[], gone: number[], places: number[], context: PartContext): Plate[] {
+  const icons = gone.flatMap(order => {
+    const leaf = leaves[order]
+    return leaf?.box && leaf.node.localName === 'sp' && !wordsOf(leaf.node) ? { node: leaf.node, box: leaf.box } : []
+  })
+  const middleOf = (box: Box) => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
+  const holdsWords = (box: Box) =>
+    places.some(order => {
+      const words = leaves[order]?.box
+      return !!words && liesInside(middleOf(words), box, 0)
+    })
+  const plates = new Map<Leaf, typeof icons>()
+  for (const icon of icons) {
+    const plate = leaves.findLast(
+      ({ node, box }, order) =>
+        !!box &&
+        !gone.includes(order) &&
+        !places.includes(order) &&
+        Math.max(box.w, box.h) < largestPlate &&
+        areaOf(box) > areaOf(icon.box) &&
+        isSeen(node) &&
+        liesInside(middleOf(icon.box), box, 0) &&
+        !holdsWords(box),
+    )
+    if (plate) plates.set(plate, [...(plates.get(plate) ?? []), icon])
+  }
+  return [...plates].flatMap(([{ node, box }, strokes]) => {
+    const largest = strokes.toSorted((one, other) => areaOf(other.box) - areaOf(one.box))[0]
+    if (!box || !largest) return []
+    const color = fillOf(largest.node, context) ?? lineOf(largest.node, context) ?? '#FFFFFF'
+    return { box, icon: largest.box, color, ground: fillOf(node, context) }
+  })
+}
+
+/** In points of our page: what is larger is a card or a ground. */
+export const largestPlate = 200
+
+const wordsOf = (node: Element) => child(node, 'txBody')?.textContent?.trim() ?? ''
+
+function fillOf(shape: Element, context: PartContext): string | undefined {
+  const fill = shapeFill(child(shape, 'spPr'), child(shape, 'style'), context)
+  if (fill?.kind === 'solid') return fill.col.c
+  const [first, last] = fill?.kind === 'grad' ? [fill.stops[0], fill.stops.at(-1)] : []
+  return first && last && mixColor(first.col.c, last.col.c, 0.5)
+}
+
+const lineOf = (shape: Element, context: PartContext) =>
+  readLine(child(shape, 'spPr'), child(shape, 'style'), context)?.col.c
+
+const farAway = 1000
+
+/** The place of the words that are closest to it. */
+function nearestTo(plate: Box, texts: Leaf[]): number {
+  const distances = texts.map(({ box }) => {
+    if (!box) return Infinity
+    const [across, down] = [
+      Math.max(0, box.x - middleAcross(plate), middleAcross(plate) - box.x - box.w),
+      Math.max(0, box.y - middleDown(plate), middleDown(plate) - box.y - box.h),
+    ]
+    // In a zigzag, the next part's may be closer than those right below.
+    return Math.hypot(across, down) + (across > 0 && down > 0 ? farAway : 0)
+  })
+  return distances.indexOf(Math.min(...distances))
+}
+
+function writtenNumber(
+  text: string,
+  { x, y }: { x: number; y: number },
+  size: number,
+  color = '#FFFFFF',
+  { face, bold }: Partial<LevelLook> = {},
+  k: number,
+): string {
+  const emu = (points: number) => Math.round(points / k)
+  const side = 1.5 * size
+  const frame = [
+    el('a:off', { x: emu(x - side / 2), y: emu(y - side / 2) }),
+    el('a:ext', { cx: emu(side), cy: emu(side) }),
+  ]
+  const look = el(
+    'a:rPr',
+    { sz: Math.round(emu(size) / 127), b: bold ? 1 : 0 },
+    wrap('a:solidFill', el('a:srgbClr', { val: color.slice(1) })),
+    ...(['latin', 'ea', 'cs'] as const).map(
+      script => !!face?.[script] && el(`a:${script}`, { typeface: face[script] }),
+    ),
+  )
+  return el(
+    'p:sp',
+    { 'xmlns:p': `${schemas}/presentationml/2006/main`, 'xmlns:a': `${schemas}/drawingml/2006/main` },
+    '<p:nvSpPr><p:cNvPr id="1" name="Number"/><p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr>',
+    wrap('p:spPr', wrap('a:xfrm', ...frame), '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom><a:noFill/>'),
+    wrap(
+      'p:txBody',
+      el('a:bodyPr', { wrap: 'none', lIns: 0, tIns: 0, rIns: 0, bIns: 0, anchor: 'ctr' }),
+      wrap('a:p', el('a:pPr', { algn: 'ctr' }), wrap('a:r', look, wrap('a:t', text))),
+    ),
+  )
+}
