@@ -180,9 +180,8 @@ function goingOnBelow(content: ColumnContent, look: PlaceLook, context: LayoutCo
   const words = { ...placeWords(content, look, context), step, isTooSmall }
   const { box, roomBelow } = look
   const [own, now] = [look.levels[0]?.size ?? 0, words.at(words.step).size]
-  // A little smaller, one line is better than two.
-  const isWell = box.h < 2 * own ? now >= 0.85 * own : words.step === 0
-  if (!roomBelow || isWell) return words
+  // A little smaller, a line is better than two.
+  if (!roomBelow || now >= (box.h < 2 * own ? 0.85 : 0.9) * own) return words
   return { ...placeWords(content, { ...look, box: { ...box, h: roomBelow } }, context), look }
 }
 
