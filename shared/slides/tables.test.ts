@@ -19,7 +19,7 @@ test('columns of words begin at the left, amounts end below each other, and shor
   expect(aligns(words)).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'r'])
   expect(columnLooks(words)[5]).toEqual({ align: 'r', left: 10, right: 20 })
   expect(aligns({ ...words, centred: 'figures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
-  expect(aligns({ ...words, centred: 'besideNames' })).toEqual(rows[0]?.map((_, i) => (i === 0 ? 'l' : 'c')))
+  expect(aligns({ ...words, centred: 'besideNames' })).toEqual(['l', 'c', 'c', 'c', 'l', 'c', 'c'])
   expect(aligns({ ...words, centred: 'all' })).toEqual(rows[0]?.map(() => 'c'))
   expect(aligns({ ...words, rtl: true })).toEqual(['r', 'r', 'r', 'c', 'r', 'r', 'r'])
 })
@@ -41,6 +41,10 @@ test('amounts are known with their units in any language, and stand clear of the
     [['R$ 14,20', 'R$ 15,60', 'US$ 3'], 'r'],
     [['패널 24장', '작가 2명', '작품집 200권'], 'l'],
     [['3 kg', '3 kg', '3 kg'], 'c'],
+    [['nach 3 Tagen', 'nach 10 Tagen', 'am nächsten Tag'], 'l'],
+    [['周六 9:00', '周六 14:00', '周日 9:00'], 'l'],
+    [['6 February', '20 Feb.', '2 March'], 'l'],
+    [['ca. 12 kg', 'CHF 1200', '40 kg'], 'r'],
   ]
   const table = {
     cols: columns.map(() => 90),

@@ -3,6 +3,7 @@ import { contrast, mixColor } from './colors'
 import type { Align } from './deck'
 import type { TableElement, TableRow } from './elements'
 import { type FontTriple, leastPitch } from './fonts'
+import { namesMonth } from './months'
 import { accentOnSurface, type DeckTheme, type TableLook, type TableRule } from './themes'
 
 export interface TableRowLook {
@@ -133,7 +134,7 @@ export interface ColumnLook {
 const side = 10
 
 /** Longer words begin below each other, also where a house has short ones in the middle. */
-const longestCentred = 28
+const longestCentred = 22
 
 type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'centred'> & {
   rows: Pick<TableRow, 'header' | 'cells'>[]
@@ -185,15 +186,21 @@ const thingCounted = /^(?!\p{Lu}{1,3}\P{L})\p{L}[^\p{Nd}]+(?=\p{Nd})/u
 const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
 
 /**
- * A number with its currency or unit, and at most a short word before it: "from $1,200", "18.6 Mio. €", "7.5年". Its unit is
- * short, or that of other cells too. No date.
+ * A number with its currency or unit: "$1,200", "18.6 Mio. €", "7.5年". Its unit is short, or that of other cells too. A
+ * short word may stand before sums and shares, as in "from $1,200": elsewhere it says when or where, as in "after 3 days".
+ * No date.
  */
 function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const letters = lettersIn(cell)
-  const isDate = /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]|年[生级級度目]/.test(cell)
+  const isDate =
+    /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]|年[生级級度目]/.test(cell) ||
+    (/^\d{1,2}\.? \p{L}{3,}\.?$/u.test(cell) && namesMonth(cell))
   const isNumber =
     /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}[.\p{Sc}]? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
-  return isNumber.test(cell) && (letters <= 8 || (hasSharedUnit && letters <= 20)) && !isDate
+  const isSaid = /^\p{L}[\p{Ll}\p{Lo} ]*\p{Nd}/u.test(cell) && /\d:\d|\d ?\p{L}/u.test(cell)
+  const isSum = /[\p{Sc}%]|\p{Lu}{3}/u.test(cell)
+  const isCounted = letters <= 8 || (hasSharedUnit && letters <= 20)
+  return isNumber.test(cell) && isCounted && !isDate && (!isSaid || isSum)
 }
 
 const lettersIn = (cell: string) => cell.replace(eastAsian, 'mm').match(/\p{L}/gu)?.length ?? 0

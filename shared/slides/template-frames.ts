@@ -7,6 +7,7 @@ import type {
   BoxFinish,
   BulletMark,
   ChartColors,
+  ClosingBox,
   DeckTheme,
   FigureLook,
   HeadLook,
@@ -134,6 +135,7 @@ export interface TemplateFrames {
   sideFrames?: SideFrames
   /** What leads from one thing to the next. */
   arrow?: BlockArrow
+  closing?: ClosingBox
   /** The headings over its columns. */
   subhead?: SubheadLook
   sideHeads?: SideHeads

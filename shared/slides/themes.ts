@@ -8,7 +8,7 @@ import {
   themeNames,
   titleLooks,
 } from './deck'
-import type { Gradient, Shadow } from './elements'
+import type { Box, Gradient, Shadow } from './elements'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
 import type { PathSegment } from './paths'
 
@@ -78,6 +78,7 @@ export interface DeckTheme {
   titleBox?: TitleBox
   sideFrames?: SideFrames
   arrow?: BlockArrow
+  closing?: ClosingBox
   /** A template without any boxes: figures, parts and remarks stand on the page itself. */
   isOpen?: boolean
   /** The headings that a template has over its columns. */
@@ -375,6 +376,20 @@ export interface SubheadLook {
   font: 'head' | 'body'
   bold: boolean
   underline?: boolean
+}
+
+/** What a template's people sum a slide up in, below all else on it. */
+export interface ClosingBox {
+  /** Where it stands on the page. */
+  place: Box
+  plate: Plate
+  fill?: string
+  words: RemarkWords
+  align: Align
+  /** How far from its edge the words begin. */
+  inset: number
+  /** What leads to them, such as an arrow, by its place in the box. */
+  signs?: (Box & { plate: Plate; fill: string })[]
 }
 
 /** Boxes in a house's strong colours, where its others are pale. */

@@ -465,6 +465,19 @@ test('on a ruled page points stand on its lines, and a table has plain paper ben
   expect(onSquares.laid.slides.flatMap(({ els }) => els.filter(({ name }) => name === 'Sheet'))).toEqual([])
 })
 
+test('a table with many rows has words that can be read, each name on one line, and a remark no larger than they are', async () => {
+  const rows = Array.from({ length: 9 }, (_, i) => ['Treatise on the comets of the north', `${9 * i}`, `£${7 * i}`])
+  const header = ['Book', 'Copies', 'Price']
+  const table: SlideSpec = { layout: 'table', title: 'Books', header, rows, caption: 'Till May' }
+  const { laid, texts } = await lay([table], templateOf(960, 540))
+  const drawn = laid.slides[0]?.els.find(({ t }) => t === 'table')
+  if (drawn?.t !== 'table') throw new Error('no table')
+  const [remark] = texts.filter(({ name }) => name === 'Takeaway')
+  expect(drawn.size).toBeGreaterThanOrEqual(14)
+  expect(new Set(drawn.rows.map(({ h }) => Math.round(h))).size).toBe(1)
+  expect([!!remark?.bold, (remark?.size ?? 99) <= drawn.size]).toEqual([false, true])
+})
+
 const columns: SlideSpec = { layout: 'two-column', title: 'Two', left: { text: 'One' }, right: { text: 'Other' } }
 
 test("steps on a company's template stand in two rows where one would make their words small", async () => {

@@ -70,6 +70,7 @@ export function themeOn(
     titleBox,
     sideFrames,
     arrow,
+    closing,
     subhead,
     sideHeads,
     inksInTurn,
@@ -130,6 +131,7 @@ export function themeOn(
     ...(titleBox && isSeen({ ...titleBox, fills: titleBox.fill ? [titleBox.fill] : [] }) && { titleBox }),
     ...(sideFrames?.colors.every(color => contrast(color, theme.bg) >= 2.5) && { sideFrames }),
     ...(arrow && isSeen({ fills: [arrow.fill] }) && { arrow }),
+    ...(closing && isSeen({ fills: closing.fill ? [closing.fill] : [], stroke: closing.plate.stroke }) && { closing }),
     ...(figures && !deck.style?.surface && isSeen(figures) && { figures }),
     ...(bubble && isSeen({ fills: [bubble.fill] }) && { quote: bubble }),
     ...(bars?.head &&

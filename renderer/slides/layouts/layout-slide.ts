@@ -77,9 +77,13 @@ export function layoutSlide(slide: SlideSpec, around: LayoutContext): Placed {
   // Points have theirs in their own size.
   if (!slide.kicker || slide.layout === 'bullets') return layout(slide, context)
   const { contentFrame } = context
-  const takeaway = takeawayBox(slide.kicker, standsOpen(context) ? usualSize(context) : 17, contentFrame, around)
-  const bottom = contentFrame.bottom - takeaway.taken
+  const usual = standsOpen(context) ? usualSize(context) : 17
+  const closedIn = (size: number) => takeawayBox(slide.kicker, size, contentFrame, around)
+  const bottom = contentFrame.bottom - closedIn(usual).taken
   const { els, bare } = layout(slide, { ...context, contentFrame: { ...contentFrame, bottom } })
+  const sizes = els.flatMap(one => (one.t === 'text' && !one.tpl && one.name !== 'Title' ? [one.size] : []))
+  // It doesn't shout over what it sums up.
+  const takeaway = closedIn(Math.min(usual, Math.max(12, ...sizes)))
   const last = Math.max(0, ...els.map(({ step = 0 }) => step))
   const lowest = contentFrame.bottom - takeaway.h
   // At the foot of the page it would be far from the few cards that it sums up.

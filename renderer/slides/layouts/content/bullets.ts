@@ -30,7 +30,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const isShort = count <= 4 && !pickMedia(slide) && large > usual && linesAt(large) <= linesAt(usual)
   const from = isShort ? large : usual
   const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context)
-  const first = kickerAt(Math.max(17, from - 4))
+  const first = kickerAt(context.frame ? from : Math.max(17, from - 4))
   const media = pickMedia(slide)
   const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
@@ -40,7 +40,8 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   if (!fits) warn(tooMany)
   else if (count > 7) warn(manyPoints(count))
   // It sums the points up, and doesn't shout over small ones.
-  const kicker = kickerAt(Math.min(first.size, 1 + Math.max(12, ...points.map(({ size }) => size))))
+  const own = Math.max(12, ...points.map(({ size }) => size))
+  const kicker = kickerAt(Math.min(first.size, context.frame ? own : own + 1))
   const content = points.map(column => textAt('Content', clipped(column, above), column.x, column.y, theme.text))
 
   const used = Math.min(above.h, tallest(points)) + 24
@@ -64,8 +65,8 @@ function pointsInPlace(
   context: LayoutContext,
 ): Layer {
   const own = look.levels[0]?.size ?? 18
-  const takeaway = takeawayBox(kicker, own, look.box, context)
-  const box = { ...look.box, h: look.box.h - takeaway.taken }
+  const closedIn = (size: number) => takeawayBox(kicker, size, look.box, context)
+  const box = { ...look.box, h: look.box.h - closedIn(own).taken }
   const words = placeWords({ bullets }, { ...look, box }, context)
   if (words.isTooSmall) context.warn(tooMany)
   else if (bullets.length > 7) context.warn(manyPoints(bullets.length))
@@ -73,6 +74,7 @@ function pointsInPlace(
   let step = 0
   const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: para.level ? step : ++step }) }))
   const used = context.m.text(paras, box.w, text).h
+  const takeaway = closedIn(Math.min(own, text.size))
   const top = Math.min(box.y + used + 1.5 * own, bottomOf(look.box) - takeaway.h)
   return [
     { ...text, name: 'Content', paras, h: kicker ? used : look.box.h },

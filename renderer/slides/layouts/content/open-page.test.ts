@@ -49,7 +49,7 @@ async function drawnOn(deck: DeckSpec, own: Partial<DeckTheme>, ...boxes: string
 test('where a house has no boxes, only steps that would be small beside each other have some, and their headings are those of its columns', async () => {
   expect(await drawnWith()).toEqual([[0, 0, 0, 5], '#C05010', 0])
   const cards = [40, 500].map(x => block([x, 130, 420, 300], 'E0E8F0'))
-  expect(await drawnWith(...cards)).toEqual([[3, 1, 2, 5], expect.any(String), 0])
+  expect(await drawnWith(...cards)).toEqual([[2, 1, 2, 5], expect.any(String), 0])
 })
 
 test('steps in whole sentences are numbered points where a house without boxes writes points with others below them, and the model hears why', async () => {

@@ -29,7 +29,7 @@ const pad = 14
 export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const { m, theme } = context
   const [title, whole] = underTitle(slide.title, 30, context)
-  const caption = remarkUnder(slide.caption, whole.w, context, title, 'c')
+  const caption = remarkUnder(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
   const largest = titleSize(title)

@@ -5,7 +5,7 @@ import { isUpright, limited, sum, withGap } from '../pieces/geometry'
 import { insideOutline } from '../pieces/outlined'
 import { remarkUnderTable } from '../pieces/remark'
 import { layers } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { underTitle, upToTitle } from '../pieces/slide-title'
 import {
   roomySize,
   type SizedTable,
@@ -19,27 +19,30 @@ import { titleSize } from '../pieces/text'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
   const [title, usual] = underTitle(slide.title, 24, context)
-  const room = insideOutline(usual, context)
-  const { x, y } = room
-  const w = Math.min(room.w, 1300)
-  const caption = remarkUnderTable(slide.caption, w, context, title)
+  const w = Math.min(insideOutline(usual, context).w, 1300)
+  const caption = remarkUnderTable(slide.caption, w, context)
   const card = context.design?.filled ? 0 : heightOfCard(context.theme)
-  const most = room.h - withGap(caption.gap, caption) - card
-  const inTemplate = !!context.frame && !isUpright(room)
+  const below = withGap(caption.gap, caption) + card
   // A page that is wider than high has words in proportion to its height.
   const scale = context.page.h / 540
+  const isLong = (slide.rows.length + 1) * 38 * scale > usual.h - below
+  const room = insideOutline(isLong ? upToTitle(usual, title, context) : usual, context)
+  const { x, y } = room
+  const most = room.h - below
+  const inTemplate = !!context.frame && !isUpright(room)
   const size = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
   const start = inTemplate ? Math.min(size, titleSize(title) < 26 ? 16 : 18) * scale : size
   const large = inTemplate ? start : Math.max(start, sizeByRows(slide, [20, 18, 15]))
   const roomy = inTemplate ? roomySize(context.theme, start, context.frame?.body?.size, scale) : undefined
-  const sizes = { start, ...roomy, large, flat: Math.max(14, start - 2), least: 10 }
+  const sizes = { start, roomy, large, flat: Math.max(12, Math.min(14, 0.8 * start)), least: 10 }
   const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
   const tall = inTemplate
     ? asInOffice(withRowsOfHouse(table, context.theme, most), rowHeight(table, most, context), most)
     : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
-  return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + card + caption.gap)) }
+  const remark = remarkUnderTable(slide.caption, w, context, Math.min(tall.size, 18))
+  return { els: layers(title, { ...tall, x, y, h }, remark.at(x, y + h + card + remark.gap)) }
 }
 
 /** Unless the house has tables of its own, few rows are higher, so that the page below them isn't left empty. */

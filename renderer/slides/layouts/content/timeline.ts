@@ -19,7 +19,7 @@ const leastSlot = 96
 
 export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 24, context)
-  const caption = remarkUnder(slide.caption, whole.w, context, title, 'c')
+  const caption = remarkUnder(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 7)
   if (standsOpen(context) && !context.theme.steps && !isUpright(room)) {

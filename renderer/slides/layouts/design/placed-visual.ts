@@ -37,14 +37,14 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
 /** With its remark below its last row. On a finished slide a place for words may begin where the title's letters end. */
 function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLook, context: LayoutContext): Layer {
   const { outer: place, levels, kind } = look
-  const below = remarkUnderTable(remark, place.w, context, [])
+  const below = remarkUnderTable(remark, place.w, context)
   const top = context.design?.filled && kind === 'text' ? 12 : 0
   const box = { ...place, y: place.y + top, h: place.h - top - withGap(below.gap, below) }
   const words = levels[0]?.size ?? 14
   const start = limited(words, 12, 16)
   // Few rows may be larger than the place has its words, so that it isn't left half empty.
   const large = Math.max(start, sizeByRows(table))
-  const sizes = { start, ...roomySize(context.theme, start, words), large, flat: 12, least: 10 }
+  const sizes = { start, roomy: roomySize(context.theme, start, words), large, flat: 12, least: 10 }
   const [sized, fits] = squeezeTable(table, box, sizes, context)
   if (!fits) context.warn('the table has too many rows for its place — keep the rows that matter, or split it')
   const [usual, own] = [withHigherRows(sized, 0.78 * box.h), withRowsOfHouse(sized, context.theme, box.h)]

@@ -19,7 +19,7 @@ const pen = document.createElement('canvas').getContext('2d')
 export class TextMeasurer {
   private readonly box = document.createElement('div')
 
-  constructor(private readonly theme: DeckTheme) {
+  constructor(readonly theme: DeckTheme) {
     this.box.style.cssText = css({ position: 'absolute', left: -10_000, top: 0, visibility: 'hidden' })
     document.body.append(this.box)
   }

@@ -1,4 +1,4 @@
-import { colorDistance, contrast } from '../../../../shared/slides/colors'
+import { contrast } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { isSource } from '../../../../shared/slides/sources'
@@ -6,8 +6,8 @@ import type { LayoutContext } from '../context'
 import { limited } from './geometry'
 import { captionBlock } from './media'
 import { layers } from './shapes'
-import { takeawayBox } from './takeaway'
-import { mailAddress, spaced, textAt, titleSize } from './text'
+import { closingBoxIn, takeawayBox } from './takeaway'
+import { spaced, textAt } from './text'
 
 export interface Remark {
   /** 0 without words. */
@@ -22,41 +22,36 @@ export function remarkUnder(
   text: string | undefined,
   w: number,
   context: LayoutContext,
-  title: SlideElement[],
   align?: Align,
+  largest = 18,
 ): Remark {
-  if (!context.frame || !text?.trim() || isSource.test(text)) {
+  const { theme, frame, contentFrame } = context
+  if (!frame || !text?.trim() || isSource.test(text)) {
     const caption = captionBlock(text, w, context, align)
     return { h: caption.h, gap: 12, at: (x, y) => layers(caption.at(x, y)) }
   }
-  const { theme, m } = context
-  // In a bare frame it would look like one more row or box without anything in it.
-  const isInMiddle = theme.isOpen && align === 'c' && context.frame.title?.align === 'c'
-  if (isInMiddle || theme.panel?.fills.every(fill => colorDistance(fill, theme.bg) < 8)) {
-    const block = m.words(text, w, {
-      ...spaced(isInMiddle ? 18 : 16, 1.4),
-      bold: theme.isAllBold || (isInMiddle && !mailAddress.test(text)),
-      align,
-    })
-    return { h: block.h, gap: 16, at: (x, y) => layers(textAt('Takeaway', block, x, y, theme.text)) }
+  const around = { x: contentFrame.x, w }
+  if (closingBoxIn(around, context)) {
+    const { taken, at } = takeawayBox(text, largest, around, context)
+    return { h: Math.max(1, taken - 14), gap: 14, at: (_, y) => layers(at(y)) }
   }
-  const heading = titleSize(title)
-  const size = Math.min(heading, limited(context.frame.body?.size ?? 18, 16, 20))
-  const { h } = takeawayBox(text, size, { x: 0, w }, context)
-  return { h, gap: 22, at: (x, y) => layers(takeawayBox(text, size, { x, w }, context).at(y)) }
+  const size = limited(frame.body?.size ?? 16, 14, largest)
+  const isInMiddle = align === 'c' && frame.title?.align === 'c'
+  const block = context.m.words(text, w, { ...spaced(size, 1.4), align: isInMiddle ? 'c' : undefined })
+  return { h: block.h, gap: 16, at: (x, y) => layers(textAt('Takeaway', block, x, y, theme.text)) }
 }
 
-/** Below a table, it is written as in the house's own slides. */
+/** Below a table, it is written as in the house's own slides, and no larger than its words. */
 export function remarkUnderTable(
   text: string | undefined,
   w: number,
   context: LayoutContext,
-  title: SlideElement[],
+  largest?: number,
 ): Remark {
   const { theme, m } = context
   const { note } = theme.table ?? {}
   if (!note || !text?.trim() || isSource.test(text)) {
-    const remark = remarkUnder(text, w, context, title)
+    const remark = remarkUnder(text, w, context, undefined, largest)
     // Without lines, the table begins where its words do.
     const inset = theme.table?.hasUnderlinedHeads ? 10 : 0
     return { ...remark, at: (x, y) => remark.at(x + inset, y) }

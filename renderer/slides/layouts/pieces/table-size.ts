@@ -14,9 +14,8 @@ export type SizedTable = Omit<TableElement, 'x' | 'y'>
 
 export interface TableSizes {
   start: number
-  /** Tried before all others, as long as the table takes no more than this `share` of the room. */
+  /** Tried before all others, as long as the table leaves some air in its room. */
   roomy?: number
-  share?: number
   /** Tried before `start`, as long as every cell stays on one line. */
   large?: number
   /** Down to this size it is worth shrinking only to keep every cell on one line. */
@@ -30,15 +29,21 @@ type Row = Omit<TableRow, 'h'>
 export function fitTable(
   table: TableSpec,
   room: Size,
-  { start, roomy = start, share = 0.75, large = start, flat, least }: TableSizes,
+  { start, roomy = start, large = start, flat, least }: TableSizes,
   m: TextMeasurer,
 ): SizedTable {
   const rows = rowsOf(table)
-  const measure = (size: number, pad = 0.48) => sizeTable(rows, size, room.w, pad, m)
+  // Closer rows are better than small words.
+  const measureIn = (h: number, pads: number[]) => (size: number) => {
+    const tried = pads.map(pad => sizeTable(rows, size, room.w, pad, m))
+    return tried.find(({ sized }) => sized.h <= h) ?? sizeTable(rows, size, room.w, pads.at(-1) ?? 0, m)
+  }
+  const measure = measureIn(room.h, airyRows)
+  const most = 0.92 * room.h
   const [grown, isRoomy] = shrinkToFloor(
     { from: roomy, to: start },
-    measure,
-    ({ isAiry, sized }) => isAiry && sized.h <= share * room.h,
+    measureIn(most, airyRows),
+    ({ isAiry, oneLine, sized }) => isAiry && oneLine && sized.h <= most,
   )
   if (isRoomy && roomy > start) return grown.sized
   const downTo = (to: number) => ({ from: start, to, step: 0.5 })
@@ -51,27 +56,20 @@ export function fitTable(
   const fits = ({ tight, sized }: typeof tidy) => !tight && sized.h <= room.h
   const [airy, isAll] = shrinkToFloor(downTo(least), measure, fits)
   if (isAll && airy.sized.size >= readable) return airy.sized
-  // Closer rows are better than small words.
   const sizes = { ...downTo(isAll ? least : Math.max(least, readable)), from: Math.min(start, readable) }
-  const [dense, isClose] = shrinkToFloor(sizes, size => measure(size, 0.2), fits)
-  if (!isClose || (isAll && dense.sized.size <= airy.sized.size)) return airy.sized
-  const roomier = [0.45, 0.4, 0.35, 0.3, 0.25].map(pad => measure(dense.sized.size, pad)).find(fits)
-  return (roomier ?? dense).sized
+  const [dense, isClose] = shrinkToFloor(sizes, measureIn(room.h, [...airyRows, 0.25, 0.2]), fits)
+  return isClose && (!isAll || dense.sized.size > airy.sized.size) ? dense.sized : airy.sized
 }
+
+/** What is free above and below the words of a row, as shares of their size. */
+const airyRows = [0.48, 0.42, 0.36, 0.3]
 
 /** The least size of words that everybody in a room can read. */
 export const readable = 12
 
 /** Few rows have larger letters: as the house's own tables have them, or else its texts. `scale`: the page's. */
-export function roomySize(
-  { table }: DeckTheme,
-  start: number,
-  words = start,
-  scale = 1,
-): Pick<TableSizes, 'roomy' | 'share'> {
-  return table?.size
-    ? { roomy: limited(table.size, start, 28 * scale), share: 0.92 }
-    : { roomy: limited(words, start, 22 * scale) }
+export function roomySize({ table }: DeckTheme, start: number, words = start, scale = 1): number {
+  return table?.size ? limited(table.size, start, 28 * scale) : limited(words, start, 22 * scale)
 }
 
 /** In letters as large as the model asks for, if these have room at all: rows stand closer rather than getting smaller. */
@@ -184,9 +182,10 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
   const pad = Math.round(size * padding)
   const measured = rows.map(row => {
     const style = { ...spaced(size, 1.38), bold: row.header || row.hi }
-    const cells = cols.map((width, i) =>
-      m.text([{ runs: stressRuns(row.cells[i] ?? '') }], Math.max(10, width - 20), style),
-    )
+    const cells = cols.map((width, i) => {
+      const bold = style.bold || isBoldName(row, i, m)
+      return m.text([{ runs: stressRuns(row.cells[i] ?? '') }], Math.max(10, width - 20), { ...style, bold })
+    })
     return { ...row, h: tallest(cells) + 2 * pad }
   })
   const spare = cols.map((width, i) => Math.max(0, width - (own[i]?.natural ?? width)))
@@ -200,17 +199,23 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     size,
     pad,
   }
-  return { sized, tight: narrowest > w + 0.5, oneLine: natural <= w, isAiry: calm + 0.8 * size * columns.length <= w }
+  const oneLine = natural <= w && measured.every(({ h }) => h - 2 * pad < 2.4 * size)
+  return { sized, tight: narrowest > w + 0.5, oneLine, isAiry: calm + 0.8 * size * columns.length <= w }
 }
+
+/** What begins a row, where a house has that in bold letters. */
+const isBoldName = ({ header }: Row, column: number, { theme }: TextMeasurer) =>
+  column === 0 && !header && !!theme.table?.hasBoldNames
 
 /**
  * How wide a column would like to be, and how narrow it can get before a word has to be broken. In between, at `calm`,
  * only its head takes more than a line.
  */
 function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
-  const cells = rows.map(({ cells, header, hi }) => {
-    const cell = cells[column] ?? ''
-    return stressRuns(cell, undefined, { bold: header || hi || cell.includes('**') })
+  const cells = rows.map(row => {
+    const cell = row.cells[column] ?? ''
+    const bold = row.header || row.hi || isBoldName(row, column, m) || cell.includes('**')
+    return stressRuns(cell, undefined, { bold })
   })
   const pieces = cells.flatMap(runs => {
     const look = { bold: runs[0]?.bold, mono: runs.some(run => run.mono) }

@@ -1,7 +1,10 @@
+import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
+import { type ClosingBox, wordsOn } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
-import { withGap } from './geometry'
+import { bottomOf, limited, rightOf, withGap } from './geometry'
 import { forSentences, inkOn, panelAt } from './panels'
+import { plateAt } from './plates'
 import { bar, type Layer } from './shapes'
 import { mailAddress, spaced, textAt } from './text'
 
@@ -14,19 +17,31 @@ export interface Takeaway {
   at(y: number): Layer
 }
 
-/** The line that sums a slide up, in a box as wide as the content. */
+const gap = 18
+
+/**
+ * The line that sums a slide up. In a company's template it stands in the box that its people have for that, or else on
+ * the page itself, no louder than the content.
+ */
 export function takeawayBox(
   words: string | undefined,
   usual: number,
   { x, w }: Pick<Box, 'x' | 'w'>,
-  { m, theme: usualTheme }: LayoutContext,
+  context: LayoutContext,
 ): Takeaway {
+  const { m, theme: usualTheme, frame } = context
+  const own = closingBoxIn({ x, w }, context)
+  if (own && words?.trim()) return inBoxOfHouse(words, own, context)
   const theme = forSentences(usualTheme)
   const ink = inkOn(0, theme)
-  const inset = theme.isOpen ? 0 : 24
   // Whom to ask is no message.
   const isContact = mailAddress.test(words ?? '')
   const size = isContact ? Math.min(usual, 18) : usual
+  if (frame && !theme.panel?.isForMessages) {
+    const block = m.words(words, w, { ...spaced(size, 1.4), stress: theme.accent })
+    return { size, h: block.h, taken: withGap(gap, block), at: y => textAt('Takeaway', block, x, y, theme.text) }
+  }
+  const inset = theme.isOpen ? 0 : 24
   const block = m.words(words, w - 2 * inset, { ...spaced(size, 1.4), bold: !isContact, stress: ink.accent })
   const h = block.paras.length > 0 ? 26 + block.h : 0
   const at = (y: number) =>
@@ -35,5 +50,42 @@ export function takeawayBox(
       !theme.panel && !theme.isOpen && bar({ x, y, w: 4, h }, theme.accent),
       textAt('Takeaway', { ...block, h: h - 8, valign: 'middle' }, x + inset, y + 4, ink.text),
     ]
-  return { size, h, taken: withGap(18, { h }), at }
+  return { size, h, taken: withGap(gap, { h }), at }
+}
+
+/** The one of the house, no wider than the content. None for a small part of the page. */
+export function closingBoxIn(
+  content: Pick<Box, 'x' | 'w'>,
+  { frame, theme: { closing }, contentFrame, page }: LayoutContext,
+): ClosingBox | undefined {
+  if (!frame || !closing) return undefined
+  const { place } = closing
+  const x = Math.max(place.x, content.x)
+  const w = Math.min(rightOf(place), rightOf({ ...place, ...content })) - x
+  const isAtFoot = Math.abs(bottomOf(place) - contentFrame.bottom) < 0.15 * page.h
+  return isAtFoot && w > 0.6 * Math.max(place.w, content.w) ? { ...closing, place: { ...place, x, w } } : undefined
+}
+
+/** Where that stands on the house's own slides, however little is above it. A longer text makes it higher. */
+function inBoxOfHouse(
+  text: string,
+  { place, plate, fill, words, align, inset, signs = [] }: ClosingBox,
+  { m, theme, contentFrame }: LayoutContext,
+): Takeaway {
+  const { font, bold, color } = words
+  const size = limited(words.size, 12, 22)
+  const block = m.words(text, place.w - inset - 16, { ...spaced(size, 1.3), font, bold, align })
+  const h = Math.max(place.h, block.h + 12)
+  const y = bottomOf(place) - h
+  const ink = contrast(color, fill ?? theme.bg) >= 3 ? color : wordsOn(fill ?? theme.bg)
+  const at = () => [
+    plateAt(plate, { ...place, y, h }, fill),
+    signs.map(({ plate, fill, ...sign }) => {
+      const isFull = sign.h > 0.9 * place.h
+      const box = { ...sign, x: place.x + sign.x, y: y + sign.y + (isFull ? 0 : (h - place.h) / 2) }
+      return plateAt(plate, isFull ? { ...box, h } : box, fill)
+    }),
+    textAt('Takeaway', { ...block, h: h - 4, valign: 'middle' }, place.x + inset, y + 2, ink),
+  ]
+  return { size, h, taken: Math.max(1, contentFrame.bottom - y + gap), at }
 }

@@ -1,5 +1,4 @@
-/** Those in which people most often write dates in words. */
-const languages = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl', 'sv', 'da', 'nb', 'fi', 'cs', 'tr', 'ru', 'hu']
+import { languages, monthsOf, monthWordIn, namesMonth } from '../../../../shared/slides/months'
 
 /**
  * A date in the figures of a sample such as "14.04.2026"; none where one of the two can't be told for sure, or where its
@@ -60,27 +59,11 @@ export function inFigures(
 
 /** A day, a month or a time, as people write them over what happens then: "15 sept.", "10月1日", "03.30". */
 export const isDay = (text: string) =>
-  /\d月|^\d{1,2}[.:h]\d{2}$|^\d{1,2}[./]\d{1,2}\.?$/.test(text) ||
-  (/\d/.test(text) &&
-    !!wordIn(text) &&
-    languages.some(language => monthsOf(language).some(month => month?.startsWith(wordIn(text) ?? ''))))
+  /\d月|^\d{1,2}[.:h]\d{2}$|^\d{1,2}[./]\d{1,2}\.?$/.test(text) || (/\d/.test(text) && namesMonth(text))
 
 /** From 1. */
 function monthIn(date: string): number | undefined {
-  const word = wordIn(date)
+  const word = monthWordIn(date)
   const at = Math.max(...languages.map(language => (word ? monthsOf(language).indexOf(word) : -1)))
   return at < 0 ? undefined : at + 1
-}
-
-const wordIn = (date: string) => /\p{L}{3,}/u.exec(date.toLowerCase().replace(/\b(de|den)\b/g, ''))?.[0]
-
-/** With a day, as some languages have another form of them then. */
-function monthsOf(language: string): (string | undefined)[] {
-  const format = new Intl.DateTimeFormat(language, { month: 'long', day: 'numeric' })
-  return Array.from({ length: 12 }, (_, month) =>
-    format
-      .formatToParts(new Date(2000, month, 1))
-      .find(({ type }) => type === 'month')
-      ?.value.toLowerCase(),
-  )
 }

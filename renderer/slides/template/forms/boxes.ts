@@ -11,6 +11,7 @@ import type { House } from '../pages/house'
 import { isSquare, paletteOf, panelColor } from '../palette'
 import { panelLook, withoutLoudFills } from '../panels'
 import { blockArrow } from './block-arrows'
+import { closingBox } from './closing-box'
 import { discsWithArrows } from './discs'
 import { drawnShapes } from './drawn-shapes'
 import { figureShapes } from './figure-shapes'
@@ -68,6 +69,7 @@ export async function boxesOf(
     panels: boxes,
     titleBox: title,
     sideFrames: sides,
+    closing: closingBox(allShapes, page),
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     finish: boxFinish(shapes, page),

@@ -1,7 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { TableNote } from '../../../../../shared/slides/themes'
-import { bottomOf, rightOf } from '../../../layouts/pieces/geometry'
+import { bottomOf, liesInside, rightOf } from '../../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../../drawing/placement'
 import { type DrawnShape, drawnShapes } from '../../forms/drawn-shapes'
 import type { TemplateLayout } from '../../layouts'
@@ -18,7 +18,10 @@ export function noteUnderTables(
     const mapping = slideMapping(layoutOf(slide.layout).context.k)
     const frames = descendants(root, 'graphicFrame').filter(frame => descendants(frame, 'tbl').length > 0)
     const shapes = drawnShapes({ slides: [slide] }, layoutOf).flat()
-    return frames.flatMap(frame => shapes.flatMap(shape => noteIn(shape, frameBox(frame, mapping)) ?? []))
+    const isInBox = (shape: DrawnShape) =>
+      shapes.some(one => (!!one.fill || !!one.stroke) && one.h < 3 * shape.h && liesInside(shape, one, 3))
+    const onPage = shapes.filter(shape => !isInBox(shape))
+    return frames.flatMap(frame => onPage.flatMap(shape => noteIn(shape, frameBox(frame, mapping)) ?? []))
   })
   return notes[0]
 }

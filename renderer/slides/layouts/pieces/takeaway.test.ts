@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { block, placeholder, words } from '../../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../../shared/slides/deck'
+import { usualPage } from '../../../../shared/slides/elements'
+import { inThemeOf } from '../../deck/template-theme'
+import { design, framesOf, plain } from '../../template/template.fixture'
+import { layoutDeck } from '../layout-deck'
+
+const deck: DeckSpec = {
+  title: 'Owls',
+  theme: 'clarity',
+  slides: [
+    { layout: 'bullets', title: 'Why', bullets: ['They hunt', 'They sleep'], kicker: 'Be quiet at night' },
+    { layout: 'table', title: 'Who', header: ['Name', 'Age'], rows: [['Anna', '3']], caption: 'Counted in May' },
+    { layout: 'timeline', title: 'When', steps: [{ label: 'May' }, { label: 'June' }], caption: 'Doors open at 8' },
+  ],
+}
+
+/** The boxes at the foot of each slide by their fill and place, and its closing words. */
+async function closedLike(...shapes: string[]) {
+  const slide = { shapes: [placeholder('title', undefined, 'Owls'), ...shapes] }
+  const template = inThemeOf(deck, await framesOf(design('m', plain), [slide, slide]))
+  const { theme } = template.content
+  if (!theme) throw new Error('no theme')
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
+  return layoutDeck(deck, theme, new Map(), options).slides.map(({ els }) => {
+    const boxes = els.flatMap(one => (one.t === 'rect' && one.name === 'Plate' ? [[one.fill, one.x, one.y]] : []))
+    const said = els.find(({ name }) => name === 'Takeaway')
+    return [boxes, said?.t === 'text' && [said.color, !!said.bold]]
+  })
+}
+
+const strip = (y: number) => [
+  block([40, y, 880, 40], '303840'),
+  block([40, y, 6, 40], 'CC1122'),
+  words('Owls see three times as well as we do', [70, y, 800, 40]).replace(
+    '<a:rPr sz="1800"/>',
+    '<a:rPr sz="1800" b="1"><a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill></a:rPr>',
+  ),
+]
+
+test("what closes a slide stands in the house's own box for that, at its place, or else quietly on the page", async () => {
+  const boxed = [
+    [
+      ['#303840', 40, 440],
+      ['#CC1122', 40, 440],
+    ],
+    ['#FFFFFF', true],
+  ]
+  expect(await closedLike(...strip(440))).toEqual([boxed, boxed, boxed])
+  const quiet = [[], [expect.any(String), false]]
+  expect(await closedLike()).toEqual([quiet, quiet, quiet])
+  // Rows of a list that look the same close nothing.
+  expect(await closedLike(...strip(380), ...strip(440))).toEqual([quiet, quiet, quiet])
+})

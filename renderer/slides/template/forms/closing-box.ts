@@ -1,0 +1,55 @@
+import type { Box } from '../../../../shared/slides/elements'
+import type { ClosingBox } from '../../../../shared/slides/themes'
+import { bottomOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { type DrawnShape, plateOf } from './drawn-shapes'
+
+/** The wide flat box in which a template's people sum a slide up, below all else on it. The one that most slides have. */
+export function closingBox(slides: DrawnShape[][], page: Box): ClosingBox | undefined {
+  const found = slides.flatMap(shapes => shapes.flatMap(box => readBox(box, shapes, page) ?? []))
+  const timesOf = ({ fill, place }: ClosingBox) =>
+    found.filter(other => other.fill === fill && Math.abs(other.place.y - place.y) < 3).length
+  return found.toSorted((one, other) => timesOf(other) - timesOf(one))[0]
+}
+
+function readBox(box: DrawnShape, shapes: DrawnShape[], page: Box): ClosingBox | undefined {
+  const isWide = box.w > 0.6 * page.w && box.h < 0.16 * page.h && box.w > 5 * box.h
+  const plate = isWide && box.y > 0.5 * page.h && (box.fill || box.stroke) ? plateOf(box) : undefined
+  if (!plate || plate.outline) return undefined
+  const others = shapes.filter(one => one !== box)
+  const inside = others.filter(one => liesInside(one, box, 3))
+  const [text, ...more] = [box, ...inside].filter(one => one.words)
+  const [line, ...lines] = text?.words?.lines ?? []
+  // One of several alike is a row of a list, and what has words below it sums nothing up.
+  const isLike = ({ w, h }: Box) => Math.abs(w - box.w) < 3 && Math.abs(h - box.h) < 3
+  const isBelow = (one: DrawnShape) => !!one.words && one.y > bottomOf(box) - 4 && one.y < 0.88 * page.h
+  const isLast = !others.some(one => isLike(one) || isBelow(one))
+  if (!text?.words || !line || lines.length > 0 || more.length > 0 || !isLast || !isSentence(line.text))
+    return undefined
+  const { text: _, ...words } = line
+  const signs = signsOn(box, inside)
+  const beside = Math.max(0, ...(signs ?? []).map(({ x, w }) => x + w)) + 16
+  return {
+    place: boxOf(box),
+    plate,
+    fill: box.fill,
+    words,
+    align: text.words.align,
+    inset: text === box || !signs ? beside : Math.max(beside, text.x - box.x),
+    signs,
+  }
+}
+
+/** A formula is none. */
+const isSentence = (text: string) => text.length >= 12 && (text.match(/\p{L}/gu)?.length ?? 0) > 0.6 * text.length
+
+/** A bar at its edge, or an arrow on a square. None with a picture, which would say something of another sentence. */
+function signsOn(box: DrawnShape, inside: DrawnShape[]): ClosingBox['signs'] {
+  const drawn = inside.filter(one => !one.words)
+  const signs = drawn.flatMap(one => {
+    const plate = plateOf(one)
+    const isSimple = !!plate && (plate.outline?.length ?? 0) <= 5 && one.x + one.w < box.x + 0.2 * box.w
+    return isSimple && one.fill ? { ...boxOf(one), x: one.x - box.x, y: one.y - box.y, plate, fill: one.fill } : []
+  })
+  const areBars = signs.every(({ w }) => w < 0.3 * box.h)
+  return signs.length === drawn.length && (areBars || signs.length > 1) ? signs : undefined
+}
