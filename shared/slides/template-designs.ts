@@ -105,6 +105,8 @@ export interface PlaceLook {
   plate?: SlideElement
   /** How much narrower than its box new words should be: it is filled up to its edges. */
   air?: number
+  /** Of a figure: how large its unit is beside it, as a share of its size. */
+  unit?: number
   /** The colour right behind its words, as of a marker pen. */
   highlight?: string
   /** How much of their colour its old words had: the rest was what lies beneath. */

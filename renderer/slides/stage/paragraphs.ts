@@ -91,6 +91,8 @@ function runStyle(run: TextRun, theme: DeckTheme, highlight?: string): string {
     background: highlight,
     'font-family': run.mono ? theme.mono.css : run.face?.css,
     'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',
-    ...(run.script && { 'vertical-align': run.script === 'sup' ? 'super' : 'sub', 'line-height': 0 }),
+    'vertical-align': run.script && (run.script === 'sup' ? 'super' : 'sub'),
+    // It stands on the line of the others, however small it is.
+    ...((run.size || run.script) && { 'line-height': 0 }),
   })
 }

@@ -146,7 +146,7 @@ function cardsOnPage(slide: SlideOf<'cards'>, title: SlideElement[], room: Box, 
   const tags = cards.map(({ tag = '' }) => (isLabel(tag) && tag !== noTag ? tag : ''))
   const columns = openColumns(cards, tags, room, context)
   if (columns) return { els: layers(title, columns) }
-  const parts = cards.map((card, i) => ({ head: given(tags[i], card.title).join(': '), text: card.text }))
+  const parts = cards.map((card, i) => ({ head: given(tags[i], card.title).join(' – '), text: card.text }))
   return partsAsPoints({ title: slide.title }, parts, context)
 }
 

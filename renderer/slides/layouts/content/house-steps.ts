@@ -4,7 +4,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { inkOn, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { slantedShape } from '../pieces/ready-made'
 import { withStep } from '../pieces/shapes'
@@ -73,7 +73,10 @@ export function inPlainBoxes(
   return bottom === undefined || size < 16 ? undefined : [boxes, bottom]
 }
 
-/** Steps whose words would be small in one row stand in two, where these have clearly larger ones. */
+/**
+ * Steps whose words would be small in one row stand in two, where these have clearly larger ones. An odd one would leave a
+ * hole there, so that only words which nobody could read in one row are worth it.
+ */
 export function inBestRows(
   count: number,
   room: Box,
@@ -81,7 +84,8 @@ export function inBestRows(
   tryIn: (perRow: number, room: Box) => Tried | undefined,
 ): Drawn | undefined {
   const row = tryIn(count, room)
-  const rows = count > 3 && (row?.[2] ?? 0) < 16 ? tryIn(Math.ceil(count / 2), higher) : undefined
+  const least = count % 2 === 0 ? 14 : leastSize
+  const rows = count > 3 && (row?.[2] ?? 0) < least ? tryIn(Math.ceil(count / 2), higher) : undefined
   const [shapes, bottom] = (rows && rows[2] >= 1.15 * (row?.[2] ?? 0) ? rows : row) ?? []
   return bottom === undefined ? undefined : [shapes, bottom]
 }
@@ -104,11 +108,12 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
     )
     const align = look.isCentredBelow && !isOnCards ? ('c' as const) : undefined
     const style = { ...spaced(Math.max(leastSize, size - 1), 1.35), stress: theme.accent, align }
-    const texts = steps.map(({ text }) => m.words(text, pitch - (isOnCards ? 40 : 24), style))
-    return { heads, texts, tip, w, pitch, h: Math.max(usual, tallest(heads) + 16) }
+    const inset = isOnCards ? limited(0.06 * pitch, 8, 12) : 12
+    const texts = steps.map(({ text }) => m.words(text, pitch - (isOnCards ? 16 : 0) - 2 * inset, style))
+    return { heads, texts, tip, w, pitch, inset, h: Math.max(usual, tallest(heads) + 16) }
   }
-  const [{ heads, texts, tip, w, pitch, h }, fits] = shrinkToFloor(
-    { from: 20, to: leastSize, step: 0.5 },
+  const [{ heads, texts, tip, w, pitch, inset, h }, fits] = shrinkToFloor(
+    { from: limited(look.size || 20, 16, 20), to: leastSize, step: 0.5 },
     measure,
     tried =>
       holdWords([...tried.heads, ...tried.texts], m) &&
@@ -116,7 +121,9 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
       heightWith(tried.h + withGap(between + 2 * pad, { h: tallest(tried.texts) })) <= room.h,
   )
   if (!fits) return undefined
-  const needed = h + withGap(between + 2 * pad, { h: tallest(texts) })
+  const wordsH = tallest(texts) + 2 * pad
+  const cardH = isOnCards && rows === 1 ? boxHeight(wordsH, room.h - h - between) : wordsH
+  const needed = h + withGap(between, { h: cardH })
   const start = contentTop(room, heightWith(needed), context, 0.3)
   const shapes = heads.map((head, i) => {
     const [x, fill, text] = [room.x + (i % perRow) * pitch, fillOf(look, i, count), texts[i]]
@@ -144,13 +151,13 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
       ),
       isOnCards &&
         panelAt(
-          { x, y: top + h + between, w: pitch - 16, h: tallest(texts) + 2 * pad },
+          { x, y: top + h + between, w: pitch - 16, h: cardH },
           0,
           withoutEdge(theme),
           8,
           outlineBelow(fill, look),
         ),
-      text && textAt('Text', text, x + 12, top + h + between + pad, isOnCards ? inkOn(0, theme).text : theme.text),
+      text && textAt('Text', text, x + inset, top + h + between + pad, isOnCards ? inkOn(0, theme).text : theme.text),
     )
   })
   return [shapes, start + heightWith(needed), heads[0]?.size ?? 0]
@@ -195,7 +202,7 @@ function inBoxes(
     tried =>
       tried.needed <= most &&
       holdWords([...tried.heads, ...tried.texts], m) &&
-      (tried.size <= 14 || tried.texts.every(text => text.h < 2.5 * text.line)),
+      (tried.size <= 14 || tried.texts.every(text => text.h < (rows > 1 ? 2.5 : 4.5) * text.line)),
   )
   if (!fits) return undefined
   const h = limited(look.h, needed, Math.min(most, 1.3 * needed))

@@ -43,8 +43,9 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const grid = gridFor(metrics, room, isAtLeft, titleSize(title), theme, context)
   const { rows, most, isWide, isInMiddle } = grid
   const measureAt = (size: number) => measured(metrics, size, grid, room, theme, context)
-  const inLine = (size: number) => measureAt(size).figures.every(({ label }) => label.h < 1.9 * label.line)
-  const [sized] = fill({
+  const areLines = (tried: Measured) => tried.figures.every(({ label }) => label.h < 1.9 * label.line)
+  const inLine = (size: number) => areLines(measureAt(size))
+  const [filled] = fill({
     sizes: {
       from: isOpen
         ? limited(usualSize(context), 16, 24)
@@ -67,6 +68,13 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       tried.figures.every(({ value, label }) => value.size >= 1.4 * label.size) &&
       tried.figures.every(({ label }) => label.h <= (isWide ? 1 : 2) * label.line + 1),
   })
+  // Labels of one line each are worth a little of their size.
+  const [inLines, areInLines] = shrinkToFloor(
+    { from: filled.size, to: 0.85 * filled.size, step: 0.5 },
+    measureAt,
+    areLines,
+  )
+  const sized = areInLines ? inLines : filled
   const { figures, pad, needed } = sized
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
   const boxH = panel?.isCentred
@@ -212,7 +220,7 @@ function measured(
   const words = heightOf('label') + withGap(8, { h: heightOf('note') })
   const labelTop = pad + heightOf('value') + pad / 2 + 2
   const needed = isWide ? Math.max(heightOf('value'), words) + 2 * pad : labelTop + words + pad
-  return { figures, pad, labelTop, needed }
+  return { size, figures, pad, labelTop, needed, labelH: heightOf('label') }
 }
 
 type Measured = ReturnType<typeof measured>
@@ -227,6 +235,7 @@ function drawFigure(
     isInLine,
     pad,
     labelTop,
+    labelH,
     needed,
     figures: { length: count },
   }: Grid & Measured & { isInLine: boolean },
@@ -242,6 +251,8 @@ function drawFigure(
   const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : first + labelTop
   const ink = inkOn(i, theme)
   const color = inkInTurn(i, count, theme) ?? ink.accent
+  // In a row, all notes begin at one height, also where one of the labels has two lines.
+  const noteY = labelY + (isWide ? label.h : labelH) + 8
   const noteInk = theme.isAllBold ? ink.text : ink.muted
   return [
     panelAt(box, i, theme, 14),
@@ -249,7 +260,7 @@ function drawFigure(
       theme,
       textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, color),
       textAt('Label', label, x + starts.label + insetOf(theme, 10), labelY, ink.text),
-      textAt('Note', note, x + beside + insetOf(theme, 10), labelY + label.h + 8, noteInk),
+      textAt('Note', note, x + beside + insetOf(theme, 10), noteY, noteInk),
     ),
   ]
 }

@@ -12,8 +12,11 @@ import { inkInTurn, plain, spaced, subheadAt, subheadStyle, textAt } from '../pi
 const gap = 40
 
 /** The size in which a company writes its points. */
-export const usualSize = ({ frame }: LayoutContext) =>
-  limited(frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
+export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
+  limited(wordsThere ?? frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
+
+/** Of the name of a step or a part, over words in that size. */
+export const nameSize = (context: LayoutContext) => 1.2 * usualSize(context)
 
 /** None where the words would be much smaller than on the company's own slides. */
 export function openColumns(cards: Card[], tags: string[], room: Box, context: LayoutContext): Layer {

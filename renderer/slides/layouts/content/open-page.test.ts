@@ -103,3 +103,19 @@ test('where one heading is a little too long for its column, all are smaller, ra
   text.mockRestore()
   expect(sizes).toEqual([Array(3).fill([26, 1]), Array(3).fill([24.5, 1])])
 })
+
+test('the notes under large figures begin at one height, also where one label has two lines', () => {
+  const text = vi.spyOn(TextMeasurer.prototype, 'text')
+  text.mockImplementation((paras, w, style) => {
+    const letters = Math.max(0, ...paras.map(({ runs }) => runsText(runs).length))
+    return { paras, w, ...style, h: style.line * Math.ceil((0.6 * style.size * letters) / w) }
+  })
+  const labels = ['owls', 'owls that came back to their old nests in May', 'nests']
+  const metrics = labels.map(label => ({ value: '9', label, note: 'in 2025' }))
+  const own: DeckSpec = { ...deck, slides: [{ layout: 'metrics', title: 'Now', metrics }] }
+  const options = { page: usualPage, drawings: new Map(), html: new Map() }
+  const [slide] = layoutDeck(own, pickDeckTheme(own), new Map(), options).slides
+  text.mockRestore()
+  const notes = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Note' ? one.y : []))
+  expect([notes?.length, new Set(notes).size]).toEqual([3, 1])
+})

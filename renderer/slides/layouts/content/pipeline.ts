@@ -2,7 +2,7 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
-import { fill, holdWords, shrinkToFloor, squeeze } from '../pieces/fit'
+import { fill, holdWords, squeeze } from '../pieces/fit'
 import {
   boxHeight,
   columnsIn,
@@ -14,17 +14,21 @@ import {
   textColumns,
   withGap,
 } from '../pieces/geometry'
+import { inLongLines, leastBeside } from '../pieces/long-lines'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
 import { houseSteps, inBestRows, inPlainBoxes } from './house-steps'
-import { usualSize } from './open-columns'
+import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 import { arrowBetween, rowGap, wayDown } from './step-shapes'
 
 const pad = 14
+
+/** Of an arrow among words. */
+const longArrow = 28
 
 export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const { m, theme } = context
@@ -121,16 +125,18 @@ function inPanels(
 ): [boxes: Layer, bottom: number, size: number] {
   const { m, theme } = context
   // Words need more air around the arrow than boxes.
-  const [gap, air] = theme.isOpen ? [56, 14] : [theme.arrow ? 48 : 34, 6]
+  const [gap, air] = theme.isOpen ? [28, 14] : [theme.arrow ? 48 : 34, 6]
   const { w, left } = columnsIn(room, perRow, gap)
   const rows = Math.ceil(steps.length / perRow)
   const most = (room.h - (rows - 1) * rowGap) / rows
   const inset = insetOf(theme, 16)
   const align = theme.panel?.isCentred ? 'c' : undefined
-  const inner = w - inset - (align ? inset : 12)
+  const inner = w - inset - (align ? inset : theme.isOpen ? 0 : 12)
+  // There, the arrow stands at the end of its line.
+  const nameW = theme.isOpen ? inner - longArrow : inner
   const measure = (size: number) => {
     const heads = steps.map(({ label }) =>
-      m.words(label, inner, { ...subheadStyle(theme), ...spaced(size, 1.3), align }),
+      m.words(label, nameW, { ...subheadStyle(theme), ...spaced(size, 1.3), align }),
     )
     const texts = steps.map(({ text }) => m.words(text, inner, { ...spaced(Math.max(11, size - 2), 1.4), align }))
     const headH = tallest(heads)
@@ -139,9 +145,16 @@ function inPanels(
   type Measured = ReturnType<typeof measure>
   const fits = (tried: Measured) => tried.needed <= most && holdWords([...tried.heads, ...tried.texts], m)
   const isInLine = ({ heads }: Measured) => heads.every(({ h, line }) => h < 1.9 * line)
-  const from = limited(largest, 20, 24)
+  const from = Math.min(limited(largest, 20, 24), nameSize(context))
   // Names of one line each are worth a little of their size.
-  const [inLine, isFound] = shrinkToFloor({ from, to: 16, step: 0.5 }, measure, one => fits(one) && isInLine(one))
+  const to = Math.min(from, leastBeside(usualSize(context)) + 2)
+  const [inLine, isFound] = inLongLines(
+    { from, to },
+    measure,
+    one => one.texts,
+    one => fits(one) && isInLine(one),
+    m,
+  )
   const [usual] = squeeze({ from, to: 11, step: 0.5 }, measure, fits)
   const { heads, texts, headH, needed } = isFound ? inLine : usual
   const h = theme.isOpen ? needed : boxHeight(needed, most)
@@ -156,7 +169,13 @@ function inPanels(
       i + 1,
       context,
       i % perRow > 0
-        ? arrowBetween([x + air - gap, middle], [x - air, middle], theme.accent, 2, theme)
+        ? arrowBetween(
+            [x - air - (theme.isOpen ? longArrow : gap - 2 * air), middle],
+            [x - air, middle],
+            theme.accent,
+            2,
+            theme,
+          )
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], theme.accent, 2),
       panelAt({ x, y: top, w, h }, i, theme, 12),
       textAt(

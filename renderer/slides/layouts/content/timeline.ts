@@ -3,14 +3,26 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { NumberPlate } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor, squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
+import {
+  bottomOf,
+  columnsIn,
+  contentTop,
+  isUpright,
+  limited,
+  rightOf,
+  sum,
+  tallest,
+  topIn,
+  withGap,
+} from '../pieces/geometry'
+import { inLongLines, leastBeside } from '../pieces/long-lines'
 import { countedAs, numberOnPlate } from '../pieces/plates'
 import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { plain, spaced, subheadColor, subheadStyle, type TextBlock, textAt } from '../pieces/text'
 import { houseSteps, inBestRows } from './house-steps'
-import { usualSize } from './open-columns'
+import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 import type { Tried } from './step-shapes'
 
@@ -25,7 +37,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   if (standsOpen(context) && !context.theme.steps && !isUpright(room)) {
     const [els, bottom, size] = datesInRows(steps, steps.length, room, context)
     const parts = steps.map(({ label, text }) => ({ head: label, text }))
-    return size < 0.75 * usualSize(context)
+    return size < leastBeside(usualSize(context))
       ? partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
       : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
   }
@@ -79,25 +91,30 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const rows = Math.ceil(steps.length / perRow)
   const heightWith = (h: number) => rows * h + (rows - 1) * 36
   const { w } = slot
+  const { plate } = theme
+  const mark = plate ? 40 : 24
+  const usual = usualSize(context)
   const names = steps.flatMap(({ label }) => plain(label))
   const [look] = shrinkToFloor(
-    { from: limited(frame?.title?.size ?? 28, 20, rows > 1 ? 22 : 30), to: 14 },
+    { from: Math.min(nameSize(context), frame?.title?.size ?? 30, 30), to: 14, step: 0.5 },
     size => ({ ...subheadStyle(theme), ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
   const labels = steps.map(({ label }) => m.words(label, w, look))
-  const { plate } = theme
-  const mark = plate ? 40 : 24
   const above = tallest(labels) + 14
-  const [texts] = squeeze(
-    { from: limited(look.size - 2, 14, 24), to: 11.5, step: 0.5 },
-    size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent })),
-    tried => heightWith(above + mark + 14 + tallest(tried)) <= room.h && holdWords(tried, m),
-  )
+  const textsAt = (size: number) =>
+    steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
+  const fits = (tried: TextBlock[]) => heightWith(above + mark + 14 + tallest(tried)) <= room.h
+  const from = Math.min(usual, limited(look.size - 2, 14, 24))
+  const [long, areFound] = inLongLines({ from, to: leastBeside(usual) }, textsAt, texts => texts, fits, m)
+  const [texts] = areFound
+    ? [long]
+    : squeeze({ from, to: 11.5, step: 0.5 }, textsAt, tried => fits(tried) && holdWords(tried, m))
   const numberAt = (i: number, plate: NumberPlate) =>
     m.text(plain(countedAs(i, plate)), w, { ...spaced(20, 1.3), bold: true })
   const h = above + mark + 14 + tallest(texts)
-  const start = contentTop(room, heightWith(h), context, 0.4)
+  // A drawing stands near the middle of its page.
+  const start = topIn(room, heightWith(h), 0.36)
   const topOf = (row: number) => start + row * (h + 36)
   const stops = labels.map((label, i) => {
     const x = slot.left(i % perRow)

@@ -17,6 +17,8 @@ type Measures = Shrinking & { apart: number; natural: number }
 interface Line {
   text: string
   level: 0 | 1
+  /** It says what the points below it are about, and is none of them. */
+  isHeading?: boolean
 }
 
 export function paragraphsIn(
@@ -25,7 +27,8 @@ export function paragraphsIn(
   measures: Measures,
   context: WordsContext,
 ): TextPara[] {
-  const lines = linesIn(content, look)
+  const written = linesIn(content, look)
+  const lines = look.levels[0]?.mark ? withHeading(written, context) : written
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, look)
   const runsOf = runsFor(content, lines, looks, look, context)
@@ -44,7 +47,10 @@ export function paragraphsIn(
     const isAtRight = context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
     const align = isAtRight ? 'r' : isTurned ? own.turnedAlign : own.align
     return {
-      runs: runsOf(line, i, own),
+      runs:
+        i === 0 && look.unit
+          ? withSmallUnit(runsOf(line, i, own), look.unit * measures.scale * own.size)
+          : runsOf(line, i, own),
       ...(level && { level }),
       before,
       ...(isBare(line) && { isUnmarked: true }),
@@ -74,6 +80,16 @@ function linesIn({ text = '', bullets }: ColumnContent, { hasOneParagraph }: Pla
   })
 }
 
+/** A single point over others, or a bold one over plain ones, is their heading, unless a house has such points. */
+function withHeading(lines: Line[], { theme }: WordsContext): Line[] {
+  const [first, ...rest] = lines
+  if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
+  const isOverAll = rest.every(({ level }) => level === 1)
+  const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
+  if (!isOverAll && !(isBold(first) && rest.every(one => one.level === 0 && !isBold(one)))) return lines
+  return [{ ...first, isHeading: true }, ...rest.map(({ text }) => ({ text, level: 0 as const }))]
+}
+
 /** Which lines have none of the marks that points have there. */
 function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: PlaceLook): (line: Line) => boolean {
   // One text among points is a sentence of its own.
@@ -86,7 +102,7 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
   const last = heads.at(-1)
   const isLastContact = heads.length > 2 && last === lines.at(-1) && heads.filter(isContact).length === 1
   const contact = levels[0]?.mark && last && isLastContact && isContact(last) ? last : undefined
-  return line => isSentence || (isNumbered && line.level === 0) || line === contact
+  return line => isSentence || !!line.isHeading || (isNumbered && line.level === 0) || line === contact
 }
 
 /** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
@@ -115,17 +131,29 @@ function runsFor(
     !context.theme.isAllBold &&
     ((!!bullets && context.hasStress) || lines.some(({ text }, i) => !!looks[i]?.bold && stressesPart.test(text)))
   const isLead = !!look.isFirstBold && lines.length > 1 && !lines.some(one => one.text.includes('**'))
-  return ({ text }: Line, i: number, own: LevelLook): TextRun[] => {
+  return ({ text, isHeading }: Line, i: number, own: LevelLook): TextRun[] => {
     const face = faceOf(own)
     return stressRuns(text.trim(), undefined, {
       color: own.color === first?.color ? undefined : own.color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
-      ...(isLead && i === 0 && { bold: true }),
+      ...(((isLead && i === 0) || isHeading) && { bold: true }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(own.underline && { underline: true }),
       ...(face.css !== faceOf(first).css && { face }),
     })
   }
+}
+
+/** "61%" and "5 days", as the house writes its figures. */
+function withSmallUnit(runs: TextRun[], size: number): TextRun[] {
+  const [run] = runs
+  const [, number, unit] = /^([^\p{L}]*\p{Nd})(\s?[^\p{Nd}\s/][^\p{Nd}]{0,11})$/u.exec(run?.text ?? '') ?? []
+  return run && number && unit && runs.length === 1
+    ? [
+        { ...run, text: number },
+        { ...run, text: unit, size },
+      ]
+    : runs
 }
 
 /** Some of the words are stressed, and not all. */

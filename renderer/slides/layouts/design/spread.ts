@@ -42,7 +42,8 @@ export function spreadWords(
     paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
   const isSparse = ({ step, at, look: { isLoose, box } }: PlacedWords) =>
     step === 0 && !isLoose && !box.turn && box.h > 0.3 * page.h && heightOf(at(0)) < sparse * box.h
-  const body = words.filter(own => own.isList || (isBody(own, context) && isSparse(own)))
+  // In a side column, they are of one size on all slides.
+  const body = words.filter(own => !isRemark(own, context) && (own.isList || (isBody(own, context) && isSparse(own))))
   if (body.length === 0 || !body.every(isSparse)) return new Map()
 
   const headings = words.filter(one => !body.includes(one) && body.some(isUnder(one)))

@@ -38,6 +38,7 @@ import {
   spokenIn,
   subPointIn,
   underFigure,
+  unitBeside,
   withoutBlankStart,
   withoutOwnLine,
   withWords,
@@ -120,7 +121,8 @@ export function readSlideDesign(
         const look = lookOf(leaf, kind, layout, context, media, above)
         return { ...look, ...(inFields.has(order) && { isInField: true }), field: fields.get(order) }
       })
-      .map(upToNext),
+      .map(upToNext)
+      .map(withUnitOfOthers),
     gaps: gapsIn(leaves, orders, design.gone ?? []),
     under: withoutWords([]),
     behind: drawn(withoutText(tree, unused)),
@@ -251,6 +253,7 @@ function lookOf(
     ...(ink && ink.a < 1 && { alpha: ink.a }),
     box: inDirection(box, attribute(settings, 'vert')),
     levels,
+    unit: unitBeside(node),
     ...(lines > 0 && { hasSpeaker: true }),
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),
@@ -282,6 +285,12 @@ function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
   if (nexts.length === 0 || !isFromTop) return look
   const less = bottomOf(outer) - Math.min(...nexts.map(({ y }) => y))
   return { ...look, box: { ...box, h: box.h - less }, outer: { ...outer, h: outer.h - less } }
+}
+
+/** An old figure without a unit says nothing of how large one would be there. */
+function withUnitOfOthers(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
+  const alike = all.find(one => one.unit && one.levels[0]?.size === look.levels[0]?.size)
+  return alike ? { ...look, unit: look.unit ?? alike.unit } : look
 }
 
 /** Old words were short enough to keep off the edges of their box, though it asks for nothing of the kind. */

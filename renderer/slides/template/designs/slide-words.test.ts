@@ -2,15 +2,20 @@ import { expect, test } from 'vitest'
 import { prefixes, shape } from '../../../../shared/office/template.fixture'
 import type { TextElement } from '../../../../shared/slides/elements'
 import { children, descendants, rootOf } from '../nodes'
-import { withWords } from './slide-words'
+import { unitBeside, withWords } from './slide-words'
 
 const line = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
 
-/** How new lines look in place of old ones. */
-function written(old: string[], lines: string[]): Element[] {
+function shapeWith(old: string[]): Element {
   const body = `<p:txBody><a:bodyPr/>${old.join('')}</p:txBody>`
   const node = children(rootOf(`<p:t ${prefixes}>${shape('', body)}</p:t>`))[0]
   if (!node) throw new Error('no shape')
+  return node
+}
+
+/** How new lines look in place of old ones. */
+function written(old: string[], lines: string[]): Element[] {
+  const node = shapeWith(old)
   const paras = lines.map((text, i) => ({ runs: [{ text }], before: i === 1 ? 24 : 0 }))
   const text = { t: 'text', x: 0, y: 0, w: 9, h: 9, size: 32, line: 40, color: '#000000', paras } as TextElement
   withWords(node, text, 1 / 12700)
@@ -71,4 +76,12 @@ test('words look as most of an old line does, which began with a stressed one', 
     '<a:r><a:rPr sz="1400"/><a:t> the barn is full</a:t></a:r></a:p>',
   )
   expect(looksOf(written([risk], ['Owls come late']), 'b')).toEqual([null])
+})
+
+test('a unit that stands small beside its figure is no note behind a sentence', () => {
+  const unitIn = (text: string, unit: string) =>
+    unitBeside(
+      shapeWith([line(text, 'sz="4000"').replace('</a:p>', `<a:r><a:rPr sz="2000"/><a:t>${unit}</a:t></a:r></a:p>`)]),
+    )
+  expect([unitIn('97.8', ' %'), unitIn('Owls', ' (all)'), unitIn('12', ' of 30')]).toEqual([0.5, undefined, undefined])
 })

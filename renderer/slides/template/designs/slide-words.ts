@@ -181,6 +181,14 @@ export function asLevel(shape: Element, { paragraph, run } = spokenIn(shape)): N
   return level
 }
 
+/** How large the unit is that stands small beside a figure, as a share of that. */
+export function unitBeside(shape: Element): number | undefined {
+  const [number, unit] = children(spokenIn(shape).paragraph, 'r')
+  const [size, small] = [number, unit].map(run => whole(child(run, 'rPr'), 'sz') ?? 0)
+  const isFigure = /\p{Nd}\s*$/u.test(textOf(number)) && !/\p{Nd}/u.test(textOf(unit))
+  return size && small && isFigure && small < 0.75 * size ? small / size : undefined
+}
+
 /** One word, as a figure in a badge. */
 export function isInStar(shape: Element): boolean {
   const isStar = /^star\d\d?$/.test(attribute(child(shape, 'spPr', 'prstGeom'), 'prst') ?? '')
@@ -248,7 +256,9 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
         if (i > 0) written.append(make('br'))
         const [piece, words] = [make('r'), make('t')]
         words.textContent = line
-        piece.append(lookOf(one, run, hasSize ? inherited?.size : undefined), words)
+        // What PowerPoint makes smaller has its full size in the file.
+        const own = one.size && one.size / (hasSize ? 1 : scale)
+        piece.append(lookOf(one, run, own ?? (hasSize ? inherited?.size : undefined)), words)
         written.append(piece)
       }
     }

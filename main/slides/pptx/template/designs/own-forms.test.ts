@@ -45,6 +45,16 @@ test('a slide on which people have drawn several parts alike is a design for new
   )
 })
 
+test('a page that shows the colours of a house is no design that a model hears of', () => {
+  const tiles = ['#1E4D3A', '#F5B81F', '#B8532F'].flatMap((color, i) => [
+    words(`Owl ${color}`, [40 + 300 * i, 120, 280, 160]),
+    words('for what it is used', [40 + 300 * i, 300, 280, 80]),
+  ])
+  const list = [words('More owls', [40, 120, 800, 300])]
+  const forms = formsOn([list, tiles, list, list, list])
+  expect([forms.length, describeDesigns(forms)]).toEqual([1, []])
+})
+
 test('pictures at each part or beneath them all belong to such a slide, where those of its old words can be replaced', () => {
   const owls = [0, 1, 2].flatMap(i => [
     words('Listen', [40 + 300 * i, 200, 280, 30], 24),

@@ -103,12 +103,16 @@ export function designsOn(
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
+        ...(showsPalette(leaves) && { isUntold: true }),
         places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
       },
     ]
   })
 }
+
+/** The house's colours with their codes are for who draws its slides: a talk in all of them at once would be too much. */
+const showsPalette = (leaves: Leaf[]) => leaves.filter(({ words }) => /#[\dA-F]{6}\b/i.test(words)).length >= 3
 
 /**
  * Typed by hand or not, it grows with the slides: as high as it stands, another has as many more as it comes later. Where

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { paragraphsIn, type WordsContext } from './place-paragraphs'
+
+const box = { x: 0, y: 0, w: 400, h: 300 }
+const level = { size: 40, pitch: 1, face: {}, indent: 20, markAt: 0, before: 0, after: 0 }
+const mark = { text: '•', scale: 1 }
+
+function written(content: ColumnContent, more: Partial<PlaceLook>, hasHeadedPoints = false) {
+  const look: PlaceLook = { kind: 'text', name: '', mark: {}, box, outer: box, levels: [level], sample: '', ...more }
+  const context = { theme: { ...pickDeckTheme({}), hasHeadedPoints } } as WordsContext
+  return paragraphsIn(content, look, { scale: 0.5, closer: 0, apart: 0, natural: 1.2 }, context)
+}
+
+test('a single point over others is their heading, unless the house writes such points', () => {
+  const levels = [
+    { ...level, mark },
+    { ...level, size: 30, mark },
+  ]
+  const marksOf = (hasHeadedPoints: boolean, ...bullets: NonNullable<ColumnContent['bullets']>) =>
+    written({ bullets }, { kind: 'content', levels }, hasHeadedPoints).map(
+      ({ inherited, level = 0 }) => (inherited?.mark ? '•' : '') + level,
+    )
+  const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
+  expect(marksOf(false, owls)).toEqual(['0', '•0', '•0'])
+  expect(marksOf(false, '**Owls**', 'They hunt', 'They rest')).toEqual(['0', '•0', '•0'])
+  expect(marksOf(true, owls)).toEqual(['•0', '•1', '•1'])
+  expect(marksOf(false, owls, 'Bats')).toEqual(['•0', '•1', '•1', '•0'])
+})
+
+test('the unit of a figure is as small beside it as in the old one', () => {
+  const piecesOf = (text: string) =>
+    written({ text }, { unit: 0.4 }).flatMap(({ runs }) => runs.map(run => [runsText([run]), run.size]))
+  expect(piecesOf('61%')).toEqual([
+    ['61', undefined],
+    ['%', 8],
+  ])
+  expect(piecesOf('£4.5 m')).toEqual([
+    ['£4.5', undefined],
+    [' m', 8],
+  ])
+  for (const whole of ['1 in 4', '2,310', 'Owls', '4.7 / 5']) expect(piecesOf(whole)).toEqual([[whole, undefined]])
+})
