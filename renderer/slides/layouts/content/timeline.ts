@@ -37,7 +37,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   if (standsOpen(context) && !context.theme.steps && !isUpright(room)) {
     const [els, bottom, size] = datesInRows(steps, steps.length, room, context)
     const parts = steps.map(({ label, text }) => ({ head: label, text }))
-    return size < leastBeside(usualSize(context))
+    return size < 0.6 * usualSize(context)
       ? partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
       : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
   }

@@ -24,6 +24,6 @@ test('words in narrow columns are smaller where that spares them lines of one or
     )[0][0]?.size
   }
   expect(sizeOf('The owls of the valley are all back')).toBe(20)
-  expect(sizeOf('Rangers counted owls every night')).toBe(15)
+  expect(sizeOf('Rangers counted all the owls there each night')).toBe(16)
   expect(sizeOf('Naturschutz')).toBe(20)
 })

@@ -13,11 +13,12 @@ export const leastBeside = (usual: number) => limited(0.75 * usual, 14, 16)
 function choppyLines({ paras, h, line }: TextBlock): number {
   const lines = Math.round(h / line)
   const words = paras.flatMap(({ runs }) => runs.flatMap(({ text }) => wordsOfText(text)))
-  return lines > 2 && words.length < fewestWords * lines ? lines : 0
+  return lines > 3 && words.length < fewestWords * lines ? lines : 0
 }
 
 /**
- * For words in narrow columns: the largest size at which they fit and have fewest lines of one or two words. Nothing where they fit at no size.
+ * For words in narrow columns: the largest size at which they fit and have fewest lines of one or two words. Short texts
+ * may have such.
  */
 export function inLongLines<Measured>(
   { from, to, step = 0.5 }: Sizes,
