@@ -184,6 +184,7 @@ export function asLevel(shape: Element, { paragraph, run } = spokenIn(shape)): N
 /** How large the unit is that stands small beside a figure, as a share of that. */
 export function unitBeside(shape: Element): number | undefined {
   const [number, unit] = children(spokenIn(shape).paragraph, 'r')
+  if (!number || !unit) return undefined
   const [size, small] = [number, unit].map(run => whole(child(run, 'rPr'), 'sz') ?? 0)
   const isFigure = /\p{Nd}\s*$/u.test(textOf(number)) && !/\p{Nd}/u.test(textOf(unit))
   return size && small && isFigure && small < 0.75 * size ? small / size : undefined
