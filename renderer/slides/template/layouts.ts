@@ -4,7 +4,8 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import type { PlaceLook } from '../../../shared/slides/template-designs'
 import type { FrameBox, FrameLooks, TemplateFrames } from '../../../shared/slides/template-frames'
-import { areaOf, bottomOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { isInColumnOfTitle, isOver, isUnder } from './around-titles'
 import { readPlaceLook } from './designs/place-look'
 import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
@@ -223,12 +224,14 @@ function readLayout(
   const inherited = { placeholders: master.placeholders, rels: master.context.rels }
   const places = placesOf(placeholders, context.page, boxOf)
   const behindTitle = title && plate(title)
+  const masterBody = boxOf(master.placeholders.find(({ type }) => type === 'body'))
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
     type: attribute(root, 'type') ?? '',
     hasCtr: ofType('ctrTitle').length > 0,
     ...places,
+    body: isInColumnOfTitle(places, masterBody) ? undefined : places.body,
     // LibreOffice writes no styles, and makes up the places without a look at what its masters draw.
     title: places.title && { ...places.title, isMadeUp: !context.textStyles },
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
@@ -242,7 +245,7 @@ function readLayout(
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(largestFirst[0], master.placeholders, context, master.context.rels),
     plate: behindTitle && { ...behindTitle, tpl: true },
-    masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
+    masterBody,
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,
     plates: ofType('body', 'obj').flatMap(one => plate(one) ?? []),
@@ -278,20 +281,6 @@ function readLayout(
     },
     context,
   }
-}
-
-/** It is for one line between the title and what stands below. */
-function isUnder(box: FrameBox | undefined, { title, body }: Places): boolean {
-  if (!box || !title || box.turn || title.turn) return false
-  const isLine = box.h < 0.5 * (body?.h ?? Infinity) && box.h < 4 * (box.size ?? 18)
-  return isLine && box.w > 0.4 * title.w && box.y > title.y + 0.4 * title.h && bottomOf(box) < (body?.y ?? 0) + 12
-}
-
-/** It is for the chapter or the topic, on a line right above the title. */
-function isOver(box: FrameBox | undefined, { title }: Places): boolean {
-  if (!box || !title || box.turn || title.turn) return false
-  const isLine = box.h < 3 * (box.size ?? 18) && box.w > 0.2 * title.w && Math.abs(box.x - title.x) < 12
-  return isLine && bottomOf(box) < title.y + 0.2 * title.h && bottomOf(box) > title.y - 2 * box.h
 }
 
 /** Dashes or a word like "Page" beside the number. `own`: what belongs to it where other words stand before that. */

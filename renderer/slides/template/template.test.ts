@@ -205,7 +205,7 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   const said = await Promise.all(
     [
       ...['Owl Ltd, confidential', 'Owl Day 2018 / hur', 'یزد، ۱۴۰۱', '&lt;footer&gt;', 'Titel der Präsentation'],
-      ...['Thema, Anlass', 'Night Birds Workshop', 'Θέμα της παρουσίασης'],
+      ...['Thema, Anlass', 'Abteilung oder Thema', 'Night Birds Workshop', 'Θέμα της παρουσίασης'],
       ...['Projekt „Eule“', '收购蓝鲸科技', 'مشروع الصقر'],
     ].map(frameWith),
   )
@@ -376,6 +376,10 @@ test('a place for the day counts where a slide shows it, a cover asks for it by 
   const dated = { shapes: [placeholder('title', undefined, 'Why'), placeholder('dt', undefined, '14.04.2026')] }
   const [unused, used] = [await framesOf(master), await framesOf(master, [dated])]
   expect([unused.content.date, used.content.date?.words]).toEqual([undefined, '14.04.2026'])
+  // Its one line ends above the footer, though its box doesn't.
+  const close = [placeholder('dt', [40, 478, 400, 36]), placeholder('ftr', [40, 500, 400, 20])]
+  const stacked = await framesOf(design('m', { obj: [...plain.obj, ...close] }), [dated])
+  expect(stacked.content.date).toMatchObject(near({ y: 478 }))
   expect([unused.content.num?.around, unused.cover?.date]).toMatchObject([
     ['― ', ' ―'],
     { words: 'City, date', ...near({ y: 470 }) },
@@ -628,6 +632,14 @@ test('a title that stands upright at the side of the page keeps its place, and t
   const { content } = await framesOf(design('m', { obj: [title, placeholder('body')] }))
   expect(content.title).toMatchObject({ turn: 270, ...near({ x: -170, w: 420 }) })
   expect(content.body).toMatchObject(near({ x: 70 + 20, y: 100, w: 920 - 90 }))
+})
+
+test('beside a column for the title and a few words, content has the room that the master keeps for it', async () => {
+  const column = [placeholder('title', [40, 40, 240, 100]), placeholder('body', [40, 200, 240, 200])]
+  const { master, ...rest } = design('m', { obj: column })
+  const xml = master.xml.replace(places[1] ?? '', placeholder('body', [340, 40, 580, 440]))
+  const { content } = await framesOf({ ...rest, master: { ...master, xml } })
+  expect([content.title, content.body]).toMatchObject([near({ x: 40 }), near({ x: 340, w: 580 })])
 })
 
 test('a cover keeps its title from top to bottom, and the words beside it', async () => {

@@ -27,6 +27,7 @@ import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
 import { contactInLines, isContact } from './contacts'
 import { drawnOver } from './drawn-over'
+import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
 import { insideDisc } from './on-discs'
 import { overSpeaker } from './over-speaker'
@@ -110,7 +111,7 @@ export function layoutDesign(
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
     else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
     if (!isDrawnOn) tellOfHoles(design.places, looks, context)
-    return { els: layers(...els), bare: true }
+    return { els: layers(fieldsForPictures(design.places, looks, context.page), ...els), bare: true }
   }
   const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)

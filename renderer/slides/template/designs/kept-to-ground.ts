@@ -1,5 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
+import { rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** Words read there need so much contrast, and those of a picture's own designer hardly have more. */
@@ -28,7 +29,9 @@ export function cutsToGround({ places }: NamedDesign, looks: PlaceLook[], ground
     }
     // Where the words have never been clear, it is for another reason.
     if (cut === 0 || cut >= 0.5 * box.w) return []
-    return [[order, fromLeft && fromRight ? 2 * cut : cut]]
+    // Words that don't wrap may go on beyond their box.
+    const beyond = Math.max(0, rightOf(box) - rightOf(look.outer))
+    return [[order, (fromLeft && fromRight ? 2 * cut : cut) - beyond]]
   })
   return new Map(cuts)
 }

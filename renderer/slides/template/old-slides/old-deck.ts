@@ -16,7 +16,7 @@ import {
   picturesIn,
   takesPlaceOf,
 } from './grounds/same-looks'
-import { isContents, isHouseMark, isOfOneTalk, monogram, wordmark } from './words/old-words'
+import { isContents, isHouseMark, isOfOneTalk, monogram, namesTalk, wordmark } from './words/old-words'
 import { SaidOnSlides } from './words/said-on-slides'
 
 /** Of a house, in small letters: what stands behind "@" or "www.". */
@@ -78,7 +78,7 @@ export class OldDeck {
       text.split(/[^\p{L}]+/u).some(word => word.length > 4 && addresses.includes(word.toLowerCase()))
     const isOfHouse = ({ text, ph }: SlideWord) =>
       !this.isGiven || !!ph || namesHouse(text) || wordmark.test(text) || isInAddress(text)
-    const isOfTalk = (text: string) => (!!talk && text.includes(talk)) || namesSpeaker(text, onCover)
+    const isOfTalk = (text: string) => (!!talk && namesTalk(text, talk)) || namesSpeaker(text, onCover)
     return returning.filter(({ look, words }) =>
       words.every(word => {
         const isDrawnOn = !!look && words.length === 1 && monogram.test(word.text)

@@ -347,6 +347,14 @@ describe('example slides', () => {
     expect(content.under[0]).toMatchObject({ fill: '#AA0003' })
   })
 
+  test('a line with the name of the house and of the old talk goes, also without the article of its title', async () => {
+    const page = { shapes: [heading('Why'), body, words('Owls.org. Wedding of Ann and Tom', [40, 510, 400, 20], 10)] }
+    const first = { shapes: [words('The wedding of Ann and Tom', [50, 200, 800, 80], 44)] }
+    const { content } = await framesOf(design('m', plain), [first, ...Array(9).fill(page)])
+    expect(JSON.stringify(content)).not.toContain('Ann')
+    expect(content.foot).toMatchObject(near({ x: 40, y: 510 }))
+  })
+
   test('a footer stands where the old slides have theirs in a box of their own, and not where their layout would', async () => {
     const layout = { obj: [...plain.obj, placeholder('ftr', [300, 505, 300, 20])] }
     const slides = ['What', 'Why', 'How'].map(text => ({

@@ -68,8 +68,9 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
   const day = atFoot(frame.date, true, atEase)
-  const isClear = [foot, num].every(one => !one || !day || areaOf(overlapOf(one, day)) < 0.05 * areaOf(day))
-  const date = isClear ? day : undefined
+  const isClear = (line: Box) =>
+    [foot, num].every(one => !one || areaOf(overlapOf(lineIn(one), line)) < 0.05 * areaOf(line))
+  const date = day && isClear(lineIn(day)) ? day : undefined
   const [ownTitle, sub, room] =
     title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
   const whole = frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet
@@ -129,6 +130,12 @@ function withWordsOnPage(box: FrameBox, page: Box): FrameBox {
   const h = box.h - above - below
   if (below > 0 && anchor !== 'bottom' && h >= 1.2 * size) return { ...box, y: y + above, h }
   return { ...box, y: Math.min(y, page.h - Math.max(box.h, 14)) }
+}
+
+/** Places at the foot reach into each other where their single lines don't. */
+function lineIn({ x, y, w, h, size = 10, anchor = 'middle' }: FrameBox): Box {
+  const above = { top: 0, middle: 0.5, bottom: 1 }[anchor]
+  return { x, y: y + above * Math.max(0, h - size), w, h: Math.min(h, size) }
 }
 
 /** The part of its place where a page number stands: what else lies under the place doesn't touch it. */

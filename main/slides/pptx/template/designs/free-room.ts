@@ -15,8 +15,9 @@ export function freeRoom(
 ): Box | undefined {
   const title = places.find(({ kind }) => kind === 'title')?.box
   if (!title || places.some(({ kind }) => kind !== 'title' && kind !== 'text')) return undefined
-  const isBeside = !!body && body.h > 0.4 * cy && (title.x >= body.x + body.w || title.x + title.w <= body.x)
-  if (isBeside && places.length === 1) return body
+  const isBeside = ({ x, w }: Box) => !!body && (x >= body.x + body.w || x + w <= body.x)
+  // The title may have a few words under it in a column of its own.
+  if (body && body.h > 0.4 * cy && places.every(({ box }) => isBeside(box))) return body
   if (title.w < 0.4 * cx) return undefined
   const boxes = places.map(({ box }) => box)
   const isHigh = ({ y, h }: Box) => y + h < 0.35 * cy

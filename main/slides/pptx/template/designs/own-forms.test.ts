@@ -55,6 +55,16 @@ test('a page that shows the colours of a house is no design that a model hears o
   expect([forms.length, describeDesigns(forms)]).toEqual([1, []])
 })
 
+test("the house's name in the footer of such a slide makes room for what new slides write there", () => {
+  const foot = placeholder('ftr', [40, 500, 400, 20], 'Owls Ltd | Spring 2025')
+  const figures = [0, 1, 2].flatMap(i => [
+    words(`${i + 3}00`, [40 + 300 * i, 120, 280, 60]),
+    words(`owls in valley ${i + 1}`, [40 + 300 * i, 200, 280, 80]),
+  ])
+  const plain = [words('More owls', [40, 120, 800, 300]), foot]
+  expect(formsOn([plain, [foot, ...figures], plain, plain, plain])[0]?.gone).toEqual([1])
+})
+
 test('pictures at each part or beneath them all belong to such a slide, where those of its old words can be replaced', () => {
   const owls = [0, 1, 2].flatMap(i => [
     words('Listen', [40 + 300 * i, 200, 280, 30], 24),

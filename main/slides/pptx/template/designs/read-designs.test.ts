@@ -26,6 +26,21 @@ test('a title is told with the letters of one line, and a flat place for content
   expect(describeDesigns(designs).join()).toContain('picture (2.00 wide to 1 high, small; the rest is cut off)')
 })
 
+test('beside a column for the title and a few words, a design has free room where its master has the content', () => {
+  const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
+  const places = [placeholder('title', [40, 40, 240, 100]), placeholder('body', [340, 40, 580, 440])]
+  const master = sheet('sldMaster', places, { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const column = [placeholder('title', [40, 40, 240, 100]), placeholder('body', [40, 200, 240, 200], 'A few words')]
+  const layouts = [{ part: 'column', xml: sheet('sldLayout', column, { name: 'Column' }), rels: {} }]
+  const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
+  const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+  expect(design?.places.map(({ kind, box }) => [kind, box?.x])).toEqual([
+    ['title', undefined],
+    ['text', undefined],
+    ['room', 340 * 12700],
+  ])
+})
+
 test.each([
   ['en', '0', ['One', 'Two', 'Three']],
   ['ar', '1', ['Three', 'Two', 'One']],

@@ -71,8 +71,10 @@ export function designsOn(
       leaf.kind === 'picture' ? isRepeated(leaf) && !isInRow(leaf) : leaf.isAslant && isStamp(leaf.words)
     // What stood at the foot of the old talk, and words on its photographs.
     const isGone = (leaf: Leaf) =>
-      !isKept(leaf) &&
-      (leaf.isAtFoot || isCountedLine(leaf, others) || isStamped(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
+      // New slides fill the layout's places there themselves.
+      (leaf.isAtFoot && leaf.isPlaced) ||
+      (!isKept(leaf) &&
+        (leaf.isAtFoot || isCountedLine(leaf, others) || isStamped(leaf) || (leaf.kind === 'words' && !isKnown(leaf))))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
     // Pasted by mistake, and too small for anybody to see.

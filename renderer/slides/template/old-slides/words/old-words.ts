@@ -32,7 +32,7 @@ const emptyFooter =
 
 /** What a designer writes where others are to say what their talk is about. */
 const aboutTalk =
-  /^((thema|titel|anlass|vortrag|name|datum|ort|abteilung|referent(in)?|topic|title|subject|event|occasion|author|date|place|department|sujet|titre|événement|auteur|lieu|service|tema|asunto|título|evento|ocasión|autor(e)?|fecha|lugar|departamento|titolo|oggetto|data|luogo|onderwerp|gelegenheid|datum|emne|anledning|ämne|tillfälle|aihe|tilaisuus|temat|wydarzenie|téma|тема|событие|主题|主題|标题|日期|部门|テーマ|주제)([ ,/|·•–-]+|$))+$/i
+  /^((thema|titel|anlass|vortrag|name|datum|ort|abteilung|referent(in)?|topic|title|subject|event|occasion|author|date|place|department|sujet|titre|événement|auteur|lieu|service|tema|asunto|título|evento|ocasión|autor(e)?|fecha|lugar|departamento|titolo|oggetto|data|luogo|onderwerp|gelegenheid|datum|emne|anledning|ämne|tillfälle|aihe|tilaisuus|temat|wydarzenie|téma|тема|событие|主题|主題|标题|日期|部门|テーマ|주제)([ ,/|·•–-]+((or|and|oder|und|ou|et|o|y|e|of|en|eller|och|og|tai|ja|lub|i|nebo|или|и) )?|$))+$/i
 
 const credits =
   /creative commons|\bcc[ -]by\b|licen[sc]ed under|slidesgo|freepik|flaticon|template (was )?(created|designed|made) by/i
@@ -77,6 +77,13 @@ export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boole
   })
   const [first = ''] = said
   return said.length > 2 && said.every(text => text === first) && standingFooter(first) === undefined
+}
+
+/** Within a line, a longer title may lack its article and its breaks: "Owl Ltd. Wedding of Ann and Tom". */
+export function namesTalk(line: string, title: string): boolean {
+  const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+  const own = lettersOf(title.replace(/^\p{L}{1,3}\s+/u, ''))
+  return line.includes(title) || (own.length >= 10 && lettersOf(line).includes(own))
 }
 
 export function isOfOneTalk(text: string): boolean {

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { usualPage } from '../../../../shared/slides/elements'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import { fieldsForPictures } from './empty-pictures'
+
+test("half a page without its picture has that place's own colour, and a small place stays empty", () => {
+  const placeOf = (w: number, h: number): PlaceLook => {
+    const box = { x: 0, y: 0, w, h }
+    const plate = { t: 'rect' as const, ...box, fill: '#A8C0BC' }
+    return { kind: 'picture', name: '', mark: {}, box, outer: box, levels: [], sample: '', plate }
+  }
+  const [half, small, shown] = [placeOf(480, 540), placeOf(200, 200), placeOf(480, 540)]
+  const fields = fieldsForPictures([half, small, shown], [shown], usualPage)
+  expect(fields).toEqual([{ ...half.plate, name: 'Field' }])
+})
