@@ -46,6 +46,8 @@ test.each([
   [20, 'entrées après 19 h entre le 6 octobre / et le 19 décembre 2025, soit 212 par soir / en moyenne'],
   [9, 'arrivent du mur / à la séance 4, / contre 22 % avant'],
   [10.9, 'Et qui va payer / le reste ? La ville.'],
+  // A unit may end a line, and no label is parted from its noun.
+  [15.4, 'A room of at least 65 m² / with a sink'],
   // No line ends in a word of one letter.
   [13, 'Zapraszamy do współpracy / w nowym roku z nami / i z partnerami'],
 ])('a text %s times as wide as its letters breaks so: %s', (room, lines) => {
@@ -57,5 +59,15 @@ test('the lines of a heading are about as long as each other', () => {
   expect(linesOf(heading, 20, true)).toBe('Our nearest branch is two buses / away for every fourth member')
   const dated = 'Les chiffres du premier semestre 2026 dépassent toutes nos prévisions'
   expect(linesOf(dated, 20, true)).toBe('Les chiffres du premier semestre 2026 / dépassent toutes nos prévisions')
+  expect(linesOf('Der Ausschuss stimmt Variante B zu und gibt Mittel für die Planung frei.', 26, true)).toBe(
+    'Der Ausschuss stimmt Variante B / zu und gibt Mittel für die Planung frei.',
+  )
   expect(linesOf('La bibliothèque ouverte jusqu’à minuit', 12, true)).toBe('La bibliothèque / ouverte jusqu’à minuit')
+})
+
+test('a word with a hyphen stays whole where its second half would leave one word alone', () => {
+  const words = ['19', 'missed', 'by', 'the', 'heel-', 'prick', 'test']
+  const spaces = words.map(word => (word === 'prick' ? 0 : widthOf(' ')))
+  const measured = { words, spaces, widths: words.map(widthOf), room: 12.5, isEven: true, hasFirmHyphens: true }
+  expect(startsIn(measured, heldWords(measured))).toEqual([3])
 })

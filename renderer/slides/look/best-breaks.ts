@@ -5,8 +5,10 @@ import { bestLines } from './even-lines'
 export interface MeasuredWords {
   words: string[]
   widths: number[]
-  /** The width of the space before each; 0 after a hyphen, where nothing holds words together. */
+  /** The width of the space before each; 0 after a hyphen. */
   spaces: number[]
+  /** Hyphens can hold words together as spaces do. */
+  hasFirmHyphens?: boolean
   room: number
   /** Its lines should be about as long as each other. Else only faults are mended, and the last line may be shorter. */
   isEven?: boolean
@@ -17,12 +19,15 @@ export interface MeasuredWords {
  * before them: with no-break spaces there, any program breaks at these places, and the text can still be edited.
  */
 export function heldWords(text: MeasuredWords): Set<number> {
-  const { words, spaces } = text
+  const { words, spaces, hasFirmHyphens } = text
   const usual = startsIn(text)
   const best = usual.length > 0 ? bestStarts(text, usual) : usual
   const isOwn = best.some((start, i) => start !== usual[i])
   // Some programs make the words of a heading smaller than others do, and would break it elsewhere.
-  const forced = [...(text.isEven ? [1.25] : []), ...(isOwn ? [1.05] : [])].map(share => heldFor(text, best, share))
+  const shares = [...(text.isEven ? [1.25] : []), ...(isOwn ? [1.05] : [])]
+  const forced = [false, ...(hasFirmHyphens && isOwn ? [true] : [])].flatMap(isFirm =>
+    shares.map(share => heldFor(text, best, share, isFirm)),
+  )
   const isHolding = (held: Set<number>) => isSafe(text, held) && `${startsIn(text, held)}` === `${best}`
   const held = forced.find(isHolding) ?? new Set<number>()
   const lines = `${startsIn(text, held)}`
@@ -72,9 +77,9 @@ function isSafe(text: MeasuredWords, held: Set<number>): boolean {
 
 /**
  * What begins a line is held together up to the word that is too much for the line before, also in another program. `share`:
- * of its room, what words may take there.
+ * of its room, what words may take there. `isFirm`: hyphens are held, too.
  */
-function heldFor(text: MeasuredWords, starts: number[], share: number): Set<number> {
+function heldFor(text: MeasuredWords, starts: number[], share: number, isFirm: boolean): Set<number> {
   const { words, spaces, room } = text
   const held = starts.flatMap((start, i) => {
     const left = share * room - widthOf(text, starts[i - 1] ?? 0, start) - (spaces[start] ?? 0)
@@ -82,7 +87,7 @@ function heldFor(text: MeasuredWords, starts: number[], share: number): Set<numb
     const end = Math.min(over < 0 ? words.length : over + 1, starts[i + 1] ?? words.length)
     return Array.from({ length: end - start - 1 }, (_, j) => start + 1 + j)
   })
-  return new Set(held.filter(i => spaces[i]))
+  return new Set(held.filter(i => isFirm || spaces[i]))
 }
 
 function bestStarts(text: MeasuredWords, usual: number[]): number[] {
@@ -129,11 +134,20 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   const isNamed =
     (/^\p{Lu}/u.test(before) || (isLast && isNoun.test(before) && !small.test(before))) && !counts(next, after)
   if (isNumber.test(number) && (isNamed || isYear.test(number))) return 0.4
+  if (isLabelled(before, next, after)) return 0.8
   // "Neil Garrity"
   if (isName.test(before) && isName.test(next.replace(/\P{L}+$/u, ''))) return 0.15
   // “no / visible next step”, and the first word of a sentence
   const isOpened = /^[“„«‘(][^”“»’)]*$/.test(before) || /[.!?]$/.test(words[i - 2] ?? '')
-  return (isOpened ? 0.15 : 0) + smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * weight
+  const third = words[i - 2] ?? ''
+  const isWhole = isMeasured(third, before) || isLabelled(third, before, next)
+  return (isOpened ? 0.15 : 0) + (isWhole ? 0 : smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * weight)
+}
+
+/** "Option B", and not "Building A House" or "so do I". */
+function isLabelled(noun: string, label: string, after: string): boolean {
+  const isLabel = /^[^\P{Lu}I]\P{L}*$/u.test(label) && !(label === 'A' && /^\p{Lu}/u.test(after))
+  return isLabel && isNoun.test(noun) && !small.test(noun)
 }
 
 function smallCost(word: string): number {
@@ -159,13 +173,10 @@ function counts(number: string, next: string): boolean {
 
 /** Also in a line's middle. French has spaces before some marks. Slavic and Romance languages have words of one letter, which never end a line; in English only "a" does. */
 function belongTogether(before: string, next: string): boolean {
-  return (
-    /^[(„«"]?[^\P{Ll}a]$/u.test(before) ||
-    /^[:;?!»]/.test(next) ||
-    before === '«' ||
-    (/\d$/.test(before) && unit.test(next) && !small.test(next))
-  )
+  return /^[(„«"]?[^\P{Ll}a]$/u.test(before) || /^[:;?!»]/.test(next) || before === '«' || isMeasured(before, next)
 }
+
+const isMeasured = (number: string, next: string) => /\d$/.test(number) && unit.test(next) && !small.test(next)
 
 const unit = /^(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?(?![\p{L}\d]))/u
 

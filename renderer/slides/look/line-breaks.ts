@@ -53,7 +53,7 @@ export function breakWell({ slide, theme, m }: Words): void {
   slide.els = slide.els.map(element => (element.t === 'table' && !element.tpl ? withCells(element, theme, m) : element))
 }
 
-/** With no-break spaces where words belong together. */
+/** With no-break spaces and hyphens where words belong together. */
 export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHeading: boolean): TextPara[] {
   if (text.nowrap || text.downwards) return text.paras
   const numbered = withWhole(number, text, words.m)
@@ -62,12 +62,13 @@ export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHea
   const most = Math.max(heightOf(text.paras), text.h) + 1
   const whole = [withWhole(prefix, { ...text, paras: numbered }, words.m), numbered].find(one => heightOf(one) <= most)
   return (whole ?? (isHeading ? numbered : text.paras)).map(para => {
-    const held = heldSpaces(para, text, words, isHeading)
+    const held = heldSpaces(para, text, words, { isHeading, hasFirmHyphens: true })
     let at = 0
     const runs = para.runs.map(run => {
       const start = at
       at += run.text.length
-      return { ...run, text: run.text.replace(/ /g, (space, i) => (held.has(start + i) ? '\u00a0' : space)) }
+      const firm = (sign: string, i: number) => (!held.has(start + i) ? sign : sign === '-' ? '\u2011' : '\u00a0')
+      return { ...run, text: run.text.replace(/[ -]/g, firm) }
     })
     return { ...para, runs }
   })
@@ -92,8 +93,13 @@ function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): Tabl
   return { ...table, rows }
 }
 
-/** Where the spaces are that hold words together. */
-function heldSpaces(para: TextPara, text: Place, { theme, m }: Omit<Words, 'slide'>, isHeading = false): Set<number> {
+/** Where the spaces are that hold words together, and the hyphens. */
+function heldSpaces(
+  para: TextPara,
+  text: Place,
+  { theme, m }: Omit<Words, 'slide'>,
+  { isHeading = false, hasFirmHyphens = false } = {},
+): Set<number> {
   const words = runsText(para.runs)
   const { indent, align } = paragraphShape(para, text, theme)
   // Another program may break what is just one line here.
@@ -108,6 +114,7 @@ function heldSpaces(para: TextPara, text: Place, { theme, m }: Omit<Words, 'slid
     widths: pieces.map(widthOf),
     spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
     isEven: isHeading || align === 'c',
+    hasFirmHyphens,
   }
   // Lines that stand closer than their letters are high are no measure.
   const heightOf = (runs: TextRun[]) => m.text([{ ...para, runs, before: 0 }], text.w, text).h
