@@ -20,6 +20,8 @@ test('white words on a band end before the white page does, unless they bring a 
     { ...look, levels: levelOf('#003344', 'l'), box: { ...box, x: 620, w: 300 } },
     // Its words don't wrap, and may go on far beyond it.
     { ...look, levels: levelOf('#FFFFFF', 'l'), outer: { ...box, w: 100 } },
+    // The old words went on beyond the band themselves.
+    { ...look, levels: levelOf('#FFFFFF', 'c'), sample: 'Thank you very much' },
   ]
   const places = looks.map((_, order) => ({ kind: 'text' as const, order, letters: 20 }))
   const cuts = cutsToGround({ name: 'slide 1', part: '', places }, looks, new Ground(usualPage, rgba))

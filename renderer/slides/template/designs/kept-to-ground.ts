@@ -29,11 +29,19 @@ export function cutsToGround({ places }: NamedDesign, looks: PlaceLook[], ground
     }
     // Where the words have never been clear, it is for another reason.
     if (cut === 0 || cut >= 0.5 * box.w) return []
+    const whole = fromLeft && fromRight ? 2 * cut : cut
     // Words that don't wrap may go on beyond their box.
     const beyond = Math.max(0, rightOf(box) - rightOf(look.outer))
-    return [[order, (fromLeft && fromRight ? 2 * cut : cut) - beyond]]
+    return box.w - whole < 0.8 * lineOnSlide(look) ? [] : [[order, whole - beyond]]
   })
   return new Map(cuts)
+}
+
+/** About how wide old words are that stand on one line: 0 for a longer text. */
+function lineOnSlide({ sample, box, levels: [first] }: PlaceLook): number {
+  const letters = Math.max(...sample.split('\n').map(line => line.trim().length))
+  const w = letters * (0.6 * (first?.size ?? 0) + (first?.letter ?? 0))
+  return w <= box.w ? w : 0
 }
 
 /** A figure on a coin or a wheel has a box as high as that, whose rim is above and below it. */
