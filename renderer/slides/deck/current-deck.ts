@@ -3,7 +3,8 @@ import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
 import { languagesIn } from '../../../shared/slides/language'
 import { pageLike } from '../../../shared/slides/template'
 import { type DeckTheme, deckThemes, pickDeckTheme } from '../../../shared/slides/themes'
-import { renderMermaid, turnedDown } from '../drawings/mermaid'
+import { asTwoRows, renderMermaid, turnedDown } from '../drawings/mermaid'
+import { inTwoRows } from '../drawings/two-rows'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { GroundPainter } from '../look/ground'
 import { lookOver } from '../look/look-over'
@@ -78,7 +79,10 @@ async function drawDiagrams(sources: string[], theme: DeckTheme): Promise<Map<st
   const drawings = new Map<string, string>()
   for (const source of [...sources, ...sources.flatMap(source => turnedDown(source) ?? [])]) {
     try {
-      drawings.set(source, await renderMermaid(source, theme))
+      const drawing = await renderMermaid(source, theme)
+      const rows = turnedDown(source) && inTwoRows(drawing)
+      drawings.set(source, drawing)
+      if (rows) drawings.set(asTwoRows(source), rows)
     } catch (error) {
       console.warn('mermaid failed', String(error))
     }

@@ -16,6 +16,9 @@ export function turnedDown(source: string): string | undefined {
   return /^(flowchart|graph)\s+LR\b/.test(source) ? source.replace('LR', 'TB') : undefined
 }
 
+/** By this, a flow chart that runs to the right is known in two rows. */
+export const asTwoRows = (source: string) => `${source}\n%% in two rows`
+
 /** The diagram as SVG in the theme's colours. Fails with the renderer's own words on code that it doesn't understand. */
 export async function renderMermaid(source: string, theme: DeckTheme): Promise<string> {
   loaded ??= loadMermaid()

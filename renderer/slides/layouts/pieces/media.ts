@@ -7,7 +7,7 @@ import type {
   SlideElement,
   VideoElement,
 } from '../../../../shared/slides/elements'
-import { turnedDown } from '../../drawings/mermaid'
+import { asTwoRows, turnedDown } from '../../drawings/mermaid'
 import { svgSize } from '../../drawings/svg'
 import type { LayoutContext } from '../context'
 import { largestSize } from './fit'
@@ -62,11 +62,16 @@ export function placeMedia(media: Media, box: Box, context: LayoutContext): Imag
   if (kind === 'html') return { t: 'draw', ...boxOf(box), kind, code: value }
   const natural = naturalSize(media, context)
   const place = containedIn(box, natural)
-  // In a column the labels of a row of boxes would be tiny; under each other they have room.
-  const down = place.w < 0.7 * natural.w && runningDown(media, context)
-  if (down) {
-    const size = naturalSize(down, context)
-    if (containedIn(box, size).w / size.w > place.w / natural.w) return placeMedia(down, box, context)
+  // The labels of a long row of boxes would be tiny; in two rows or under each other they have room.
+  if (kind === 'mermaid' && place.w < 0.7 * natural.w) {
+    const scaleOf = (one: Media) => {
+      const size = naturalSize(one, context)
+      return containedIn(box, size).w / size.w
+    }
+    const rows = { kind, value: asTwoRows(value) }
+    const others = [runningDown(media, context), context.drawings.has(rows.value) && rows].filter(one => !!one)
+    const [largest] = others.toSorted((one, other) => scaleOf(other) - scaleOf(one))
+    if (largest && scaleOf(largest) > place.w / natural.w) return placeMedia(largest, box, context)
   }
   if (kind === 'image') return { t: 'image', name: 'Picture', ...place, src: value }
   if (kind === 'video') return { t: 'video', ...place, src: value }
