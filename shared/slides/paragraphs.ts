@@ -53,12 +53,13 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const smaller = (length: number) => (sub ? Math.round(length * 0.86 * 2) / 2 : length)
   const numbered = para.number !== undefined
   const ownMark = para.bullet && !para.mark && para.indent === undefined ? theme.marks?.[sub ? 1 : 0] : undefined
-  const markRoom = ownMark ? Math.max(15, ownMarkWidth(ownMark, smaller(text.size))) : 15
+  const size = smaller(text.size)
+  const markRoom = Math.max(15, ownMark ? ownMarkWidth(ownMark, size) : Math.round((sub ? 0.75 : 0.62) * size))
   const bulletIndent = (sub ? 21 : 5) + markRoom
   const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
   const rtl = runsLeftwards(runsText(para.runs))
   const align = rtl && para.align !== 'c' && !para.isAtLeft ? 'r' : (para.align ?? 'l')
-  const shape = { size: smaller(text.size), line: smaller(text.line), rtl, align, indent }
+  const shape = { size, line: smaller(text.line), rtl, align, indent }
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : markRoom)
   // On a company's plain page, the numbers of steps have the colour of its words.

@@ -229,8 +229,8 @@ test('a title ends before a thing with soft edges in the picture of its page, an
   const long = 'Nearly three times less food is left'
   const [free, beside] = [await titleOn('', [40, 30, 880, 90], long), await titleOn(pencil, [40, 30, 880, 90], long)]
   expect([beside.size < free.size, beside.warnings]).toEqual([true, []])
-  const tooLong = await titleOn(pencil, [40, 30, 880, 90], long, `${long}, `.repeat(3))
-  expect(tooLong.warnings).toEqual([expect.stringMatching(/^slide 2 .* touches/)])
+  const withLonger = await titleOn(pencil, [40, 30, 880, 90], long, `${long}, `.repeat(3))
+  expect(withLonger.warnings).toEqual([])
   const { size, line } = await titleOn(ribbon, [200, 20, 560, 68], `${long} than in 2023, as we weighed`)
   expect(line + size).toBeLessThan(60)
 })

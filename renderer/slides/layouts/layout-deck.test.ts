@@ -391,22 +391,22 @@ test("a page in HTML has the template's paper, logo and title, unless it is desi
   ])
 })
 
-test("on an upright page the points are as large as the template's own, elsewhere they aren't", () => {
-  const sizeIn = (w: number) => {
+test("points are as large as a company's own words, but clearly smaller than their title", () => {
+  const sizeIn = (w: number, title = 24) => {
     const box = { x: 60, y: 100, w, h: 400, size: 24 }
     const content: TemplateFrame = {
       part: 'a',
       name: 'a',
       role: 'content',
-      title: { ...box, y: 20 },
-      body: box,
+      title: { ...box, y: 20, size: title },
+      body: { ...box, size: title > 40 ? 28 : 24 },
       under: [],
     }
     const { slides } = lay([points], {}, { fonts: { head: {}, body: {} }, content })
     const words = named(slides[0], 'Content')
     return words?.t === 'text' && words.size
   }
-  expect([sizeIn(320), sizeIn(840)]).toEqual([22, 21])
+  expect([sizeIn(320), sizeIn(840), sizeIn(840, 44)]).toEqual([22, 21, 28])
 })
 
 test("a template's slanting title begins where it does there, and ends on the page", () => {

@@ -22,6 +22,7 @@ import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
 import { ownZeroOf } from './values/numerals'
 import { languagesOf } from './values/talk'
 import { wholeSlide } from './whole-slide'
+import { usualWords, wordsIn } from './words-sizes'
 
 export interface LayoutOptions {
   page: Box
@@ -73,7 +74,7 @@ export function layoutDeck(
     const titled = house?.on(housed.slide, i + 1, part, asMade)
     const { slide, design, mark }: TitledSlide = titled ?? { slide: housed.slide, design: asMade }
     const own = { build: !!slide.build, isLast: ends.isLast, part, mark, html: housed.html, design }
-    const layIn = (frame?: TemplateFrame, { titleSize, pointGap, down = 0 }: Evened = {}): Attempt => {
+    const layIn = (frame?: TemplateFrame, { titleSize, pointGap, wordsSize, down = 0 }: Evened = {}): Attempt => {
       const warnings: string[] = []
       const notes: string[] = []
       const copies = frame?.copy ? [frame.copy] : []
@@ -84,6 +85,7 @@ export function layoutDeck(
         theme: frame?.theme ?? theme,
         titleSize,
         pointGap,
+        wordsSize,
         design: design && down ? withTitleLower(design, down) : design,
         keep: (copy: TemplateCopy) => copies.push(copy),
         warn: tellIn(warnings),
@@ -123,15 +125,19 @@ function inOneRhythm(drafts: Draft[], page: Box, m: TextMeasurer): Attempt[] {
   const titles = largerTitles(drafts, page, m)
   const slides = drafts.map(({ laid }) => laid)
   const pointGap = usualGap(slides, page)
+  const wordsSize = usualWords(slides)
   const even = drafts.map(draft => {
     const titleSize = titles.pages.includes(draft) ? titles.size : undefined
-    const isOdd = titleSize !== undefined || hasWiderGap(draft.laid, pointGap, page)
-    return isOdd ? { ...draft, ...draft.again({ titleSize, pointGap }) } : draft
+    const isOdd =
+      titleSize !== undefined ||
+      hasWiderGap(draft.laid, pointGap, page) ||
+      wordsIn(draft.laid) > (wordsSize ?? Infinity)
+    return isOdd ? { ...draft, ...draft.again({ titleSize, pointGap, wordsSize }) } : draft
   })
   const aside = titlesAside(even, page, m)
   return even.map(draft => {
     const down = aside.get(draft)
-    return down ? draft.again({ titleSize: titles.size, pointGap, down }) : draft
+    return down ? draft.again({ titleSize: titles.size, pointGap, wordsSize, down }) : draft
   })
 }
 
@@ -166,7 +172,7 @@ interface Attempt {
 }
 
 /** What a slide takes over from the others of its deck. */
-interface Evened extends Pick<LayoutContext, 'titleSize' | 'pointGap'> {
+interface Evened extends Pick<LayoutContext, 'titleSize' | 'pointGap' | 'wordsSize'> {
   /** By how much its title stands lower. */
   down?: number
 }

@@ -128,9 +128,9 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   const isShortened = /\.$/.test(before) && /^[\p{Ll}–—]/u.test(next)
   if (!isShortened && /[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
   if (/^[–—=+→]/.test(next)) return 0.3 * weight
-  // "Option 2", "HX 40", "semestre 2026", "à la séance 4, contre"
+  // "Option 2", "HX 40", "semestre 2026", "à la séance 4, contre", "a force 9 with"
   const number = next.replace(/\P{Nd}+$/u, '')
-  const isLast = !after || number !== next
+  const isLast = !after || number !== next || small.test(after)
   const isNamed =
     (/^\p{Lu}/u.test(before) || (isLast && isNoun.test(before) && !small.test(before))) && !counts(next, after)
   if (isNumber.test(number) && (isNamed || isYear.test(number))) return 0.4

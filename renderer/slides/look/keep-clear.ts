@@ -13,6 +13,7 @@ import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground'
+import { ownTexts } from './looked'
 import { linesOf } from './set-lines'
 
 type Words = TextElement | TableElement
@@ -126,7 +127,10 @@ export class Clearance {
   }
 
   private isClear({ slide, title, drawn, whole }: SeenTitle, change: Change, margin: number): boolean {
-    const [lines, next] = [this.linesOf(slide, changed(title, change)), topBelow(title, slide)]
+    const tried = changed(title, change)
+    if (change.scale < 1 && tried.size < largestUnder(title, slide)) return false
+    const [lines, next] = [this.linesOf(slide, tried), topBelow(title, slide)]
+    if (change.width && (spanOf(lines)?.h ?? 0) > 2 * tried.line) return false
     const isFree = change === asIs || lines.every(line => line.y > 8 && bottomOf(line) < next - 4)
     const isTouched = (line: Box) => {
       const around = withMargin(line, margin)
@@ -172,10 +176,16 @@ interface SeenTitle {
 interface Change {
   scale: number
   down: number
+  /** The share of its width that it keeps. */
+  width?: number
 }
 
 const asIs: Change = { scale: 1, down: 0 }
-const changes = [1, 0.9, 0.8, 0.7, 0.6].flatMap(scale => [0, -4, -8, 4, 8, 12, 16, 20].map(down => ({ scale, down })))
+const moved = (scale: number): Change[] => [0, -4, -8, 4, 8, 12, 16, 20].map(down => ({ scale, down }))
+const narrower = (scale: number): Change[] =>
+  [0.85, 0.75, 0.65, 0.55].flatMap(width => [0, -8, 8, 16].map(down => ({ scale, down, width })))
+/** Rather than come out small, titles have shorter lines, and long ones two. */
+const changes = [...[1, 0.9].flatMap(moved), ...[1, 0.9, 0.8].flatMap(narrower), ...[0.8, 0.7, 0.6].flatMap(moved)]
 
 const withMargin = ({ x, y, w, h }: Box, margin: number): Box => ({
   x: x - margin,
@@ -184,14 +194,22 @@ const withMargin = ({ x, y, w, h }: Box, margin: number): Box => ({
   h: h + 2 * margin,
 })
 
-/** Set smaller, or lower. */
-export function changed(title: TextElement, { scale, down }: Change): TextElement {
-  if (scale === 1 && down === 0) return title
+/** Set smaller, or lower, or in shorter lines. */
+export function changed(title: TextElement, { scale, down, width = 1 }: Change): TextElement {
+  if (scale === 1 && down === 0 && width === 1) return title
   const [size, line] = [Math.floor(2 * scale * title.size) / 2, Math.round(scale * title.line)]
   // It no longer stands as its place has it.
   const paras = title.paras.map(({ inherited, ...para }) => ({ ...para, align: inherited?.align ?? para.align }))
-  return { ...title, size, line, y: title.y + down, paras, inherits: undefined }
+  const w = width * title.w
+  const x = title.x + { l: 0, c: 0.5, r: 1 }[paras[0]?.align ?? 'l'] * (title.w - w)
+  return { ...title, size, line, x, w, y: title.y + down, paras, inherits: undefined }
 }
+
+/** The letters of the words below it: a title that is smaller is none. */
+const largestUnder = (title: TextElement, slide: LaidSlide) =>
+  Math.max(0, ...ownTexts(slide).flatMap(one => (one === title || figures.includes(one.name ?? '') ? [] : one.size)))
+
+const figures = ['Value', 'Number']
 
 /** Where the slide's own things under its title begin. */
 function topBelow(title: TextElement, { els }: LaidSlide): number {

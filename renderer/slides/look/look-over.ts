@@ -30,10 +30,10 @@ import {
   textsOnGround,
   wordsBox,
 } from './looked'
-import { keepOffDrawings } from './off-drawings'
+import { endBeforeDrawings, keepOffDrawings } from './off-drawings'
 import { fitToRules } from './ruled-page'
 import { tellOfAlikeSeries } from './series-apart'
-import { keepAddressesWhole } from './whole-addresses'
+import { breakAtDots, keepAddressesWhole } from './whole-addresses'
 
 /** On these the model places and colours things itself, so it is told. Only the title, the ends of lines and what it left to the theme are mended. */
 const free: SlideLayout[] = ['canvas', 'html']
@@ -57,7 +57,10 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
         ),
       )
     tellOfPrompts(slide, tell)
-    for (const text of ownTexts(slide)) keepAddressesWhole(text, theme, m)
+    for (const text of ownTexts(slide)) {
+      breakAtDots(text, theme, m)
+      keepAddressesWhole(text, theme, m)
+    }
     // Its looks are the template's, down to the last letter. Only lines may end badly.
     if (layout === 'design') {
       await clearance.dropLostFeet(slide, deck)
@@ -99,6 +102,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     breakWell(looked)
     for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
     keepOffDrawings(ours)
+    if (!isFree) endBeforeDrawings(looked)
     suitPanels(looked)
     if (isFree) {
       makeLegible(looked, color => color === laid.theme.text)
@@ -245,11 +249,14 @@ function labelSize(code: string): number {
   return code.includes(diagramId) ? diagramSize : Math.min(...sizes)
 }
 
+/** As small as any other words may be. */
+const leastLabel = 10
+
 function tellOfSmallLabels({ slide, tell }: Looked): void {
   for (const element of slide.els) {
     if (element.t !== 'draw' || element.tpl || element.kind !== 'svg') continue
     const size = (labelSize(element.code) * element.w) / (svgSize(element.code)?.w ?? element.w)
-    if (size < 9) {
+    if (size < leastLabel) {
       const about = Math.max(1, Math.round(size))
       tell(
         `the labels of its drawing come out about ${about} pt, too small to read — give it more room, or fewer boxes in a row`,

@@ -1,10 +1,12 @@
-import type { TextElement } from '../../../shared/slides/elements'
+import type { Box, TextElement } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
+import { areaOf, bottomOf, overlapOf } from '../layouts/pieces/geometry'
 import { changed } from './keep-clear'
 import { wellBroken } from './line-breaks'
-import { type Looked, ownTexts } from './looked'
+import { besideTitle, type Looked, ownTexts } from './looked'
 import { linesOf } from './set-lines'
+import { inRows } from './whole-addresses'
 
 /** Smaller ones end where their place does. */
 const largeTitle = 28
@@ -24,6 +26,39 @@ export function keepOffDrawings(looked: Looked): void {
       .flatMap(tried => brokenOffDrawings(tried, looked) ?? [])[0]
     if (free) Object.assign(text, free)
   }
+}
+
+/** What stands under a cover's title, such as an address, takes another line rather than run onto what hides its end. */
+export function endBeforeDrawings(looked: Looked): void {
+  const { slide, ground, m } = looked
+  for (const text of ownTexts(slide)) {
+    if (!underTitles.includes(text.name ?? '') || text.turn || text.downwards || text.nowrap) continue
+    const isRead = (line: Box) => ground.readable(text.color, line, 2) > 0.99
+    if (linesIn(text, looked).every(isRead)) continue
+    const others = ownTexts(slide).flatMap(other => (other === text ? [] : linesIn(other, looked)))
+    const isFree = (line: Box) =>
+      isRead(line) && bottomOf(line) < 0.96 * ground.page.h && !others.some(other => areaOf(overlapOf(other, line)) > 0)
+    const shares = [0.95, 0.9, 0.85, 0.8, 0.75, 0.7, 0.65, 0.6, 0.55, 0.5, 0.45, 0.4]
+    const free = shares
+      .map(share => inShorterLines(text, share * text.w, m))
+      .find(tried => linesIn(tried, looked).every(isFree))
+    if (free) Object.assign(text, free)
+  }
+}
+
+const underTitles = [...besideTitle, 'Contact']
+
+/** Broken at dots, and only else between words. */
+function inShorterLines(text: TextElement, w: number, m: Looked['m']): TextElement {
+  const isFitting = (words: string) => m.width([{ runs: [{ text: words }] }], text) <= w
+  const paras = text.paras.map(para => {
+    const rows = inRows(para, isFitting)
+    const [run, ...others] = rows.runs
+    if (!run || others.length > 0) return rows
+    const lines = run.text.split('\n').flatMap(row => filledLines(row.split(' '), isFitting))
+    return { ...rows, runs: [{ ...run, text: lines.join('\n') }] }
+  })
+  return { ...text, paras }
 }
 
 const linesIn = (text: TextElement, { theme, ground }: Looked) => linesOf(text, { theme, page: ground.page })

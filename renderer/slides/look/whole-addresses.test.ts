@@ -3,7 +3,7 @@ import type { TextElement, TextPara } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
-import { keepAddressesWhole } from './whole-addresses'
+import { breakAtDots, keepAddressesWhole } from './whole-addresses'
 
 /** Letters half as wide as high, and lines that end after a space or a hyphen. */
 const m = {
@@ -44,4 +44,13 @@ test.each([
   keepAddressesWhole(text, pickDeckTheme({}), m)
   expect(text.paras.map(({ runs }) => runsText(runs))).toEqual([said])
   expect(text.size).toBeCloseTo(size, 1)
+})
+
+test('things with dots between them are whole on their lines, which neither begin nor end with a dot', () => {
+  const paras = [
+    { runs: [{ text: 'Ann Lee · ' }, { text: 'ann@big-owl.example', bold: true }, { text: ' · Room 12' }] },
+  ]
+  const text: TextElement = { t: 'text', x: 0, y: 0, w: 200, h: 90, size: 20, line: 28, color: '#000000', paras }
+  breakAtDots(text, pickDeckTheme({}), m)
+  expect(text.paras.map(({ runs }) => runsText(runs))).toEqual(['Ann Lee\nann@big-owl.example\nRoom 12'])
 })

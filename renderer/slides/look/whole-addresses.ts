@@ -2,7 +2,33 @@ import type { TextElement, TextPara } from '../../../shared/slides/elements'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
-import { mailAddress } from '../layouts/pieces/text'
+import { dottedRows, mailAddress } from '../layouts/pieces/text'
+
+/** Where things with dots between them take several lines, each stays whole, and no line ends with a dot. */
+export function breakAtDots(text: TextElement, theme: DeckTheme, m: TextMeasurer): void {
+  if (text.nowrap || text.downwards) return
+  const paras = text.paras.map(para => {
+    const w = text.w - paragraphShape(para, text, theme).indent
+    const bold = para.runs.some(run => run.bold)
+    return inRows(para, row => m.width([{ runs: [{ text: row, bold }] }], text) <= w)
+  })
+  const heightOf = (paras: TextPara[]) => m.text(paras, text.w, text).h
+  if (paras.some((para, i) => para !== text.paras[i]) && heightOf(paras) <= Math.max(text.h, heightOf(text.paras)) + 1)
+    text.paras = paras
+}
+
+/** With breaks in place of some of its dots. */
+export function inRows(para: TextPara, isFitting: (row: string) => boolean): TextPara {
+  const words = runsText(para.runs)
+  if (words.includes('\n') || isFitting(words)) return para
+  let end = 0
+  const gaps = dottedRows(words, isFitting).map(row => {
+    const gap = { from: end, to: words.indexOf(row, end) }
+    end = gap.to + row.length
+    return gap
+  })
+  return gaps.slice(1).reduceRight((broken, { from, to }) => brokenAt(from, to, broken), para)
+}
 
 /** A mail address has rather a line of its own, or smaller letters, than that it is broken. */
 export function keepAddressesWhole(text: TextElement, theme: DeckTheme, m: TextMeasurer): void {
@@ -37,16 +63,17 @@ function onOwnLine(para: TextPara, text: TextElement, m: TextMeasurer): TextPara
   const { index = 0, 0: found = '' } = mailAddress.exec(words) ?? {}
   const heightUpTo = (end: number) => m.text([{ ...para, runs: [{ text: words.slice(0, end) }] }], text.w, text).h
   const isBroken = words[index - 1] === ' ' && heightUpTo(index + 1) < heightUpTo(index + found.length)
-  return isBroken ? brokenAt(index - 1, para) : para
+  return isBroken ? brokenAt(index - 1, index, para) : para
 }
 
-function brokenAt(place: number, para: TextPara): TextPara {
+/** With a line's end in place of what stands there. */
+function brokenAt(from: number, to: number, para: TextPara): TextPara {
   let start = 0
   const runs = para.runs.map(run => {
-    const at = place - start
+    const [first, last] = [from - start, to - start].map(at => Math.min(Math.max(0, at), run.text.length))
+    const isHere = from >= start && from < start + run.text.length
     start += run.text.length
-    const isHere = at >= 0 && at < run.text.length
-    return isHere ? { ...run, text: `${run.text.slice(0, at)}\n${run.text.slice(at + 1)}` } : run
+    return { ...run, text: `${run.text.slice(0, first)}${isHere ? '\n' : ''}${run.text.slice(last)}` }
   })
   return { ...para, runs }
 }

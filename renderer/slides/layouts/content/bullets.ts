@@ -4,13 +4,14 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Layout, LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { spreadWords } from '../design/spread'
-import { clipped, fitPoints, largestSize } from '../pieces/fit'
+import { clipped, fitPoints, houseShare, largestSize } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
 import { bulletParas, spaced, textAt, titleSize } from '../pieces/text'
+import { usualSize } from './open-columns'
 
 export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const { theme, warn } = context
@@ -21,16 +22,22 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     return { els: layers(title, pointsInPlace(slide, look, titleSize(title), context)) }
   // A long title is set smaller, and its points then with it.
   const heading = titleSize(title)
-  const usual = limited(heading - 2, 14, largestSize(21, room, context))
-  const large = Math.min(24, heading - 4)
-  const linesAt = (size: number) => {
-    const { h, line } = context.m.text(bulletParas(slide.bullets, undefined, 0), 0.96 * room.w, spaced(size, 1.36))
-    return Math.round(h / line)
-  }
-  const isShort = count <= 4 && !pickMedia(slide) && large > usual && linesAt(large) <= linesAt(usual)
-  const from = isShort ? large : usual
+  const usual = Math.min(limited(heading - 2, 14, largestSize(21, room, context)), context.wordsSize ?? Infinity)
   const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context)
-  const first = kickerAt(context.frame ? from : Math.max(17, from - 4))
+  const kickerUnder = (points: number) => kickerAt(context.frame ? points : Math.max(17, points - 4))
+  const measure = (size: number) => {
+    const { h, line } = context.m.text(bulletParas(slide.bullets, undefined, 0), 0.96 * room.w, spaced(size, 1.36))
+    const free = room.h - kickerUnder(size).taken
+    return { lines: Math.round(h / line), isAiry: h + 12 * (count - 1) <= houseShare * free }
+  }
+  const isLarger = (size: number) => {
+    if (size <= usual || size > heading - 4) return false
+    const [{ lines, isAiry }, { lines: least }] = [measure(size), measure(usual)]
+    // For letters that are hardly larger, no line is broken.
+    return isAiry ? lines <= least + (size > 1.15 * usual ? 1 : 0) : lines <= least && count <= 4 && size <= 24
+  }
+  const from = (pickMedia(slide) ? undefined : largerSizes(heading, context).find(isLarger)) ?? usual
+  const first = kickerUnder(from)
   const media = pickMedia(slide)
   const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
@@ -55,6 +62,13 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     (context.frame || isUpright(room)) && !media ? Math.min(room.y + used + 12, lowest) : lowest,
   )
   return { els: layers(title, withStep(count + 1, context, takeaway), figure, content) }
+}
+
+/** In which points may stand that take no more lines so: the company's own comes first. */
+function largerSizes(heading: number, context: LayoutContext): number[] {
+  if (!context.frame || isUpright(context.page)) return [Math.min(24, heading - 4)]
+  const largest = Math.min(Math.max(24, Math.round(usualSize(context))), context.wordsSize ?? Infinity)
+  return Array.from({ length: Math.max(0, largest - 14) }, (_, less) => largest - less)
 }
 
 /** As somebody gets them who types them into the template's place, and what sums them up right below. */

@@ -2,12 +2,13 @@ import { channelsOf, chroma, contrast, hueDistance } from '../../../../shared/sl
 import type { TextPara } from '../../../../shared/slides/elements'
 import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
-import { fill } from '../pieces/fit'
+import { fill, houseShare } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
 import { forColumn, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { usualSize } from './open-columns'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m } = context
@@ -56,6 +57,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     most,
     isInTemplate: !!context.frame,
     wordsThere: context.wordsThere,
+    mostSize: context.wordsSize,
+    ...(context.frame && theme.isOpen && { house: usualSize(context), share: houseShare }),
   })
   if (!fits) context.warn('too much text in the columns')
 

@@ -2,7 +2,7 @@ import type { ColumnContent, SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
-import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
+import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
 import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { forColumn, headingBar, panelAt, panelWords } from '../pieces/panels'
@@ -10,6 +10,7 @@ import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { apart, given, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
+import { usualSize } from './open-columns'
 
 const gap = 40
 
@@ -50,7 +51,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
   }
   const areWords = sides.every(({ content }) => content.bullets || content.text)
   const { isOpen } = context.theme
-  const { y, columns } = fitted(isOpen && areWords ? 24 : undefined)
+  const { y, columns } = isOpen && areWords ? largestAiry(fitted, room, context) : fitted()
   const h = Math.max(60, tallest(columns))
   if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(22, panelPad)
@@ -84,6 +85,21 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const middle = room.x + leftW + gap / 2
   const rule = !isOpen && line([middle, y + 2], [middle, y + h], context.theme.line, 1)
   return [left, withStep(1, context, right), rule]
+}
+
+/** As large as a company writes, where that leaves some air. */
+function largestAiry<Tried extends { y: number; columns: Column[] }>(
+  fitted: (largest: number) => Tried,
+  room: Box,
+  context: LayoutContext,
+): Tried {
+  const { wordsSize = Infinity } = context
+  const house = context.frame ? Math.round(usualSize(context)) : 0
+  for (let size = Math.min(house, wordsSize); size > 24; size--) {
+    const tried = fitted(size)
+    if (tried.y - room.y + tallest(tried.columns) <= houseShare * room.h) return tried
+  }
+  return fitted(Math.min(24, wordsSize))
 }
 
 /** The second begins where the first ends. */

@@ -20,6 +20,7 @@ import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import {
   apart,
+  dottedRows,
   given,
   headingIn,
   paragraph,
@@ -241,39 +242,38 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
   return stacked.fits || lines.length < 2 ? stacked : setIn(look => inRows(lines, look, box.w, m))
 }
 
-/** As many on each row as fit there, so that none ends with the dot between two. */
-function inRows(lines: string[], look: TextStyle, w: number, m: TextMeasurer): string[] {
-  const rows: string[] = []
-  for (const piece of lines.flatMap(line => line.split('  ·  '))) {
-    const last = rows.at(-1)
-    const longer = `${last}  ·  ${piece}`
-    if (last && m.width(plain(longer), look) <= reserve * w) rows.splice(-1, 1, longer)
-    else rows.push(piece)
-  }
-  return rows
-}
+const inRows = (lines: string[], look: TextStyle, w: number, m: TextMeasurer) =>
+  dottedRows(lines.join('  ·  '), row => m.width(plain(row), look) <= reserve * w)
 
 /** As the template's people write them: a line for each, all in the look of their place. */
 function inOnePlace(joined: string[], box: FrameBox, m: TextMeasurer, stress: string): SmallWords | undefined {
   const { align } = box
   const own = limited(box.size ?? 20, 12, 32)
-  // A dot between place and date would end a line.
   const isOneLine = (line: string) =>
     m.width([paragraph(line, stress)], { ...spaced(own, 1.25), ...lettersOf(box) }) <= reserve * box.w
-  const lines = joined.flatMap(line => (isOneLine(line) ? line : line.split('  ·  ')))
-  const paras = lines.map(text => paragraph(text, stress, { align }))
-  const measure = (size: number) => m.text(paras, reserve * box.w, { ...spaced(size, 1.25), ...lettersOf(box) })
+  // A dot between place and date would end a line.
+  const separate = joined.flatMap(line => (isOneLine(line) ? line : line.split('  ·  ')))
+  const inRows = joined.flatMap(line => dottedRows(line, isOneLine))
+  const measure = (lines: string[]) => (size: number) =>
+    m.text(
+      lines.map(text => paragraph(text, stress, { align })),
+      reserve * box.w,
+      { ...spaced(size, 1.25), ...lettersOf(box) },
+    )
   const isInPlace = ({ h }: TextBlock) => h <= box.h + 4
-  const isUnbroken = ({ h, line }: TextBlock) => h <= lines.length * line + 1
-  // A little smaller is better than a last word alone on its line.
-  const [whole, isWhole] = shrinkToFloor(
-    { from: own, to: Math.max(12, 0.88 * own), step: 0.5 },
-    measure,
-    block => isInPlace(block) && isUnbroken(block),
-  )
-  const [subtitle, fits] = isWhole
-    ? [whole, true]
-    : shrinkToFloor({ from: own, to: Math.max(12, 0.8 * own) }, measure, isInPlace)
+  const isUnbroken = ({ h, line, paras }: TextBlock) => h <= paras.length * line + 1
+  // A little smaller is better than a last word alone on its line, and than a line more.
+  const whole = [separate, inRows]
+    .map(lines =>
+      shrinkToFloor(
+        { from: own, to: Math.max(12, 0.88 * own), step: 0.5 },
+        measure(lines),
+        block => isInPlace(block) && isUnbroken(block),
+      ),
+    )
+    .find(([, isWhole]) => isWhole)
+  const [subtitle, fits] =
+    whole ?? shrinkToFloor({ from: own, to: Math.max(12, 0.8 * own) }, measure(inRows), isInPlace)
   if (!fits) return undefined
   return { subtitle, names: m.text([], box.w, spaced(own, 1)), size: subtitle.size, fits, w: box.w, h: subtitle.h }
 }

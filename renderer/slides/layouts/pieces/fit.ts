@@ -77,6 +77,9 @@ const largerInTemplate = [24, 22, 20, 18]
 /** What larger words may take of their room: the rest is air. */
 const airy = 0.66
 
+/** The same for points in a company's own size, on its own page. */
+export const houseShare = 0.88
+
 export interface Filling<Measured> {
   sizes: Sizes
   /** Words under it stay clearly smaller. */
@@ -88,6 +91,10 @@ export interface Filling<Measured> {
   isInTemplate?: boolean
   /** What larger words may take of `most`, where the rest of the page is not empty. */
   share?: number
+  /** The size of the house's own words, which columns of them may have, too. */
+  house?: number
+  /** What words have at most. */
+  mostSize?: number
   /** In a place of a design: the size that words have there. */
   wordsThere?: number
   /** Whether words larger than usual look well so. */
@@ -103,15 +110,18 @@ export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
     most,
     isInTemplate,
     share = airy,
+    house = 0,
+    mostSize = Infinity,
     wordsThere = Infinity,
     suits = () => true,
   } = filling
-  const cap = Math.max(14, Math.round(1.25 * wordsThere))
+  const cap = Math.min(mostSize, Math.max(14, Math.round(1.25 * wordsThere)))
   const sizes = { ...filling.sizes, from: Math.min(filling.sizes.from, cap) }
   const heading = titleSize(title)
   // Some templates have small titles, which nobody in a hall takes as the measure of all words.
   const [larger, largest] = isInTemplate ? [largerInTemplate, Math.max(20, heading - 2)] : [largerSizes, heading - 4]
-  for (const size of larger.filter(size => size > sizes.from && size <= Math.min(largest, cap))) {
+  const houseSizes = Array.from({ length: Math.max(0, Math.round(house) - 24) }, (_, less) => Math.round(house) - less)
+  for (const size of [...houseSizes, ...larger].filter(size => size > sizes.from && size <= Math.min(largest, cap))) {
     const measured = measure(size)
     if (heightOf(measured) <= share * most && suits(measured)) return [measured, true]
   }

@@ -88,6 +88,19 @@ export function apart(paras: TextPara[], gap: number): TextPara[] {
 
 export const mailAddress = /[^\s@,;]+@[^\s@,;]+\.\p{L}+/u
 
+/** Parts with dots between them, on as few rows as hold them whole. None ends or begins with a dot. */
+export function dottedRows(line: string, isFitting: (row: string) => boolean): string[] {
+  const [first = '', ...others] = line.split(/(\s+[·•|]\s+)/)
+  const rows = [first]
+  for (let i = 0; i < others.length; i += 2) {
+    const part = others[i + 1] ?? ''
+    const longer = `${rows.at(-1)}${others[i]}${part}`
+    if (isFitting(longer)) rows.splice(-1, 1, longer)
+    else rows.push(part)
+  }
+  return rows
+}
+
 /** The texts that say something. */
 export function given(...texts: (string | undefined)[]): string[] {
   return texts.flatMap(text => text?.trim() || [])
