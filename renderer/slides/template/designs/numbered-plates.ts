@@ -2,7 +2,7 @@ import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import { contrast, mixColor } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { LevelLook, NamedDesign } from '../../../../shared/slides/template-designs'
-import { areaOf, liesInside, medianOf, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, medianOf, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
 import { readLine, shapeFill } from '../drawing/paint'
 import { pageColors } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
@@ -97,8 +97,18 @@ function platesIn(leaves: Leaf[], gone: number[], places: number[], context: Par
   })
 }
 
+/** Where icons stood that no new slide has, and nothing else does. */
+export function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {
+  const boxes = gone.flatMap(order => leaves[order]?.box ?? [])
+  // On a plate that stays, nobody misses it.
+  const plates = leaves.flatMap(({ box }, order) =>
+    box && !gone.includes(order) && !places.includes(order) && Math.max(box.w, box.h) < largestPlate ? box : [],
+  )
+  return boxes.filter(box => !plates.some(plate => areaOf(overlapOf(plate, box)) > 0)).map(boxOf)
+}
+
 /** In points of our page: what is larger is a card or a ground. */
-export const largestPlate = 200
+const largestPlate = 200
 
 const wordsOf = (node: Element) => child(node, 'txBody')?.textContent?.trim() ?? ''
 

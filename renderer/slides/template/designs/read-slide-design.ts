@@ -8,7 +8,7 @@ import type {
   NamedDesign,
   PlaceLook,
 } from '../../../../shared/slides/template-designs'
-import { areaOf, bottomOf, boxOf, overlapOf } from '../../layouts/pieces/geometry'
+import { bottomOf, boxOf, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { shadowOfBareShape } from '../drawing/paint'
@@ -24,7 +24,7 @@ import { type Corrections, correct } from './correct-place'
 import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
-import { largestPlate, numberPlates } from './numbered-plates'
+import { gapsIn, numberPlates } from './numbered-plates'
 import { forgetProgress } from './old-progress'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing } from './slide-pictures'
@@ -148,15 +148,6 @@ export function readSlideDesign(
       }
     },
   }
-}
-
-function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {
-  const boxes = gone.flatMap(order => leaves[order]?.box ?? [])
-  // On a plate that stays, nobody misses it.
-  const plates = leaves.flatMap(({ box }, order) =>
-    box && !gone.includes(order) && !places.includes(order) && Math.max(box.w, box.h) < largestPlate ? box : [],
-  )
-  return boxes.filter(box => !plates.some(plate => areaOf(overlapOf(plate, box)) > 0)).map(boxOf)
 }
 
 /** The places of the layout and of the master from which one on a slide inherits. */
