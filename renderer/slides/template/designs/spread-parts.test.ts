@@ -75,3 +75,37 @@ test('two parts on a slide that was drawn for three share its width, and the las
   // Half of what the line reached further down.
   expect(card?.outer.y).toBeCloseTo(140 + (440 - 390) / 2)
 })
+
+test('discs over the words of each part go with these, and arrows stay between them', async () => {
+  const drawn = (x: number, y: number, w: number, h: number, form: string) =>
+    shape(`${xfrm([x, y, w, h])}<a:prstGeom prst="${form}"/>${fill('205040')}`)
+  const steps = [0, 1, 2, 3].flatMap(i => [
+    drawn(75 + 220 * i, 120, 100, 100, 'ellipse'),
+    words('Owls', [40 + 220 * i, 240, 170, 80]),
+  ])
+  const arrows = [0, 1, 2].map(i => drawn(205 + 220 * i, 160, 60, 20, 'rect'))
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Four'), ...steps, ...arrows])
+  const parts = [[2], [4], [8], [6]]
+  const places = [0, 2, 4, 8].map(order => ({
+    kind: order ? ('text' as const) : ('title' as const),
+    order,
+    letters: 40,
+  }))
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'three', part: 'm/obj', slide: 's1', parts, places, shown: 3 }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = await readDesigns(template, { names: ['three'], frames, page: usualPage }, paint)
+  const middles = (type: 'ellipse' | 'rect') =>
+    read.get('three')?.behind?.flatMap(one => (one.t === type ? Math.round(one.x + one.w / 2) : []))
+  const [first = 0, second = 0, third = 0] =
+    read
+      .get('three')
+      ?.places.slice(1)
+      .map(({ outer }) => outer.x + outer.w / 2) ?? []
+  expect(middles('ellipse')).toEqual([first, second, third].map(Math.round))
+  expect(middles('rect')).toEqual([(first + second) / 2, (second + third) / 2].map(Math.round))
+})

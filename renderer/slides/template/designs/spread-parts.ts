@@ -30,9 +30,14 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   const isBehind = (one: Box, part: number) =>
     !!parts[part]?.some(order => isIn(leaves[order]?.box, one)) &&
     words.every((other, i) => i === part || areaOf(overlapOf(other, one)) === 0)
-  const boxes = words.map(
-    (own, part) => spanOf([own, ...drawn.flatMap(({ box }) => (isBehind(box, part) ? box : []))]) ?? own,
+  const plates = platesOver(
+    words,
+    drawn.map(({ box }) => box),
   )
+  const boxes = words.map((own, part) => {
+    const behind = drawn.flatMap(({ box }) => (isBehind(box, part) ? box : []))
+    return spanOf([own, ...plates.slice(part, part + 1), ...behind]) ?? own
+  })
   const isNear = (middle: number, [from, to]: number[], slack: number) =>
     middle >= (from ?? 0) - slack && middle <= (to ?? 0) + slack
   const belongsTo = (box: Box) =>
@@ -61,9 +66,45 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   }
   for (const { box, order } of drawn) {
     const { node } = leaves[order] ?? {}
-    if (node && belongsTo(box) < 0) correct(node, shortened(box, boxes, slots), k * scaleIn(node))
+    if (!node || belongsTo(box) >= 0) continue
+    const link = betweenParts(box, boxes, slots)
+    if (link?.isOver) gone.push(order)
+    else correct(node, link ?? shortened(box, boxes, slots), k * scaleIn(node))
   }
   return gone
+}
+
+/** A disc or the like right over the words of each part, for a number or an icon. */
+function platesOver(words: Box[], drawn: Box[]): Box[] {
+  const plates = words.flatMap(part => {
+    const isOver = (box: Box) =>
+      Math.abs(middleAcross(box) - middleAcross(part)) < 0.1 * part.w &&
+      box.w < 1.2 * part.w &&
+      bottomOf(box) <= part.y + 4 &&
+      part.y - bottomOf(box) < 0.3 * box.h
+    return drawn.find(isOver) ?? []
+  })
+  const [first] = plates
+  const areAlike = plates.every(({ w, h }) => !!first && Math.abs(w - first.w) + Math.abs(h - first.h) < 4)
+  return plates.length === words.length && areAlike ? plates : []
+}
+
+/** An arrow from one part of a row to the next stays between these. `isOver`: there is no next one any more. */
+function betweenParts(box: Box, boxes: Box[], slots: Box[]): { across: number; isOver: boolean } | undefined {
+  const [gaps, whole] = [gapsBetween(boxes), spanOf(boxes)]
+  const gap = gaps.findIndex(({ x, w }) => w > -2 && Math.abs(x + w / 2 - middleAcross(box)) < 8)
+  const [from, to] = [gaps[gap], gapsBetween(slots)[gap]]
+  if (!from || !whole || !isBeside(box, whole) || box.w > 0.2 * whole.w) return undefined
+  return { across: to ? to.x + to.w / 2 - from.x - from.w / 2 : 0, isOver: !to }
+}
+
+/** From left to right. */
+function gapsBetween(boxes: Box[]): Pick<Box, 'x' | 'w'>[] {
+  const row = boxes.toSorted((one, other) => one.x - other.x)
+  return row.slice(1).map((next, i) => {
+    const x = rightOf(row[i] ?? next)
+    return { x, w: next.x - x }
+  })
 }
 
 /** A line behind all parts ends as far after the last one as it did. */
@@ -125,6 +166,6 @@ function moved(box: Box, from: Box, to: Box, isFixed: boolean) {
   const [more, down] = [to.w - from.w, to.y - from.y]
   const start = to.x - from.x
   if (box.w > 0.6 * from.w && !isFixed) return { across: start, wider: more, down }
-  const isCentred = Math.abs(middleAcross(box) - middleAcross(from)) < 0.06 * from.w
+  const isCentred = Math.abs(middleAcross(box) - middleAcross(from)) < 0.1 * from.w
   return { across: start + (isCentred ? more / 2 : middleAcross(box) > middleAcross(from) ? more : 0), down }
 }
