@@ -4,7 +4,7 @@ import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import { columnLooks } from '../../../../shared/slides/tables'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
-import { type Fitted, shrinkToFloor, smallestSize } from './fit'
+import { type Fitted, reserve, shrinkToFloor, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
 import { spaced, wordsOfText } from './text'
@@ -221,11 +221,14 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
     const look = { bold: runs[0]?.bold, mono: runs.some(run => run.mono) }
     return wordsOfText(runsText(runs)).map(text => [{ ...look, text }])
   })
+  // Where the typeface is missing, another and wider one may take its place.
   const widest = (lines: TextPara['runs'][]) =>
     m.width(
       lines.map(runs => ({ runs })),
       { size },
-    ) + 22
+    ) /
+      reserve +
+    22
   const natural = limited(widest(cells), 48, 360)
   const narrowest = limited(widest(pieces), 24, natural)
   return { natural, narrowest, calm: limited(widest(cells.filter((_, i) => !rows[i]?.header)), narrowest, natural) }

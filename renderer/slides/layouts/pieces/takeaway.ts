@@ -2,11 +2,12 @@ import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import { type ClosingBox, wordsOn } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
+import { shrinkToFloor } from './fit'
 import { bottomOf, limited, rightOf, withGap } from './geometry'
 import { forSentences, inkOn, panelAt } from './panels'
 import { plateAt } from './plates'
 import { bar, type Layer } from './shapes'
-import { mailAddress, spaced, textAt } from './text'
+import { mailAddress, paragraph, spaced, textAt } from './text'
 
 export interface Takeaway {
   size: number
@@ -73,8 +74,16 @@ function inBoxOfHouse(
   { m, theme, contentFrame }: LayoutContext,
 ): Takeaway {
   const { font, bold, color } = words
-  const size = limited(words.size, 12, 22)
-  const block = m.words(text, place.w - inset - 16, { ...spaced(size, 1.3), font, bold, align })
+  const usual = limited(words.size, 12, 22)
+  const w = place.w - inset - 16
+  // Slightly smaller letters are better than a last word on a line of its own.
+  const [small, isInLine] = shrinkToFloor(
+    { from: usual, to: Math.max(12, 0.8 * usual), step: 0.5 },
+    size => ({ size, w: m.width([paragraph(text)], { size, font, bold }) }),
+    tried => tried.w <= 0.9 * w,
+  )
+  const size = isInLine ? small.size : usual
+  const block = m.words(text, w, { ...spaced(size, 1.3), font, bold, align })
   const h = Math.max(place.h, block.h + 12)
   const y = bottomOf(place) - h
   const ink = contrast(color, fill ?? theme.bg) >= 3 ? color : wordsOn(fill ?? theme.bg)
