@@ -58,7 +58,8 @@ function inShorterLines(text: TextElement, w: number, m: Looked['m']): TextEleme
     const lines = run.text.split('\n').flatMap(row => filledLines(row.split(' '), isFitting))
     return { ...rows, runs: [{ ...run, text: lines.join('\n') }] }
   })
-  return { ...text, paras }
+  // Some programs make words smaller that go beyond their box.
+  return { ...text, paras, h: Math.max(text.h, m.text(paras, text.w, text).h) }
 }
 
 const linesIn = (text: TextElement, { theme, ground }: Looked) => linesOf(text, { theme, page: ground.page })
