@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  background,
   block,
   fill,
   picture as pictureShape,
@@ -312,4 +313,37 @@ test('the number that a program writes into a field keeps its size', async () =>
   const designs = parts.designs.map(one => ({ ...one, number: { order: 1, isPadded: false } }))
   const read = await readDesigns({ ...parts, designs }, { names, frames: {}, page: usualPage }, paint)
   expect(read.get('slide 2')?.number?.levels[0]?.size).toBeCloseTo(9)
+})
+
+test('a title keeps its dark letters on the pale plate that only the layout has for it, and the photograph in its place shows', async () => {
+  const plate = `<a:prstGeom prst="rect"/>${fill('F4B820')}</p:spPr>`
+  const places = ['pic', 'ctrTitle'].map((type, i) => placeholder(type, [0, 200 * i, 960, 100]))
+  const photo = pictureShape('photo', [0, 0, 960, 100]).replace(
+    /<\/p:nvPicPr>(.*)<a:xfrm.*<\/a:xfrm>/,
+    '<p:nvPr><p:ph type="pic"/></p:nvPr></p:nvPicPr>$1',
+  )
+  const parts = {
+    ...design('m', { title: places.map(place => place.replace('</p:spPr>', plate)) }, [], background('1E4D38')),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [
+      {
+        part: 's1',
+        layout: 'm/title',
+        rels,
+        xml: sheet('sld', [photo, placeholder('ctrTitle', undefined, 'Old owls')]),
+      },
+    ],
+    media: { 'photo.png': 'data:,' },
+    designs: [
+      { name: 'slide 1', part: 'm/title', slide: 's1', places: [{ kind: 'title' as const, order: 1, letters: 30 }] },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const { places: [title] = [], filled } = designs.get('slide 1') ?? {}
+  expect(title?.levels[0]?.color).toBe('#000000')
+  const text = { t: 'text' as const, x: 0, y: 0, w: 9, h: 9, size: 60, paras: [{ runs: [{ text: 'New' }] }] }
+  const { under } = filled?.([text as never], []) ?? {}
+  expect(under).toContainEqual(expect.objectContaining({ src: 'tpl:photo.png', h: 100 }))
+  expect(under).toContainEqual(expect.objectContaining({ fill: '#F4B820', y: 200 }))
 })

@@ -17,10 +17,11 @@ import { treeElements } from '../drawing/shapes'
 import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
-import { attribute, child, children, descendants, firstOf, flag, type Node, rootOfSlide, whole } from '../nodes'
+import { attribute, child, children, descendants, flag, type Node, rootOfSlide, whole } from '../nodes'
 import { standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
+import { inheritedFrom, showPlaces, withOwnBoxes } from './inherited-looks'
 import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
@@ -75,8 +76,9 @@ export function readSlideDesign(
   const context = { ...layout.context, rels: slide.rels }
   const showsLayout = flag(root, 'showMasterSp') !== false
   const ground = underlay(readBackground(cSld, context) ?? layout.bg, showsLayout ? layout.deco : [])
-  const drawn = (node: Node, pictures: ImageElement[] = []) => {
+  const drawn = (node: Element, pictures: ImageElement[] = []) => {
     const rels = { ...context.rels, ...Object.fromEntries(pictures.map(({ src }) => [src, src])) }
+    showPlaces(node, above)
     return [...ground, ...treeElements(node, slideMapping(context.k), { ...context, rels })].map(showing(pictures))
   }
   const spread = spreadParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
@@ -148,33 +150,6 @@ export function readSlideDesign(
       }
     },
   }
-}
-
-/** The places of the layout and of the master from which one on a slide inherits. */
-function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Element[] {
-  const isTitle = titleTypes.includes(type)
-  const kind = ['ftr', 'dt', 'sldNum'].includes(type) ? type : 'body'
-  return above.flatMap((places, i) => {
-    const alike = places.filter(one => (isTitle ? titleTypes.includes(one.type) : one.type === (i ? kind : type)))
-    return (places.find(one => i === 0 && !isTitle && idx && one.idx === idx) ?? alike[0])?.sp ?? []
-  })
-}
-
-/** Most places stand where their layout has them, with its air around the words and their direction, and don't say it. */
-function withOwnBoxes(tree: Element, above: Placeholder[][]): Element {
-  const copy = tree.cloneNode(true) as Element
-  for (const node of children(copy, 'sp', 'pic')) {
-    const [place, settings, body] = [placeholderOf(node), child(node, 'spPr'), child(node, 'txBody', 'bodyPr')]
-    if (!place) continue
-    const shapes = inheritedFrom(place, above)
-    const frame = firstOf(shapes, shape => child(shape, 'spPr', 'xfrm'))
-    if (settings && frame && !child(settings, 'xfrm')) settings.prepend(frame.cloneNode(true))
-    for (const name of ['lIns', 'tIns', 'rIns', 'bIns', 'vert']) {
-      const usual = firstOf(shapes, shape => attribute(child(shape, 'txBody', 'bodyPr'), name))
-      if (body && usual && attribute(body, name) === undefined) body.setAttribute(name, usual)
-    }
-  }
-  return copy
 }
 
 function withoutText(tree: Element, unused: number[]): Element {
