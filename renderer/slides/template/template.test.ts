@@ -720,6 +720,13 @@ test('over a rule that runs through its place, a title has a whole line, and box
   expect(content.sides).toEqual({ x: 40, w: 600 })
 })
 
+test('a title keeps its middle under an edge that reaches into its place', async () => {
+  const tall = { obj: [placeholder('title', [40, 20, 880, 120]), placeholder('body', [40, 146, 880, 320])] }
+  const { content } = await framesOf(design('m', tall, [block([0, 0, 960, 30], '103A5E')]))
+  const { y = 0, h = 0 } = content.title ?? {}
+  expect([y + h / 2, y >= 30]).toEqual([80, true])
+})
+
 test('the body keeps its distance from a hairline below it', async () => {
   const { content } = await framesOf(design('m', plain, [block([40, 482, 880, 1])]))
   expect((content.body?.y ?? 0) + (content.body?.h ?? 0)).toBeCloseTo(482 - 14)

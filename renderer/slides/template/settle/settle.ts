@@ -8,6 +8,7 @@ import { given } from '../palette'
 import { besideTitle } from './beside-title'
 import { aboveFoot, besideCorner, cardOf, roomFor, within } from './body-room'
 import {
+  aroundMiddle,
   asHeading,
   asWide,
   downTo,
@@ -63,7 +64,8 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const isKept = frame.role !== 'content' && isOnPhotograph(frame.title, frame, ground)
   const free = legible && isKept ? { ...legible, color: frame.title?.color } : legible
   const isLoose = frame.role === 'content' && frame.title?.isMadeUp
-  const heading = isLoose ? free : overRule(fromStart(free, frame.title), frame)
+  const centred = aroundMiddle(free, frame)
+  const heading = isLoose ? centred : overRule(fromStart(centred, frame.title), frame)
   const title = heading?.turn || heading?.isBetween ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)

@@ -19,6 +19,21 @@ export function fromStart(clear: FrameBox | undefined, own: FrameBox | undefined
   return { ...clear, x: own.x + x, w: own.w - x - end }
 }
 
+/**
+ * What has its middle in its place keeps it: something in the way at one end takes as much from the other. A cover loses no
+ * line for that, as its title may be long, and a quote needs all its room.
+ */
+export function aroundMiddle(
+  clear: FrameBox | undefined,
+  { role, title: own }: Pick<TemplateFrame, 'role' | 'title'>,
+): FrameBox | undefined {
+  if (!clear || !own || own.turn || own.anchor !== 'middle' || role === 'quote') return clear
+  const [line, middle] = [1.2 * (own.size ?? 28), middleDown(own)]
+  const half = Math.min(middle - clear.y, bottomOf(clear) - middle)
+  const lines = role === 'content' ? 1 : Math.max(1, Math.floor(clear.h / line))
+  return 2 * half >= lines * line ? { ...clear, y: middle - half, h: 2 * half } : clear
+}
+
 /** What lies at one side of centred words takes as much from the other: they rather have a line less. */
 export function asWide(box: FrameBox, ground: Ground): FrameBox {
   const clear = fromStart({ ...box, ...ground.clearPart(box) }, box)
@@ -28,7 +43,7 @@ export function asWide(box: FrameBox, ground: Ground): FrameBox {
   return h ? { ...box, h } : box
 }
 
-/** Where a rule runs through the place of a title, a line of it stands where the template has it, or else just above the rule. */
+/** Where a rule runs through the place of a title, and no line of it fits where the template has it, that stands just above the rule. */
 export function overRule(
   clear: FrameBox | undefined,
   { role, title: own }: Pick<TemplateFrame, 'role' | 'title'>,
@@ -37,9 +52,6 @@ export function overRule(
   const end = bottomOf(clear)
   if (clear.y > own.y + 1 || end > bottomOf(own) - 4) return clear
   const line = 1.2 * (own.size ?? 28)
-  const middle = middleDown(own)
-  if (own.anchor !== 'bottom' && middle + line / 2 <= end)
-    return { ...clear, y: 2 * middle - end, h: 2 * (end - middle) }
   const y = Math.min(clear.y, Math.max(leastMargin, end - line))
   return { ...clear, y, h: end - y, anchor: 'bottom' }
 }
