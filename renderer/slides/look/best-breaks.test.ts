@@ -62,6 +62,7 @@ test('the lines of a heading are about as long as each other', () => {
   expect(linesOf('Der Ausschuss stimmt Variante B zu und gibt Mittel für die Planung frei.', 26, true)).toBe(
     'Der Ausschuss stimmt Variante B / zu und gibt Mittel für die Planung frei.',
   )
+  expect(linesOf('Opening phase 2 at your clinic', 12, true)).toBe('Opening phase 2 / at your clinic')
   expect(linesOf('La bibliothèque ouverte jusqu’à minuit', 12, true)).toBe('La bibliothèque / ouverte jusqu’à minuit')
 })
 

@@ -14,3 +14,16 @@ test('content ends above a wave whose edge is so gentle that it shows no step', 
   expect(clear.y + clear.h).toBeLessThan(484)
   expect(clear).toMatchObject({ x: 60, y: 120, w: 400 })
 })
+
+test('a line leaves the pale cloud on which it begins, but not a gradient', () => {
+  const line = { x: 40, y: 40, w: 400, h: 30 }
+  const leaves = (toneAt: (x: number) => number) => {
+    const rgba = Uint8ClampedArray.from({ length: 4 * 240 * 135 }, (_, i) => toneAt(4 * (Math.floor(i / 4) % 240)))
+    return new Ground(usualPage, rgba).leavesTone(line)
+  }
+  expect([leaves(x => (x < 300 ? 255 : 240)), leaves(() => 255), leaves(x => 255 - x / 8)]).toEqual([
+    true,
+    false,
+    false,
+  ])
+})

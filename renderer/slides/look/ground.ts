@@ -190,6 +190,17 @@ export class Ground {
     return changes.length > 0.6 * pixels.length
   }
 
+  /** From its start on, a line stands on one tone, and further on there is another, though hardly paler or darker. */
+  leavesTone(line: Box): boolean {
+    const count = Math.floor(line.w / grain)
+    const tones = Array.from({ length: count }, (_, i) => this.main({ ...line, x: line.x + i * grain, w: grain }))
+    const [first = ''] = tones
+    const isOther = (i: number) => colorDistance(tones[i] ?? first, first) > softStep
+    const edge = tones.findIndex((_, i) => isOther(i) && isOther(i + 1))
+    // A gradient has no edge, and in a photograph there are many.
+    return edge > 0.4 * count && tones.slice(0, edge - 1).every(tone => colorDistance(tone, first) < softStep / 2)
+  }
+
   /** A box with the free ground above it, up to `most`, but for the page's margin. */
   withRoomAbove(box: Box, most: number, margin = 24, least = 0.95): Box {
     const evenness = this.fieldOf(box)

@@ -1,10 +1,6 @@
-// The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
-// model by slide and element.
-import { colorDistance } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement } from '../../../shared/slides/elements'
 import { themeOn } from '../../../shared/slides/own-ground'
-import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../shared/slides/prompts'
 import { diagramId, diagramSize } from '../drawings/mermaid'
@@ -33,6 +29,7 @@ import {
 import { endBeforeDrawings, keepOffDrawings } from './off-drawings'
 import { fitToRules } from './ruled-page'
 import { tellOfAlikeSeries } from './series-apart'
+import { breakBeforeDrawings, keepOnTone } from './title-lines'
 import { breakAtDots, keepAddressesWhole } from './whole-addresses'
 
 /** On these the model places and colours things itself, so it is told. Only the title, the ends of lines and what it left to the theme are mended. */
@@ -101,6 +98,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     keepPrefixes(ours)
     breakWell(looked)
     for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
+    keepOnTone(looked)
     keepOffDrawings(ours)
     if (!isFree) endBeforeDrawings(looked)
     suitPanels(looked)
@@ -137,33 +135,6 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
 const drawsItself = (slide?: SlideSpec) =>
   slide?.layout === 'design' &&
   !!(slide.html || slide.elements || slide.places?.some(one => !('layout' in one) && one.html))
-
-/** A title that ends right before a drawing seems to run into it: it takes two lines, where there is room for them. */
-function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {
-  for (const text of ownTexts(slide)) {
-    const [para, ...others] = text.paras
-    const isTitle = titleTypes.includes(text.fills?.type ?? '') && !text.turn && others.length === 0
-    const box = wordsBox(text, m, theme)
-    if (!para || !isTitle || box.h > 1.5 * text.line || text.h < 2 * text.line) continue
-    const isDrawn = [0, 0.5].some(share => {
-      const line = { ...box, y: box.y + share * box.h, h: 0.5 * box.h, w: text.size }
-      const [last, next] = [-1, 0].map(by => ground.main({ ...line, x: rightOf(box) + by * text.size }))
-      return colorDistance(last ?? '', next ?? '') > 12
-    })
-    if (!isDrawn) continue
-    const words = runsText(para.runs)
-    const places = Array.from(words.matchAll(/[ \u00a0]/g), ({ index }) => index)
-    const [middle] = places.toSorted(
-      (one, other) => Math.abs(2 * one - words.length) - Math.abs(2 * other - words.length),
-    )
-    if (middle === undefined || para.runs.length > 1) continue
-    const lines = `${words.slice(0, middle)}\n${words.slice(middle + 1)}`
-    const paras = [{ ...para, runs: [{ ...para.runs[0], text: lines }] }]
-    // The second may not stand on the line that is drawn under titles.
-    const isFree = ground.evenness(wordsBox({ ...text, paras }, m, theme)) > ground.evenness(box) - 0.02
-    if (isFree) text.paras = paras
-  }
-}
 
 /** What a template says to those who write in it. */
 function tellOfPrompts({ els }: LaidSlide, tell: Looked['tell']): void {
