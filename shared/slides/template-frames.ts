@@ -31,6 +31,8 @@ export type TitleStyle = Pick<LevelLook, 'bold' | 'italic' | 'align' | 'color'>
 export interface SlideHabits {
   /** By the paths of layouts. */
   grounds: Record<string, TemplateGround>
+  /** The same, where each slide has another: new ones take turns. */
+  groundsInTurn: Record<string, TemplateGround[]>
   /** For titles and for all else: the typefaces of the layouts, and those that the slides have in their place. */
   faces: Record<'head' | 'body', { usual: TemplateFaces; written: TemplateFaces }>
   /** What nearly all titles of content are, and their layout's is not. */

@@ -19,7 +19,8 @@ export async function designsOf(
   const hasQuote = deck.slides.some(({ layout }) => layout === 'quote')
   const quote = hasQuote ? template.designs?.find(({ isForQuotes }) => isForQuotes)?.name : undefined
   const filled = await readDesigns(template, { names: quote ? [...names, quote] : names, frames, page }, draw)
-  for (const { frame, filled: isOnSlide, panels } of filled.values()) {
+  const all = [...filled.values()].flatMap(design => [design, ...(design.inTurn ?? [])])
+  for (const { frame, filled: isOnSlide, panels } of all) {
     const colors = frame.colors && asUsual(frame.colors, frames.content.colors, !!isOnSlide)
     frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
     frame.foot = frames.content.foot

@@ -8,6 +8,7 @@ import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/templ
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { chooseFrame, contentFrameOf } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
+import { Turns } from './design/turns'
 import { withOneFoot } from './house/house-feet'
 import { asHousePage, designOf, type HousePage } from './house/house-page'
 import { HouseTitles, type TitledSlide } from './house/house-titles'
@@ -63,6 +64,7 @@ export function layoutDeck(
   const { slides, footer = deck.footer } = withOneFoot({ ...deck, title }, designs, template?.content.foot)
   const named = { ...deck, title, footer }
   const house = template && new HouseTitles(template, slides, m)
+  const turns = new Turns()
   let part = 0
   const drafts: Draft[] = []
   for (const [i, written] of slides.entries()) {
@@ -70,7 +72,7 @@ export function layoutDeck(
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
     const housed = template ? asHousePage(asWritten, ends, { template, designs }, shared) : asWritten
     if (housed.slide.layout === 'section') part++
-    const asMade = designOf(housed.slide, designs)
+    const asMade = turns.next(designOf(housed.slide, designs))
     const titled = house?.on(housed.slide, i + 1, part, asMade)
     const { slide, design, mark }: TitledSlide = titled ?? { slide: housed.slide, design: asMade }
     const own = { build: !!slide.build, isLast: ends.isLast, part, mark, html: housed.html, design }

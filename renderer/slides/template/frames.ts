@@ -61,7 +61,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const opening = (frame: TemplateFrame) => asOpening(frame, usual, ground)
   const cover = coverAsWritten(house) ?? opening(beside.cover)
   const habits = {
-    grounds: groundsOf(layouts, slides, examples),
+    ...groundsOf(layouts, slides, examples),
     faces: typefacesOf(chosen, slides),
     inks: inksBeside(chosen, examples.contents),
     // Who builds a cover by hand sets its title as all others.

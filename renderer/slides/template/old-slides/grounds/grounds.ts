@@ -1,14 +1,17 @@
 // Many companies have the background on their slides, and not on the layouts that these are made in.
-import type { TemplateFrame, TemplateGround } from '../../../../../shared/slides/template-frames'
+import type { SlideHabits, TemplateFrame, TemplateGround } from '../../../../../shared/slides/template-frames'
 import { type TemplateLayout, underlay } from '../../layouts'
 import { child } from '../../nodes'
 import type { DesignedSlide } from '../designed-slide'
 import type { Examples } from '../sort-examples'
 import { firstWord, longest } from '../words/headings'
 
+type Grounds = Pick<SlideHabits, 'grounds' | 'groundsInTurn'>
+
 /** By the paths of the layouts: what people put behind their slides in them, where the layout has something else. */
-export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], examples: Examples) {
-  const found = layouts.flatMap((layout): [string, TemplateGround][] => {
+export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], examples: Examples): Grounds {
+  const found: Grounds = { grounds: {}, groundsInTurn: {} }
+  for (const layout of layouts) {
     const onIt = slides.filter(slide => slide.layout.part === layout.part)
     // A cover that was drawn on the empty layout, or on that of other pages, says nothing about these.
     const isForeign = (slide: DesignedSlide) =>
@@ -18,27 +21,34 @@ export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], ex
     const isPhotograph =
       usual === examples.cover && layout.pictures.length === 0 && usual?.looks.some(look => look.hasPicture)
     const bg = usual?.bg ?? (isPhotograph ? layout.bg : undefined)
-    return usual && bg ? [[layout.part, groundWith(bg, usual, ofLayout)]] : []
-  })
-  return Object.fromEntries(found)
-
-  function groundWith(
-    bg: TemplateGround['bg'],
-    { part, bgXml, looks, words }: DesignedSlide,
-    ofLayout: DesignedSlide[],
-  ) {
     // What a cover shows beside its background is as much its look.
-    const drawn = ofLayout.length > 0 && part === examples.cover?.part ? looks : []
-    const xml = drawn.map(look => look.xml).join('')
-    const title = firstWord(words)
-    return {
-      bg,
-      looks: drawn.flatMap(({ els }) => els),
-      copy: { id: `${part} ground`, slide: part, xml, bg: bgXml },
-      title: title?.box.color,
-      text: longest(words.filter(word => word !== title))?.box.color,
-    }
+    const isCover = ofLayout.length > 0 && usual?.part === examples.cover?.part
+    if (usual && bg) found.grounds[layout.part] = groundWith(bg, usual, isCover ? usual.looks : [])
+    else if (!usual) found.groundsInTurn[layout.part] = ownGrounds(ofLayout)
   }
+  return found
+}
+
+function groundWith(
+  bg: TemplateGround['bg'],
+  { part, bgXml, words }: DesignedSlide,
+  drawn: DesignedSlide['looks'],
+): TemplateGround {
+  const xml = drawn.map(look => look.xml).join('')
+  const title = firstWord(words)
+  return {
+    bg,
+    looks: drawn.flatMap(({ els }) => els),
+    copy: { id: `${part} ground`, slide: part, xml, bg: bgXml },
+    title: title?.box.color,
+    text: longest(words.filter(word => word !== title))?.box.color,
+  }
+}
+
+/** Each has one in colours of its own. A picture belongs to what one slide said. */
+function ownGrounds(slides: DesignedSlide[]): TemplateGround[] {
+  if (slides.length < 2 || !slides.every(({ bg, isBare }) => bg || isBare)) return []
+  return slides.flatMap(slide => (slide.bg && slide.bg.t !== 'image' ? [groundWith(slide.bg, slide, [])] : []))
 }
 
 /** Nobody has made a slide in that layout yet. It may be dark where its sisters are light, or have its own ground. */
