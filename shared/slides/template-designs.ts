@@ -27,6 +27,8 @@ export interface DeckDesigns {
 export interface DesignFrame {
   /** What lies beneath, and the deck's theme there. */
   frame: TemplateFrame
+  /** The same on other grounds: slides in this design take turns. */
+  inTurn?: DesignFrame[]
   /** Where a title goes on a slide that has no place for one. */
   titleAbove?: FrameBox
   /** In the order of the design's own. */
@@ -99,8 +101,8 @@ export interface PlaceLook {
   field?: WordsField
   /** Its lines are breaks of one paragraph. */
   hasOneParagraph?: boolean
-  /** On the template's slides, the first of several paragraphs there is bold, and the others aren't. */
-  isFirstBold?: boolean
+  /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */
+  lead?: Pick<LevelLook, 'color'>
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
   /** How much narrower than its box new words should be: it is filled up to its edges. */

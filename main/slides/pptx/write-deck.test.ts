@@ -61,11 +61,11 @@ test('words say where they are marked otherwise than their place, also that they
   ])
 })
 
-test('words typed into a bold place say where they are not', async () => {
+test('words typed into a bold place say where they are not, and a heading over them its own colour', async () => {
   const paras = [
     {
       runs: [
-        { text: 'Vote', bold: true },
+        { text: 'Vote', bold: true, color: '#80102A' },
         { text: ' by June', bold: false },
       ],
     },
@@ -75,8 +75,11 @@ test('words typed into a bold place say where they are not', async () => {
   expect(
     read(slide(1))
       .match(/<a:rPr.*?<a:t>/g)
-      ?.map(run => / b="(\d)"/.exec(run)?.[1]),
-  ).toEqual([undefined, '0'])
+      ?.map(run => [/ b="(\d)"/.exec(run)?.[1], /srgbClr val="(\w+)"/.exec(run)?.[1]]),
+  ).toEqual([
+    [undefined, '80102A'],
+    ['0', undefined],
+  ])
 })
 
 test('words whose place was moved stand at its top or in its middle as they do in the preview', async () => {

@@ -64,8 +64,10 @@ function writeParagraph(
     ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
   }
   const isPlain = !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isSpread
-  const lookOf = (run: TextRun) =>
-    el(
+  const lookOf = (run: TextRun) => {
+    // Points under a point have theirs from the place.
+    const color = (!para.level && run.color) || own?.color
+    return el(
       'a:rPr',
       {
         ...languageOf(run.text, words, context.languages),
@@ -76,11 +78,12 @@ function writeParagraph(
         spc: isRtl && !!letter && 0,
         dirty: 0,
       },
-      own?.color && solidFill(own.color),
+      color && solidFill(color),
       own?.face?.latin && el('a:latin', { typeface: own.face.latin }),
       own?.face?.ea && el('a:ea', { typeface: own.face.ea }),
       isRtl && own?.face?.latin && el('a:cs', { typeface: own.face.latin }),
     )
+  }
   return wrap(
     'a:p',
     !isPlain &&

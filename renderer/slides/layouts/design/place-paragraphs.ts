@@ -71,8 +71,12 @@ function looksOf(lines: Line[], look: PlaceLook): (LevelLook | undefined)[] {
   })
 }
 
-function linesIn({ text = '', bullets }: ColumnContent, { hasOneParagraph }: PlaceLook): Line[] {
-  const lines = text.split(/\r?\n/).filter(line => line.trim())
+/** Nobody wants a hole between the words of a line, but at the foot of a page: it stands for the line's end. */
+const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
+
+function linesIn({ text = '', bullets }: ColumnContent, { hasOneParagraph, kind }: PlaceLook): Line[] {
+  const whole = kind === 'text' ? text.replace(hole, '\n') : text
+  const lines = whole.split(/\r?\n/).filter(line => line.trim())
   const points = bullets ?? (hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
   return points.flatMap(point => {
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
@@ -130,13 +134,18 @@ function runsFor(
     look.kind !== 'title' &&
     !context.theme.isAllBold &&
     ((!!bullets && context.hasStress) || lines.some(({ text }, i) => !!looks[i]?.bold && stressesPart.test(text)))
-  const isLead = !!look.isFirstBold && lines.length > 1 && !lines.some(one => one.text.includes('**'))
-  return ({ text, isHeading }: Line, i: number, own: LevelLook): TextRun[] => {
+  const isMarked = lines.some(({ text }) => text.includes('**'))
+  const isLead = ({ text }: Line, i: number) =>
+    i === 0 && lines.length > 1 && (!isMarked || /^\*\*[^*]+\*\*$/.test(text.trim()))
+  return (line: Line, i: number, own: LevelLook): TextRun[] => {
+    const { text, isHeading } = line
     const face = faceOf(own)
+    const lead = isLead(line, i) ? look.lead : undefined
+    const color = lead?.color ?? own.color
     return stressRuns(text.trim(), undefined, {
-      color: own.color === first?.color ? undefined : own.color,
+      color: color === first?.color ? undefined : color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
-      ...(((isLead && i === 0) || isHeading) && { bold: true }),
+      ...((lead || isHeading) && { bold: true }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(own.underline && { underline: true }),
       ...(face.css !== faceOf(first).css && { face }),

@@ -252,15 +252,15 @@ test('the number that a layout writes on every slide is also seen on a finished 
   expect(names.map(name => designs.get(name)?.frame.num?.isFilled)).toEqual([true, undefined])
 })
 
-test('the first paragraph of a remark beside the content is bold where the slides have it so, also on sister layouts', async () => {
+test('the first paragraph of a remark beside the content is bold, and in its colour, where the slides have it so, also on sister layouts', async () => {
   const remark = (second: string) => {
-    const paras = `<a:p><a:r><a:rPr b="1"/><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
+    const paras = `<a:p><a:r><a:rPr b="1">${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
     return placeholder('body', undefined, 'Old')
       .replace(/<a:p>.*<\/a:p>/, paras)
       .replace('type="body"', '$& idx="14"')
   }
   const places = [placeholder('body').replace('type="body"', '$& idx="14"')]
-  const isFirstBold = async (second: string, layouts = ['m/obj', 'm/obj']) => {
+  const leadBeside = async (second: string, layouts = ['m/obj', 'm/obj']) => {
     const slides = layouts.map((layout, i) => ({ part: `s${i}`, layout, rels, xml: sheet('sld', [remark(second)]) }))
     const parts = {
       ...design('m', { obj: places, twoObj: places }),
@@ -271,13 +271,13 @@ test('the first paragraph of a remark beside the content is bold where the slide
       designs: [{ name: 'Two', part: 'm/twoObj', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
     }
     const designs = await readDesigns(parts, { names: ['Two'], frames: {}, page: usualPage }, paint)
-    return designs.get('Two')?.places[0]?.isFirstBold
+    return designs.get('Two')?.places[0]?.lead
   }
-  expect(await isFirstBold('<a:rPr/>')).toBe(true)
-  expect(await isFirstBold('<a:rPr b="1"/>')).toBe(undefined)
+  expect(await leadBeside('<a:rPr/>')).toEqual({ color: '#80102A' })
+  expect(await leadBeside('<a:rPr b="1"/>')).toBe(undefined)
   // One slide is enough on the layout itself.
-  expect(await isFirstBold('<a:rPr/>', ['m/twoObj'])).toBe(true)
-  expect(await isFirstBold('<a:rPr/>', ['m/obj'])).toBe(undefined)
+  expect(await leadBeside('<a:rPr/>', ['m/twoObj'])).toBeDefined()
+  expect(await leadBeside('<a:rPr/>', ['m/obj'])).toBe(undefined)
 })
 
 test('the place in which a finished slide had its number is left out, and a disc that was drawn for it stays', async () => {

@@ -1,9 +1,10 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateDesign, TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
-import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
+import type { TemplateFrame, TemplateFrames, TemplateGround } from '../../../../shared/slides/template-frames'
 import { boxOf } from '../../layouts/pieces/geometry'
 import type { DrawGround, Ground } from '../../look/ground'
+import { colorOf } from '../drawing/text'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, children, flag, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds/grounds'
@@ -39,10 +40,20 @@ export async function readDesigns(
   for (const design of parts.designs ?? []) {
     if (!wanted.names.includes(design.name)) continue
     const sheet = sheetOf(design, parts)
-    const frame = sheet && (await readDesign(design, sheet, parts, wanted, draw))
-    if (frame) found.set(design.name, frame)
+    if (!sheet) continue
+    const grounds = design.slide ? [] : (wanted.frames.habits?.groundsInTurn[design.part] ?? [])
+    const inTurn = await Promise.all(
+      grounds.map(ground => readDesign(design, sheet, parts, onlyOn(ground, design, wanted), draw)),
+    )
+    const [first = await readDesign(design, sheet, parts, wanted, draw), ...others] = inTurn
+    if (first) found.set(design.name, { ...first, inTurn: others.filter(one => !!one) })
   }
   return found
+}
+
+function onlyOn(ground: TemplateGround, { part }: NamedDesign, wanted: Wanted): Wanted {
+  const { habits } = wanted.frames
+  return { ...wanted, frames: { ...wanted.frames, habits: habits && { ...habits, grounds: { [part]: ground } } } }
 }
 
 /** The design beneath slides whose content we place ourselves. The footer of the usual page stands there as well. */
@@ -192,7 +203,7 @@ function looksOn(
       look && {
         ...inStyle(asWritten(look, habits?.faces), isInner(layout) ? habits?.titles : undefined),
         isShared,
-        ...(kind === 'text' && (beginsBold(one, covers, 1) || beginsBold(one, ofMaster, 2)) && { isFirstBold: true }),
+        lead: kind === 'text' ? (leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout)) : undefined,
       }
     )
   }
@@ -227,16 +238,24 @@ function placesOn(
   })
 }
 
-/** Whether slides that fill this place, on this layout or its sisters, have the first of several paragraphs in bold and no other. */
-function beginsBold({ type, idx }: Placeholder, slides: TemplateParts['slides'], least: number): boolean {
+/** As slides have it that fill this place, on this layout or its sisters: the first of several paragraphs in bold and no other. */
+function leadIn(
+  { type, idx }: Placeholder,
+  slides: TemplateParts['slides'],
+  least: number,
+  { context }: TemplateLayout,
+): PlaceLook['lead'] {
   const texts = slides.flatMap(({ xml }) => {
     if (!idx || !xml.includes(`idx="${idx}"`)) return []
     const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
     const place = places.find(one => one.type === type && one.idx === idx)
     const paras = children(child(place?.sp, 'txBody'), 'p').filter(para => para.textContent?.trim())
-    return paras.length > 1 ? [paras.map(isBold)] : []
+    return paras.length > 1 ? [paras] : []
   })
-  return texts.length >= least && texts.every(([first, ...others]) => first && !others.some(Boolean))
+  const isLed = texts.every(([first, ...others]) => first && isBold(first) && !others.some(isBold))
+  if (texts.length < least || !isLed) return undefined
+  const [color, ...others] = new Set(texts.map(([first]) => colorOf(child(first, 'r', 'rPr'), context)))
+  return { color: others.length === 0 ? color : undefined }
 }
 
 const isBold = (para: Element) => children(para, 'r').every(run => flag(child(run, 'rPr'), 'b'))

@@ -115,7 +115,7 @@ function linesIn(shape: XmlElement): string {
 
 const lineIn = (paragraph: XmlElement) =>
   elementsOf(paragraph)
-    .map(piece => (piece.name === 'a:br' ? ' ' : textInside(piece)))
+    .map(piece => (piece.name === 'a:br' ? '\n' : textInside(piece)))
     .join('')
     .trim()
 
