@@ -71,11 +71,12 @@ function looksOf(lines: Line[], look: PlaceLook): (LevelLook | undefined)[] {
   })
 }
 
-/** Nobody wants a hole between the words of a line, but at the foot of a page: it stands for the line's end. */
+/** Nobody wants a hole between the words of a line, but in a place for only one: it stands for the line's end. */
 const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
 
-function linesIn({ text = '', bullets }: ColumnContent, { hasOneParagraph, kind }: PlaceLook): Line[] {
-  const whole = kind === 'text' ? text.replace(hole, '\n') : text
+function linesIn({ text = '', bullets }: ColumnContent, { hasOneParagraph, kind, box, levels }: PlaceLook): Line[] {
+  const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
+  const whole = hasRoom ? text.replace(hole, '\n') : text
   const lines = whole.split(/\r?\n/).filter(line => line.trim())
   const points = bullets ?? (hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
   return points.flatMap(point => {
