@@ -204,8 +204,7 @@ function tellOfEmptiness({ slide, ground, tell }: Looked): void {
   const foot = title?.t === 'text' ? bottomOf(title) : 0
   // A title may also stand beside the content.
   const top = foot < ground.page.h / 2 ? foot : 0
-  const isContent = (element: SlideElement) =>
-    !element.tpl && element !== title && !['Footer', 'Slide Number'].includes(element.name ?? '')
+  const isContent = (element: SlideElement) => !element.tpl && element !== title && !isFoot(element)
   const content = spanOf(
     slide.els.flatMap(one => (isContent(one) && 'h' in one && bottomOf(one) > top ? [boxOf(one)] : [])),
   )
@@ -259,6 +258,7 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
   const [pair] = standing.flatMap((one, i) =>
     standing.slice(i + 1).flatMap(other => {
       const shared = overlapOf(one.box, other.box)
+      if (isFoot(one.element) && isFoot(other.element)) return []
       return shared.w > 4 && shared.h > 4 && areaOf(shared) > 0.03 * Math.min(areaOf(one.box), areaOf(other.box))
         ? [[one, other]]
         : []
@@ -270,6 +270,9 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
       `"${describeElement(one.element)}" runs into "${describeElement(other.element)}" — say it in fewer words, or split the slide`,
     )
 }
+
+/** How close these stand to each other, the template says. */
+const isFoot = ({ name = '' }: SlideElement) => ['Footer', 'Date', 'Slide Number'].includes(name)
 
 /** Around slanting words lies much that they don't touch. */
 const isAslant = (element: SlideElement) => element.t === 'text' && (element.turn ?? 0) % 90 !== 0

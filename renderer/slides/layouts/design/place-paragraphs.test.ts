@@ -27,6 +27,12 @@ test('a single point over others is their heading, unless the house writes such 
   const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
   expect(marksOf(false, owls)).toEqual(['0', '•0', '•0'])
   expect(marksOf(false, '**Owls**', 'They hunt', 'They rest')).toEqual(['0', '•0', '•0'])
+  expect(marksOf(false, '**Owls**', 'They hunt', { text: 'They rest', sub: ['By day'] })).toEqual([
+    '0',
+    '•0',
+    '•0',
+    '•1',
+  ])
   expect(marksOf(true, owls)).toEqual(['•0', '•1', '•1'])
   expect(marksOf(false, owls, 'Bats')).toEqual(['•0', '•1', '•1', '•0'])
 })
@@ -43,4 +49,14 @@ test('the unit of a figure is as small beside it as in the old one', () => {
     [' m', 8],
   ])
   for (const whole of ['1 in 4', '2,310', 'Owls', '4.7 / 5']) expect(piecesOf(whole)).toEqual([[whole, undefined]])
+})
+
+test('where a place has a bold line over plain ones, the first of several is that line', () => {
+  const levels = [
+    { ...level, bold: true },
+    { ...level, size: 16 },
+  ]
+  const levelsOf = (...bullets: string[]) => written({ bullets }, { levels }).map(({ level = 0 }) => level)
+  expect(levelsOf('**Runway cleared**', 'Seven minutes faster than last year')).toEqual([0, 1])
+  expect(levelsOf('The runway is cleared', 'Flights go on time')).toEqual([0, 0])
 })

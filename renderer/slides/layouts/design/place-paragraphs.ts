@@ -28,7 +28,7 @@ export function paragraphsIn(
   context: WordsContext,
 ): TextPara[] {
   const written = linesIn(content, look)
-  const lines = look.levels[0]?.mark ? withHeading(written, context) : written
+  const lines = look.levels[0]?.mark ? withHeading(written, context) : underHead(written, look)
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, look)
   const runsOf = runsFor(content, lines, looks, look, context)
@@ -90,10 +90,21 @@ function withHeading(lines: Line[], { theme }: WordsContext): Line[] {
   const [first, ...rest] = lines
   if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
   const isOverAll = rest.every(({ level }) => level === 1)
-  const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
-  if (!isOverAll && !(isBold(first) && rest.every(one => one.level === 0 && !isBold(one)))) return lines
-  return [{ ...first, isHeading: true }, ...rest.map(({ text }) => ({ text, level: 0 as const }))]
+  const isOverPoints = isBold(first) && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
+  if (!isOverAll && !isOverPoints) return lines
+  return [{ ...first, isHeading: true }, ...(isOverAll ? rest.map(({ text }) => ({ text, level: 0 as const })) : rest)]
 }
+
+/** A place may have a bold line over plain ones, as its levels show. */
+function underHead(lines: Line[], { levels: [head, below] }: PlaceLook): Line[] {
+  const isHeaded = !!head?.bold && !!below && !below.bold && !below.mark && lines.every(({ level }) => level === 0)
+  const [first, ...rest] = lines
+  const isOver =
+    !!first && isBold(first) && !rest.some(isBold) && rest.some(({ text }) => text.length > first.text.length)
+  return isHeaded && isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
+}
+
+const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
 
 /** Which lines have none of the marks that points have there. */
 function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: PlaceLook): (line: Line) => boolean {
