@@ -70,18 +70,21 @@ export function standingFooter(text: string): string | undefined {
 
 /** All slides name their talk at the foot: what their layouts have there was only to be written over. */
 export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boolean {
-  const said = slides.flatMap(({ xml }) => {
-    const [footer] = xml.split('<p:sp>').filter(shape => /<p:ph [^<>]*type="ftr"/.test(shape))
-    const texts = [...(footer ?? '').matchAll(/<a:t>([^<]*)/g)].map(([, text = '']) => text)
-    return texts.join('').trim() || []
-  })
+  const wordsIn = (xml: string, type: RegExp) => {
+    const [place = ''] = xml.split('<p:sp>').filter(shape => type.test(shape))
+    const texts = [...place.matchAll(/<a:t>([^<]*)/g)].map(([, text = '']) => text)
+    return texts.join('').trim()
+  }
+  const said = slides.flatMap(({ xml }) => wordsIn(xml, /<p:ph [^<>]*type="ftr"/) || [])
   const [first = ''] = said
-  return said.length > 2 && said.every(text => text === first) && standingFooter(first) === undefined
+  const title = wordsIn(slides[0]?.xml ?? '', /<p:ph [^<>]*type="(ctrT|t)itle"/)
+  const isOfTalk = standingFooter(first) === undefined || namesTalk(first, title)
+  return said.length > 2 && said.every(text => text === first) && isOfTalk
 }
 
-/** Within a line, a longer title may lack its article and its breaks: "Owl Ltd. Wedding of Ann and Tom". */
+/** Within a line, a longer title may lack its articles and its breaks: "Owl Ltd. Wedding of Ann and Tom". */
 export function namesTalk(line: string, title: string): boolean {
-  const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+  const lettersOf = (text: string) => text.toLowerCase().replace(/\b(the|an?)\b|[^\p{L}\p{N}]/gu, '')
   const own = lettersOf(title.replace(/^\p{L}{1,3}\s+/u, ''))
   return line.includes(title) || (own.length >= 10 && lettersOf(line).includes(own))
 }
