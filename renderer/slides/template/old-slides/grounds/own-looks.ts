@@ -11,7 +11,7 @@ import type { DesignedSlide } from '../designed-slide'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from '../example-slide'
 import { OldDeck, saidIn } from '../old-deck'
 import { firstWord } from '../words/headings'
-import { monogram, standingFooter } from '../words/old-words'
+import { monogram, namesTalk, standingFooter } from '../words/old-words'
 import { labelsOf } from './plates'
 
 /** `hasCover`: the first slide is one, however much it says. */
@@ -105,7 +105,7 @@ export function isOfTalk(said: string, cover: DesignedSlide | undefined): boolea
   const title = cover && firstWord(cover.words)
   return !!cover?.words.some(word => {
     const { text } = word
-    if (word === title) return text.includes(said) || said.includes(text)
+    if (word === title) return text.includes(said) || namesTalk(said, text)
     // A longer name goes on with another word, and lines follow each other without a space.
     if (said.includes(text)) return !/^ \p{L}/u.test(said.slice(said.indexOf(text) + text.length))
     const at = text.indexOf(said)
