@@ -22,6 +22,7 @@ import { runMakeSlides } from './run-make-slides'
 vi.mock('../pptx', () => ({
   writeDeck: vi.fn(async (_, path: string) => writeFileSync(path, 'PK')),
   loadPptxTemplate: vi.fn(),
+  marksOfParts: vi.fn(),
 }))
 
 const root = mkdtempSync(join(tmpdir(), 'make-slides-'))

@@ -51,6 +51,18 @@ test('the pictures that a finished deck would bring along are told by their plac
   expect(cover?.xml.match(/(?<=r:embed=")\w+|Owls/g)).toEqual(['house', 'customer', 'aslant', 'hall', 'Owls'])
 })
 
+test('the picture on a cover is told with what another slide says under it', () => {
+  const shown = slides.map((slide, i) => {
+    const inside = [picture('mill', [500, 100, 300, 200]), words('The mill in October', [500, 304, 300, 20], 10)]
+    const shapes = i === 0 ? [picture('mill', [0, 300, 960, 240])] : i === 3 ? inside : []
+    return { ...slide, rels: { mill: 'mill.jpg' }, xml: sheet('sld', shapes) }
+  })
+  const { told } = picturesOnSlides(shown, sheets, { size, media: {}, without: [] })
+  expect(told).toEqual([
+    { part: 'mill.jpg', where: 'at 480, 420 on 2 slides, where they say "The mill in October" under it' },
+  ])
+})
+
 test('what the last page shows in large is no face, though another slide has it in small', () => {
   const last = slides.length - 1
   const shown = slides.map((slide, i) => {

@@ -32,6 +32,8 @@ interface Shown {
   on: number[]
   leaf: Leaf
   comesAlong: boolean
+  /** What is written right under it, where it is smaller. */
+  caption?: string
   /** A dish or a house, which other slides have in small. */
   isLargeSomewhere?: boolean
 }
@@ -115,11 +117,23 @@ function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplatePart
       const one = shown.get(part) ?? { part, on: [], leaf, comesAlong: false }
       shown.set(part, one)
       if (!one.on.includes(i)) one.on.push(i)
+      one.caption ??= captionOf(leaf, leaves, page)
       one.isLargeSomewhere ||= leaf.box.w * leaf.box.h > 0.15 * page.w * page.h
       const isOfOnePage = i === 0 ? isSmall || /\.jpe?g$/i.test(part) : i === last && isSmall
       one.comesAlong ||= house.has(leaf, i) || (isOfOnePage && !(read.length > manySlides && isGuest))
     }
   return [...shown.values()]
+}
+
+function captionOf({ box: { x, y, w, h } }: Leaf, leaves: Leaf[], page: { w: number; h: number }): string | undefined {
+  const isUnder = ({ words, box }: Leaf) =>
+    /\p{L}/u.test(words) &&
+    words.length < 60 &&
+    Math.abs(box.y - y - h) < 0.03 * page.h &&
+    Math.abs(box.x - x) < 0.02 * page.w &&
+    box.h < 0.1 * page.h &&
+    box.w < w + 0.04 * page.w
+  return w < 0.8 * page.w ? leaves.find(isUnder)?.words : undefined
 }
 
 /** A house has one logo on its layouts. Where most slides get two from there, one may be a customer's. */
@@ -151,13 +165,17 @@ const isInside = ({ x, y, w, h }: Box, page: { w: number; h: number }) =>
   x > 0.01 * page.w && y > 0.01 * page.h && x + w < 0.99 * page.w && y + h < 0.99 * page.h
 
 /** In points of our page. */
-function whereIs({ on, leaf: { box, told } }: Shown, count: number, { cx, cy }: TemplateParts['size']): string {
+function whereIs(
+  { on, caption, leaf: { box, told } }: Shown,
+  count: number,
+  { cx, cy }: TemplateParts['size'],
+): string {
   const scale = pageLike({ cx, cy }).w / cx
   const [x, y] = [box.x + box.w / 2, box.y + box.h / 2].map(at => Math.round(at * scale))
   const isNamed = told && !/[\\/]|\.\w+$/.test(told)
   const name = isNamed ? `${JSON.stringify(ellipsize(told, 40))} ` : ''
   const place = on.length > 1 ? `on ${on.length} slides` : `on the ${on[0] === count - 1 ? 'last page' : 'cover'}`
-  return `${name}at ${x}, ${y} ${place}`
+  return `${name}at ${x}, ${y} ${place}${caption ? `, where they say ${JSON.stringify(caption)} under it` : ''}`
 }
 
 const holdsPicture = elementPattern('p:pic|p:sp')

@@ -31,6 +31,12 @@ test('small drawings about old words are gone, and stay where they are the same 
       ...[drawing('6', 740, 300), drawing('7', 830, 300, 30)],
     ),
     page('None'),
+    // About the sentence that it shares a box with.
+    [
+      ...page('In a box', drawing('8', 70, 455)),
+      block([60, 450, 600, 50]),
+      words('Two people help', [120, 455, 500, 40], 14),
+    ],
   ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
@@ -44,5 +50,6 @@ test('small drawings about old words are gone, and stay where they are the same 
     [4, 5],
     undefined,
     undefined,
+    [4],
   ])
 })

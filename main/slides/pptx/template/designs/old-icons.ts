@@ -24,11 +24,23 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
       !isElsewhere(icon) &&
       !pictures.some(({ box }) => isMiddleIn(icon.box, box)),
   )
-  // One alone may be a logo.
-  if (gone.length < 2) return []
+  // One alone may be a logo, unless it stands in a box with what it is about.
+  if (gone.length < 2 && !gone.some(({ box }) => isInBoxOfWords(box, leaves, cx))) return []
   // Beside bare leaves, one with its icon would look forgotten.
   const beside = gone.some(({ isOnPlate }) => isOnPlate) ? icons.filter(({ isOnPlate }) => isOnPlate) : []
   return [...new Set([...gone, ...beside])].flatMap(({ orders }) => orders)
+}
+
+function isInBoxOfWords(icon: Box, leaves: Leaf[], cx: number): boolean {
+  return leaves.some(
+    ({ kind, outline, box }) =>
+      kind === 'drawn' &&
+      !outline &&
+      box.w < 0.95 * cx &&
+      box.h < 0.15 * cx &&
+      isWithin(icon, box, 0) &&
+      leaves.some(one => one.kind === 'words' && isWithin(one.box, box, 0.003 * cx)),
+  )
 }
 
 interface Icon {

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { fill, shape, sheet, textBody, xfrm } from '../../../../../shared/office/template.fixture'
+import { marksOfParts } from './part-marks'
+
+test('words in a row of which each slide has another in colour name the parts of its talk', () => {
+  const slidesWith = (picked: number[]) =>
+    picked.map(part => {
+      const marks = ['Why', 'How', 'When'].map((word, i) =>
+        shape(`${xfrm([700 + 60 * i, 20, 50, 20])}${fill(i === part ? '4B1F45' : 'EEEEEE')}`, textBody(word, 10)),
+      )
+      return { xml: sheet('sld', marks) }
+    })
+  expect(marksOfParts(slidesWith([0, 0, 1, 1, 2]))).toBe('Why How When')
+  // That is no more than an ornament.
+  expect(marksOfParts(slidesWith([1, 1, 1, 1, 1]))).toBeUndefined()
+})
