@@ -97,6 +97,32 @@ test('heads, names and sums are written as in the tables of a house, as far as t
   expect(looksIn({ ...filled, hasBoldTotal: true })[2]?.[0]).toBe('#EEF2F6')
 })
 
+test('the one column that is stressed has the ground and the frame of a house, and its picked row only a ground', () => {
+  const frame = { width: 2, color: '#4B1F45' }
+  const own = { total: '#F4EEE0', hasPlainTotal: true, column: { fill: '#F0EBF0', frame }, lines: {} }
+  const theme = { ...deckThemes.clarity, table: own }
+  const rows = [
+    ['', 'Buy', 'Rent'],
+    ['Cost', '9', '**4**'],
+    ['Years', '8', '**2**'],
+    ['Risk', '1', '3'],
+  ]
+  const looksOf = (hi?: number) => {
+    const all = rows.map((cells, i) => ({ cells, h: 20, header: i === 0, hi: i === hi }))
+    const table = { cols: [90, 90, 90], rows: all } as unknown as TableElement
+    return rows.map((_, i) => tableRowLook(table, i, theme))
+  }
+  const [head, , , last] = looksOf()
+  expect(head?.cells[2]).toMatchObject({ fill: own.column.fill, left: frame, right: frame, above: frame })
+  expect(last?.cells[2]).toMatchObject({ bold: true, below: frame })
+  expect(last?.cells[1]).toMatchObject({ bold: false, right: frame })
+  const [, picked] = looksOf(1)
+  expect([picked?.fill, picked?.cells.map(({ bold, fill }) => [bold, fill])]).toEqual([
+    '#F4EEE0',
+    rows[1]?.map(() => [false, undefined]),
+  ])
+})
+
 test('sums stand under a line where all words of a house are bold and none of its rows are filled', () => {
   const rows = ['Was', 'Pumpe', 'Filter', 'Summe'].map((name, i) => ({
     cells: [name],

@@ -24,6 +24,10 @@ export interface TableCellLook {
   strong?: string
   left?: TableRule
   right?: TableRule
+  /** Where they aren't those of its row. */
+  fill?: string
+  above?: TableRule
+  below?: TableRule
 }
 
 /**
@@ -48,21 +52,52 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const { above, below, between, sides } = rulesAt(table, index, theme)
   const ink = inkOn(fill, theme)
   const ended = own?.ends && !header && !hi ? endsColumn(table) : undefined
+  const picked = own?.column ? pickedColumn(table) : undefined
+  const isStrong = !!hi && !(own?.total && own.hasPlainTotal)
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
     const special = isName ? own?.names : column === ended ? own?.ends : undefined
     return {
       ...(header && own?.hasUnderlinedHeads && { underline: true }),
-      ...(header && own?.headFace && [theme.head.latin, '+mj-lt'].includes(own.headFace) && { face: theme.head }),
+      face: faceInTable(theme, own, !!header, isName),
       bold:
-        !!theme.isAllBold || (!!header && !own?.hasPlainHeads) || !!hi || (!header && !!own?.hasBoldNames && isName),
-      color: header ? shown(own?.onHead, fill) : ((hi ? ofPicked : shown(special, fill)) ?? ink),
+        !!theme.isAllBold ||
+        (!!header && !own?.hasPlainHeads) ||
+        isStrong ||
+        column === picked ||
+        (!header && !!own?.hasBoldNames && isName),
+      color: header ? shown(own?.onHead, fill) : ((isStrong ? ofPicked : shown(special, fill)) ?? ink),
       strong: header || hi ? undefined : (shown(own?.strong, fill) ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
+      ...(picked !== undefined && besidePicked(column - picked, table, index, own?.column)),
     }
   }
   return { fill, above, below, cells: cols.map((_, column) => cellAt(column)) }
+}
+
+/** The typeface of headings, where a house has it in its tables. */
+export function faceInTable({ head }: DeckTheme, own: TableLook | undefined, isHead: boolean, isName: boolean) {
+  const face = isHead ? own?.headFace : isName ? own?.nameFace : undefined
+  return face && [head.latin, '+mj-lt'].includes(face) ? head : undefined
+}
+
+/** The only one with stressed cells, if most of them are. */
+function pickedColumn(table: TableElement): number | undefined {
+  const rows = table.rows.filter(({ header }) => !header)
+  const counts = table.cols.map((_, column) => rows.filter(({ cells }) => cells[column]?.includes('**')).length)
+  const stressed = counts.flatMap((count, column) => (count > 0 && column !== namesColumn(table) ? [column] : []))
+  const [picked, ...others] = stressed
+  const isMost = picked !== undefined && 3 * (counts[picked] ?? 0) >= 2 * rows.length
+  return rows.length > 2 && isMost && others.length === 0 && !rows.some(({ hi }) => hi) ? picked : undefined
+}
+
+/** `after`: by how many columns. A frame is a line of its neighbours, too. */
+function besidePicked(after: number, { rows }: TableElement, index: number, look: TableLook['column']) {
+  const { fill, frame } = look ?? {}
+  if (after !== 0) return frame && { ...(after === -1 && { right: frame }), ...(after === 1 && { left: frame }) }
+  const ends = { ...(index === 0 && { above: frame }), ...(index === rows.length - 1 && { below: frame }) }
+  return { fill, ...(frame && { left: frame, right: frame, ...ends }) }
 }
 
 const isStressed = (cells: string[]) => cells.every(cell => /^(\*\*[^*]+\*\*)?$/.test(cell.trim()))
@@ -176,7 +211,10 @@ export function holdsAmounts(cells: string[]): boolean {
   const units = told.map(cell => cell.replace(/[\p{Nd}.,’\s]/gu, ''))
   const isShared = (unit: string | undefined) => !!unit && units.filter(other => other === unit).length > 1
   const others = told.filter((cell, i) => !isAmount(cell, isShared(units[i])))
-  return others.length < told.length / 2 && others.every(cell => lettersIn(cell) <= 16)
+  // Beside prices, a short word says that there is none: "free".
+  const isPriced = told.some(cell => /\p{Sc}/u.test(cell))
+  const most = isPriced ? told.length / 2 : (told.length - 1) / 2
+  return others.length <= most && others.every(cell => lettersIn(cell) <= 16)
 }
 
 /** What begins a cell before its number, unless it is a currency: "Panels 24", "CHF 24". */

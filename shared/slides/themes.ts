@@ -230,14 +230,22 @@ export interface TableLook {
   hasPlainHeads?: boolean
   /** The typeface of the names of its columns, where that isn't the one of its other words. */
   headFace?: string
+  /** So it is for what begins a row. */
+  nameFace?: string
   /** What begins a row is bold. */
   hasBoldNames?: boolean
   /** So is the row that is picked out, which has no fill of its own. */
   hasBoldTotal?: boolean
+  /** Only its fill picks that row out. */
+  hasPlainTotal?: boolean
+  /** Behind and around the column that counts. */
+  column?: { fill: string; frame?: TableRule }
   /** What stands in the middle of its columns. Else words begin there, and figures end. */
   centred?: 'figures' | 'besideNames' | 'all'
   /** Those that it lacks aren't drawn. None: the usual ones are. */
   lines?: TableLines
+  /** Where it begins and ends on the page. */
+  edges?: Record<'left' | 'right', number>
   note?: TableNote
 }
 

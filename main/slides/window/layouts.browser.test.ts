@@ -152,7 +152,9 @@ describe('the layouts', () => {
     })
     const table = els.find(element => element.t === 'table')
     const [number = 0, words = 0, word = 0] = table?.cols ?? []
-    expect([number + words + word, number < 49, word > words]).toEqual([expect.closeTo(808 * 0.58), true, true])
+    expect([number + words + word, number < 49]).toEqual([expect.closeTo(808 * 0.58), true])
+    // Most lines are saved beside the long word, which stays whole.
+    expect([word > 160, words > word]).toEqual([true, true])
     expect(table?.rows).toMatchObject([{ hi: true }, {}, { cells: ['3', '', ''] }])
   })
 

@@ -196,7 +196,7 @@ function orangeAmongYellow([main = '', second = '']: string[], page: string, own
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */
 function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLook {
-  const { head, onHead, band, between, total, ink, ...look } = table
+  const { head, onHead, band, between, total, ink, column, ...look } = table
   // A pale one is seen by the line under it.
   const isSeen = !!head && (contrast(head, bg) >= 1.3 || (!!look.lines?.underHead && colorDistance(head, bg) > 15))
   if (head && !isSeen && !look.lines) return {}
@@ -211,6 +211,7 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLo
     ...(isPlain(band) && { band }),
     ...(isPlain(between) && { between }),
     ...((isOnTotal || isPlain(total)) && { total }),
+    ...(column && isPlain(column.fill) && { column }),
   }
   // White ones are gaps between rows that are all filled.
   const filled = fills.band && fills.between ? [fills.band, fills.between] : []

@@ -45,8 +45,10 @@ function writeCells(index: number, table: TableElement, looks: ColumnLook[], con
   return looks.map(({ align, left, right }, column) => {
     const free = { marL: emu(left, context), marR: emu(right, context) }
     const cell = own[column]
-    const edges = [edge('a:lnL', cell?.left), edge('a:lnR', cell?.right), edge('a:lnT', above), edge('a:lnB', below)]
-    const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, fill ? solidFill(fill) : noFill)
+    const sides = [edge('a:lnL', cell?.left), edge('a:lnR', cell?.right)]
+    const edges = [...sides, edge('a:lnT', cell?.above ?? above), edge('a:lnB', cell?.below ?? below)]
+    const ground = cell?.fill ?? fill
+    const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, ground ? solidFill(ground) : noFill)
     const base = { bold: cell?.bold, underline: cell?.underline, color: cell?.color, face: cell?.face }
     const runs = stressRuns(table.rows[index]?.cells[column] ?? '', cell?.strong, base)
     const words = writeParagraph({ runs, align }, look, context)

@@ -11,6 +11,7 @@ import {
   type SizedTable,
   sizeByRows,
   squeezeTable,
+  withEdgesOfHouse,
   withFiguresAtEnds,
   withHigherRows,
   withRowsOfHouse,
@@ -18,17 +19,18 @@ import {
 import { titleSize } from '../pieces/text'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
-  const [title, usual] = underTitle(slide.title, 24, context)
+  const [title, below] = underTitle(slide.title, 24, context)
+  const usual = withEdgesOfHouse(below, context.theme)
   const w = Math.min(insideOutline(usual, context).w, 1300)
   const caption = remarkUnderTable(slide.caption, w, context)
   const card = context.design?.filled ? 0 : heightOfCard(context.theme)
-  const below = withGap(caption.gap, caption) + card
+  const remarked = withGap(caption.gap, caption) + card
   // A page that is wider than high has words in proportion to its height.
   const scale = context.page.h / 540
-  const isLong = (slide.rows.length + 1) * 38 * scale > usual.h - below
+  const isLong = (slide.rows.length + 1) * 38 * scale > usual.h - remarked
   const room = insideOutline(isLong ? upToTitle(usual, title, context) : usual, context)
   const { x, y } = room
-  const most = room.h - below
+  const most = room.h - remarked
   const inTemplate = !!context.frame && !isUpright(room)
   const size = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
   const start = inTemplate ? Math.min(size, titleSize(title) < 26 ? 16 : 18) * scale : size

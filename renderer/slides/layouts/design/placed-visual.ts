@@ -12,6 +12,7 @@ import {
   roomySize,
   sizeByRows,
   squeezeTable,
+  withEdgesOfHouse,
   withFiguresAtEnds,
   withHigherRows,
   withRowsOfHouse,
@@ -36,7 +37,8 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
 
 /** With its remark below its last row. On a finished slide a place for words may begin where the title's letters end. */
 function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLook, context: LayoutContext): Layer {
-  const { outer: place, levels, kind } = look
+  const { levels, kind } = look
+  const place = withEdgesOfHouse(look.outer, context.theme)
   const below = remarkUnderTable(remark, place.w, context)
   const top = context.design?.filled && kind === 'text' ? 12 : 0
   const box = { ...place, y: place.y + top, h: place.h - top - withGap(below.gap, below) }

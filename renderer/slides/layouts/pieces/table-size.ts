@@ -1,13 +1,14 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
-import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
-import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
+import type { Box, Size, TableElement } from '../../../../shared/slides/elements'
 import { columnLooks } from '../../../../shared/slides/tables'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
-import { type Fitted, reserve, shrinkToFloor, smallestSize } from './fit'
+import { gapAfterFigures, isLikeLast, shareWidth } from './column-widths'
+import { type Fitted, shrinkToFloor, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
-import { spaced, wordsOfText } from './text'
+import { type Row, runsOfCell } from './table-cells'
+import { spaced } from './text'
 
 /** The grid is worked out here and not by the browser, so that the preview and PowerPoint draw the same one. */
 export type SizedTable = Omit<TableElement, 'x' | 'y'>
@@ -22,8 +23,6 @@ export interface TableSizes {
   flat: number
   least: number
 }
-
-type Row = Omit<TableRow, 'h'>
 
 /** A table taller than its room is the caller's to warn of. */
 export function fitTable(
@@ -54,6 +53,13 @@ export function fitTable(
   )
   if (isTidy) return tidy.sized
   const fits = ({ tight, sized }: typeof tidy) => !tight && sized.h <= room.h
+  // A head of a few words looks forlorn on three lines.
+  const [neat, isNeat] = shrinkToFloor(
+    downTo(Math.min(start, Math.max(readable, 0.8 * start))),
+    measure,
+    tried => fits(tried) && !tried.isStacked,
+  )
+  if (isNeat) return neat.sized
   const [airy, isAll] = shrinkToFloor(downTo(least), measure, fits)
   if (isAll && airy.sized.size >= readable) return airy.sized
   const sizes = { ...downTo(isAll ? least : Math.max(least, readable)), from: Math.min(start, readable) }
@@ -108,10 +114,17 @@ export function squeezeTable(
   return [squeezed, squeezed.h <= room.h && squeezed.size >= readable - 0.5]
 }
 
+/** Words in a place begin a little further in than that does, and a house's tables may begin where they do. */
+export function withEdgesOfHouse<Room extends Pick<Box, 'x' | 'w'>>(room: Room, { table }: DeckTheme): Room {
+  const settled = (at: number, own = at) => (Math.abs(own - at) < 16 ? own : at)
+  const x = settled(room.x, table?.edges?.left)
+  return { ...room, x, w: settled(room.x + room.w, table?.edges?.right) - x }
+}
+
 /** As high as in the house's own tables, as far as there is room for that. */
 export function withRowsOfHouse(table: SizedTable, { table: own }: DeckTheme, most: number): SizedTable {
   const { rows, size } = table
-  const least = Math.min(size * Math.min(own?.pitch ?? 0, 3.4), (0.9 * most) / rows.length)
+  const least = Math.min(size * Math.min(own?.pitch ?? 0, 5), (0.9 * most) / rows.length)
   const higher = rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
   const h = sum(higher.map(row => row.h))
   return h <= most ? { ...table, rows: higher, h } : table
@@ -126,7 +139,22 @@ export function withHigherRows(table: SizedTable, most: number): SizedTable {
 /** As a company's people make them: figures end near the end of their column, but not close to the next one's words. */
 export function withFiguresAtEnds(table: SizedTable): SizedTable {
   const spare = table.spare?.map((free, i, all) => (i < all.length - 1 ? Math.min(free, 40) : 0))
-  return withFiguresBetween(table) ?? { ...table, spare }
+  return withFiguresBetween(table) ?? withEvenEnds({ ...table, spare })
+}
+
+/** The last figures end where the table does, and those before them as far from each other. */
+function withEvenEnds(table: SizedTable): SizedTable {
+  const { cols, spare = [] } = table
+  const looks = columnLooks(table)
+  const last = cols.length - 1
+  const first = cols.findLastIndex((_, i) => !isLikeLast(looks, i))
+  if (first === last || looks[last]?.align !== 'r') return table
+  const free = Math.min(...spare.slice(first, last))
+  return {
+    ...table,
+    cols: cols.map((width, i) => width + (i === first ? free / 2 : i === last ? -free / 2 : 0)),
+    spare: spare.map((own, i) => (i >= first && i < last ? free : own)),
+  }
 }
 
 /** Figures between two columns of words stand about as near to the first, which they belong to, as the last is wide. */
@@ -157,38 +185,16 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
   return header.length > 0 ? [{ cells: filled(header), header: true }, ...body] : body
 }
 
-/** Of the letters' size: how much further than others those columns are apart whose words would end and begin side by side. */
-const gapAfterFigures = 0.8
-
 function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer) {
-  const own = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
-  const looks = columnLooks({ cols: own.map(({ natural }) => natural), rows })
-  const columns = own.map(({ natural, calm, narrowest }, i) => {
-    const gap = looks[i]?.align === 'r' && looks[i + 1]?.align === 'l' ? gapAfterFigures * size : 0
-    return { natural: natural + gap, calm: calm + gap, narrowest }
-  })
-  const natural = sum(columns.map(column => column.natural))
-  const narrowest = sum(columns.map(column => column.narrowest))
-  const calm = sum(columns.map(column => column.calm))
-  const between = (least: number, most: number, all: [number, number]) =>
-    least + ((most - least) * (w - all[0])) / (all[1] - all[0])
-  const cols = columns.map(column => {
-    if (natural <= w) return column.natural + (w - natural) / columns.length
-    if (narrowest > w) return (column.narrowest * w) / narrowest
-    return calm <= w
-      ? between(column.calm, column.natural, [calm, natural])
-      : between(column.narrowest, column.calm, [narrowest, calm])
-  })
+  const { cols, spare, natural, calm, narrowest } = shareWidth(rows, size, w, m)
   const pad = Math.round(size * padding)
+  const style = spaced(size, 1.38)
   const measured = rows.map(row => {
-    const style = { ...spaced(size, 1.38), bold: row.header || row.hi }
     const cells = cols.map((width, i) => {
-      const bold = style.bold || isBoldName(row, i, m)
-      return m.text([{ runs: stressRuns(row.cells[i] ?? '') }], Math.max(10, width - 20), { ...style, bold })
+      return m.text([{ runs: runsOfCell(row, i, m) }], Math.max(10, width - 20), style)
     })
     return { ...row, h: tallest(cells) + 2 * pad }
   })
-  const spare = cols.map((width, i) => Math.max(0, width - (own[i]?.natural ?? width)))
   const sized: SizedTable = {
     t: 'table',
     w,
@@ -200,36 +206,6 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     pad,
   }
   const oneLine = natural <= w && measured.every(({ h }) => h - 2 * pad < 2.4 * size)
-  return { sized, tight: narrowest > w + 0.5, oneLine, isAiry: calm + 0.8 * size * columns.length <= w }
-}
-
-/** What begins a row, where a house has that in bold letters. */
-const isBoldName = ({ header }: Row, column: number, { theme }: TextMeasurer) =>
-  column === 0 && !header && !!theme.table?.hasBoldNames
-
-/**
- * How wide a column would like to be, and how narrow it can get before a word has to be broken. In between, at `calm`,
- * only its head takes more than a line.
- */
-function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
-  const cells = rows.map(row => {
-    const cell = row.cells[column] ?? ''
-    const bold = row.header || row.hi || isBoldName(row, column, m) || cell.includes('**')
-    return stressRuns(cell, undefined, { bold })
-  })
-  const pieces = cells.flatMap(runs => {
-    const look = { bold: runs[0]?.bold, mono: runs.some(run => run.mono) }
-    return wordsOfText(runsText(runs)).map(text => [{ ...look, text }])
-  })
-  // Where the typeface is missing, another and wider one may take its place.
-  const widest = (lines: TextPara['runs'][]) =>
-    m.width(
-      lines.map(runs => ({ runs })),
-      { size },
-    ) /
-      reserve +
-    22
-  const natural = limited(widest(cells), 48, 360)
-  const narrowest = limited(widest(pieces), 24, natural)
-  return { natural, narrowest, calm: limited(widest(cells.filter((_, i) => !rows[i]?.header)), narrowest, natural) }
+  const isStacked = measured.some(({ header, h }) => header && h - 2 * pad > 3.5 * size)
+  return { sized, isStacked, tight: narrowest > w + 0.5, oneLine, isAiry: calm + 0.8 * size * cols.length <= w }
 }

@@ -15,7 +15,17 @@ interface CellWords {
 
 type WordsLook = Pick<
   TableLook,
-  'onHead' | 'headFace' | 'names' | 'strong' | 'onTotal' | 'ends' | 'ink' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
+  | 'onHead'
+  | 'headFace'
+  | 'nameFace'
+  | 'names'
+  | 'strong'
+  | 'onTotal'
+  | 'ends'
+  | 'ink'
+  | 'hasBoldNames'
+  | 'hasBoldTotal'
+  | 'centred'
 >
 
 export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
@@ -36,6 +46,8 @@ export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
     onHead: colorOf(told(head)),
     headFace: faceOf(told(head), inner),
     names: colorOf(names),
+    // Symbols are in that of formulas.
+    nameFace: areWords(names) ? faceOf(names, inner) : undefined,
     strong: picked.length < inner.length ? colorOf(picked) : undefined,
     onTotal: isTotal ? colorOf(last) : undefined,
     ends: ends.length > 2 && holdsAmounts(ends.map(({ text }) => text)) ? colorOf(ends) : undefined,
@@ -61,6 +73,8 @@ function wordsIn(cell: Element, pal: TemplatePalette): CellWords {
 
 /** Those that say something. */
 const told = (cells: CellWords[]) => cells.filter(({ text }) => text)
+
+const areWords = (cells: CellWords[]) => 2 * cells.filter(({ text }) => /\p{L}{3}/u.test(text)).length > cells.length
 
 /** That of all these cells and of no other one. */
 function faceOf(cells: CellWords[], others: CellWords[]): string | undefined {

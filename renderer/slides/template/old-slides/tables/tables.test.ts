@@ -25,7 +25,24 @@ test("a house's own style colours the names of columns without a fill, and those
     `<a:tbl><a:tblPr ${settings}><a:tableStyleId>{1}</a:tableStyleId></a:tblPr>${row.repeat(3)}</a:tbl>`
   const slideWith = (settings: string) => `<p:sld ${prefixes}>${table(settings)}</p:sld>`
   expect(lookIn(slideWith('firstRow="1" firstCol="1"'))?.hasBoldNames).toBe(true)
-  expect(lookIn(slideWith('firstRow="1"'))).not.toHaveProperty('hasBoldNames')
+  expect(lookIn(slideWith('firstRow="1"'))?.hasBoldNames).toBeUndefined()
+})
+
+test('a house tells by its table with names over the columns, and what it does with the row or column that counts', () => {
+  const line = `<a:lnB w="9525">${fill('C0A080')}</a:lnB>`
+  const cell = (text: string, color = '', ink = '202020') =>
+    `<a:tc><a:txBody><a:p><a:r><a:rPr>${fill(ink)}</a:rPr><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr>${line}${color && fill(color)}</a:tcPr></a:tc>`
+  const table = (settings: string, ...rows: string[][]) =>
+    `<a:tbl><a:tblPr ${settings}/>${rows.map(cells => `<a:tr h="400000">${cells.join('')}</a:tr>`).join('')}</a:tbl>`
+  const contents = table('', ...['I', 'II', 'III'].map(number => [cell(number, '', 'C04020'), cell('Rooms')]))
+  const rowOf = (color?: string) => ['Mill', '12', '9'].map(text => cell(text, color))
+  const rates = table('firstRow="1"', rowOf(), rowOf(), rowOf('F4EEE0'), rowOf(), rowOf())
+  const options = table('firstRow="1"', ...Array.from({ length: 4 }, () => [cell('A'), cell('1'), cell('2', 'F0EBF0')]))
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const slides = [contents, rates, options].map(xml => ({ xml: `<p:sld ${prefixes}>${xml}</p:sld>`, layout: '' }))
+  const look = tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])
+  expect(look).toMatchObject({ total: '#F4EEE0', hasPlainTotal: true, column: { fill: '#F0EBF0' } })
+  expect([look?.names, look?.head]).toEqual([undefined, undefined])
 })
 
 test('coloured cells without words are the key to a chart, and no header', () => {

@@ -19,6 +19,8 @@ import {
   rootOfSlide,
   whole,
 } from '../../nodes'
+import { pickedIn } from './picked'
+import { edgesOfTables } from './table-edges'
 import { linesOf } from './table-lines'
 import { noteUnderTables } from './table-notes'
 import { wordsOf } from './table-words'
@@ -56,7 +58,10 @@ export function tableLookOf(
     const tables = root
       ? descendants(root, 'tbl').filter(table => descendants(table, 't').some(words => !!words.textContent?.trim()))
       : []
-    return tables.flatMap(table => lookOf(table, styled, context) ?? [])
+    return tables.flatMap(table => {
+      const look = lookOf(table, styled, context)
+      return look ? { ...look, hasHeads: flag(child(table, 'tblPr'), 'firstRow') === true } : []
+    })
   })
   // A house may have a style of its own for the tables to come.
   const own = attribute(styles, 'def')
@@ -68,8 +73,25 @@ export function tableLookOf(
   if (!slides.some(({ xml }) => xml.includes('<a:tbl>')))
     return colorsOfBars(layouts) ?? (slides.length === 0 ? asInserted(layouts) : undefined)
   const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
-  const [usual] = found.toSorted((a, b) => timesOf(b) - timesOf(a))
-  return usual && { ...usual, note: noteUnderTables({ slides }, layoutOf) }
+  // New ones have names over their columns. A list of contents is a table only to the program.
+  const [chosen, ...others] = found.toSorted(
+    (a, b) => timesOf(b) - timesOf(a) || Number(b.hasHeads) - Number(a.hasHeads),
+  )
+  if (!chosen) return undefined
+  const { hasHeads, ...usual } = chosen
+  const alike = [chosen, ...others.filter(other => other.hasHeads === hasHeads)]
+  const picked = usual.total || usual.hasBoldTotal ? undefined : alike.find(({ total }) => total)
+  const isBold = 2 * alike.filter(({ hasBoldNames }) => hasBoldNames).length > alike.length
+  return {
+    ...usual,
+    ...(picked && { total: picked.total, hasPlainTotal: picked.hasPlainTotal }),
+    hasBoldNames: isBold || undefined,
+    centred: alike.flatMap(({ centred }) => centred ?? [])[0],
+    pitch: Math.max(...alike.map(({ pitch = 0 }) => pitch)) || undefined,
+    column: alike.flatMap(({ column }) => column ?? [])[0],
+    edges: edgesOfTables({ slides }, layoutOf),
+    note: noteUnderTables({ slides }, layoutOf),
+  }
 }
 
 /** Where a template has no designs beside the usual pages, its people have tables as PowerPoint makes them. */
@@ -123,7 +145,8 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
     ...(isNamed && { hasBoldNames: true }),
     ...(isPlain && { hasPlainHeads: true }),
   }
-  return colors || lines ? { ...words, ...colors, lines, size, pitch } : undefined
+  const picked = pickedIn(rows.slice(1), context)
+  return colors || lines ? { ...words, ...picked, ...colors, lines, size, pitch } : undefined
 }
 
 /** Without a table in it. */
@@ -158,8 +181,10 @@ function colorsOf(
   const isCovered = (cell: Node) => flag(cell, 'hMerge') || flag(cell, 'vMerge')
   const fillOf = (cell: Node) => (isCovered(cell) ? undefined : colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c)
   // A coloured cell without words is the key to a chart.
-  const isNamed = first?.some(cell => !!cell.textContent?.trim() && !!fillOf(cell))
-  const head = (isNamed && commonest(first?.flatMap(cell => fillOf(cell) ?? []) ?? [])) || style?.head
+  const names = first?.filter(cell => !!cell.textContent?.trim()) ?? []
+  // A colour of only one of the others is that of the column that counts.
+  const isFilled = !!fillOf(names[0]) || names.filter(fillOf).length > 1
+  const head = (isFilled && commonest(first?.flatMap(cell => fillOf(cell) ?? []) ?? [])) || style?.head
   // What begins each row may have that colour, too.
   const fills = rows.map(([name, next = name]) => fillOf(next))
   if (!first || !head || rows.length === 0 || fills.includes(head)) return undefined

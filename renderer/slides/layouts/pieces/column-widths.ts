@@ -1,0 +1,79 @@
+// How the columns of a table share its width.
+import type { TextPara } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import { type ColumnLook, columnLooks } from '../../../../shared/slides/tables'
+import { reserve } from './fit'
+import { limited, sum } from './geometry'
+import type { TextMeasurer } from './measurer'
+import { besideWords, type ColumnNeeds, type Row, runsOfCell } from './table-cells'
+import { wordsOfText } from './text'
+import { withFewestLines } from './wrapped-cells'
+
+/** Of the letters' size: how much further than others those columns are apart whose words would end and begin side by side. */
+export const gapAfterFigures = 0.8
+
+export interface SharedWidth extends Record<'natural' | 'calm' | 'narrowest', number> {
+  cols: number[]
+  /** By how much each is wider than its words. */
+  spare: number[]
+}
+
+export function shareWidth(rows: Row[], size: number, w: number, m: TextMeasurer): SharedWidth {
+  const own = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
+  const looks = columnLooks({ cols: own.map(({ natural }) => natural), rows, centred: m.theme.table?.centred })
+  const needs = own.map(({ natural, calm, narrowest }, i): ColumnNeeds => {
+    const gap = looks[i]?.align === 'r' && looks[i + 1]?.align === 'l' ? gapAfterFigures * size : 0
+    return { natural: natural + gap, calm: calm + gap, narrowest, gap }
+  })
+  const columns = alikeInWidth(needs, looks, w)
+  const natural = sum(columns.map(column => column.natural))
+  const narrowest = sum(columns.map(column => column.narrowest))
+  const calm = sum(columns.map(column => column.calm))
+  const between = (least: number, most: number, all: [number, number]) =>
+    least + ((most - least) * (w - all[0])) / (all[1] - all[0])
+  const usual = columns.map(column => {
+    if (natural <= w) return column.natural + (w - natural) / columns.length
+    if (narrowest > w) return (column.narrowest * w) / narrowest
+    return calm <= w
+      ? between(column.calm, column.natural, [calm, natural])
+      : between(column.narrowest, column.calm, [narrowest, calm])
+  })
+  const isWrapped = natural > w && narrowest <= w
+  const cols = isWrapped ? withFewestLines(rows, usual, columns, size, m) : usual
+  const spare = cols.map((width, i) => Math.max(0, width - (own[i]?.natural ?? width)))
+  return { cols, spare, natural, calm, narrowest }
+}
+
+/** Columns of figures beside each other are as wide as the widest of them, if the table has room for that. */
+function alikeInWidth(columns: ColumnNeeds[], looks: ColumnLook[], w: number): ColumnNeeds[] {
+  const starts = columns.flatMap((_, i) => (isLikeLast(looks, i) ? [] : [i]))
+  const alike = starts.flatMap((start, i) => {
+    const group = columns.slice(start, starts[i + 1])
+    const natural = Math.max(...group.map(column => column.natural))
+    return group.map(column => ({ ...column, natural }))
+  })
+  return sum(alike.map(({ natural }) => natural)) <= w ? alike : columns
+}
+
+/** What begins a row is none of them. */
+export const isLikeLast = (looks: ColumnLook[], column: number) =>
+  column > 1 && looks[column]?.align !== 'l' && looks[column]?.align === looks[column - 1]?.align
+
+function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer): Omit<ColumnNeeds, 'gap'> {
+  const cells = rows.map(row => runsOfCell(row, column, m))
+  const pieces = cells.flatMap(runs => {
+    const look = { bold: runs[0]?.bold, face: runs[0]?.face, mono: runs.some(run => run.mono) }
+    return wordsOfText(runsText(runs)).map(text => [{ ...look, text }])
+  })
+  // Where the typeface is missing, another and wider one may take its place.
+  const widest = (lines: TextPara['runs'][]) =>
+    m.width(
+      lines.map(runs => ({ runs })),
+      { size },
+    ) /
+      reserve +
+    besideWords
+  const natural = limited(widest(cells), 48, 360)
+  const narrowest = limited(widest(pieces), 24, natural)
+  return { natural, narrowest, calm: limited(widest(cells.filter((_, i) => !rows[i]?.header)), narrowest, natural) }
+}

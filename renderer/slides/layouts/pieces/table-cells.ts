@@ -1,0 +1,32 @@
+import type { TableRow, TextPara } from '../../../../shared/slides/elements'
+import { stressRuns } from '../../../../shared/slides/paragraphs'
+import { faceInTable } from '../../../../shared/slides/tables'
+import type { TextMeasurer } from './measurer'
+
+export type Row = Omit<TableRow, 'h'>
+
+export interface ColumnNeeds {
+  /** As wide as its words. */
+  natural: number
+  /** Only its head takes more than a line. */
+  calm: number
+  /** No word has to be broken. */
+  narrowest: number
+  /** What of the first two stays free after its figures. */
+  gap: number
+}
+
+/** What a column has free beside its words. */
+export const besideWords = 22
+
+/** What begins a row, where a house has that in bold letters. */
+const isBoldName = ({ header }: Row, column: number, { theme }: TextMeasurer) =>
+  column === 0 && !header && !!theme.table?.hasBoldNames
+
+/** The words of a cell as they are drawn. */
+export function runsOfCell(row: Row, column: number, m: TextMeasurer): TextPara['runs'] {
+  const cell = row.cells[column] ?? ''
+  const bold = row.header || row.hi || isBoldName(row, column, m) || cell.includes('**')
+  const face = faceInTable(m.theme, m.theme.table, !!row.header, column === 0)
+  return stressRuns(cell, undefined, { bold, ...(face && { face }) })
+}

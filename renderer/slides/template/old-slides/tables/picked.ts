@@ -1,0 +1,56 @@
+// What a house does with the row or the column that counts most in one of its tables.
+import type { TableLook, TableRule } from '../../../../../shared/slides/themes'
+import { colorChild, type TemplatePalette } from '../../drawing/colors'
+import type { PartContext } from '../../drawing/theme'
+import { child, descendants, flag, whole } from '../../nodes'
+
+type PickedLook = Pick<TableLook, 'total' | 'hasPlainTotal' | 'column'>
+
+/** `rows`: those below the names of columns. */
+export function pickedIn(rows: Element[][], { pal, k }: PartContext): PickedLook {
+  const fills = rows.map(cells => fillOfAll(cells, pal))
+  const filled = rows.filter((_, i) => fills[i])
+  const [total] =
+    filled.length > 0 && areTogether(fills) && 2 * filled.length < rows.length ? fills.filter(Boolean) : []
+  const column = columnOf(rows, { pal, k })
+  return {
+    ...(total && { total, ...(!filled.flat().slice(1).every(isBold) && { hasPlainTotal: true }) }),
+    ...(column && { column }),
+  }
+}
+
+/** Stripes aren't. */
+function areTogether(fills: (string | undefined)[]): boolean {
+  const [first, last] = [fills.findIndex(Boolean), fills.findLastIndex(Boolean)]
+  return fills.slice(first, last + 1).every(fill => fill === fills[first])
+}
+
+/** The only one with a ground of its own, or with lines at both sides. */
+function columnOf(rows: Element[][], { pal, k }: Pick<PartContext, 'pal' | 'k'>): TableLook['column'] {
+  const [first = []] = rows
+  if (rows.length < 3 || first.length < 3) return undefined
+  const columns = first.map((_, column) => rows.flatMap(cells => cells[column] ?? []))
+  const filled = columns.flatMap(cells => {
+    const fill = fillOfAll(cells, pal)
+    return fill ? [{ cells, fill }] : []
+  })
+  const [picked, ...others] = filled
+  if (!picked || others.length > 0 || picked.cells === columns[0]) return undefined
+  const frame = ruleAt(picked.cells[0], 'lnL', { pal, k })
+  const isFramed = !!frame && !ruleAt(first[0], 'lnL', { pal, k })
+  return { fill: picked.fill, ...(isFramed && { frame }) }
+}
+
+function ruleAt(cell: Element | undefined, side: string, { pal, k }: Pick<PartContext, 'pal' | 'k'>) {
+  const line = child(cell, 'tcPr', side)
+  const color = colorChild(child(line, 'solidFill'), pal)?.c
+  const width = k * (whole(line, 'w') ?? 12_700)
+  return color && width > 0 ? ({ color, width } satisfies TableRule) : undefined
+}
+
+function fillOfAll(cells: Element[], pal: TemplatePalette): string | undefined {
+  const [fill, ...more] = new Set(cells.map(cell => colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c))
+  return more.length === 0 ? fill : undefined
+}
+
+const isBold = (cell: Element) => descendants(cell, 'rPr').some(run => flag(run, 'b'))

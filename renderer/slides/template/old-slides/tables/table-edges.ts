@@ -1,0 +1,27 @@
+import type { Box } from '../../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { TableLook } from '../../../../../shared/slides/themes'
+import { rightOf } from '../../../layouts/pieces/geometry'
+import { frameBox, slideMapping } from '../../drawing/placement'
+import type { TemplateLayout } from '../../layouts'
+import { descendants, rootOfSlide } from '../../nodes'
+
+/** Where the wide tables of a house begin and end: most of them, so that one beside something else doesn't count. */
+export function edgesOfTables(
+  { slides }: Pick<TemplateParts, 'slides'>,
+  layoutOf: (part: string) => TemplateLayout,
+): TableLook['edges'] {
+  const boxes = slides.flatMap((slide): Box[] => {
+    const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
+    if (!root) return []
+    const { k, page } = layoutOf(slide.layout).context
+    const frames = descendants(root, 'graphicFrame').filter(frame => descendants(frame, 'tbl').length > 0)
+    return frames.map(frame => frameBox(frame, slideMapping(k))).filter(({ w }) => w > 0.5 * page.w)
+  })
+  const [first, ...others] = boxes
+  const isLikeFirst = (box: Box) =>
+    !!first && Math.abs(box.x - first.x) < 2 && Math.abs(rightOf(box) - rightOf(first)) < 2
+  return first && others.filter(isLikeFirst).length >= others.length / 2
+    ? { left: first.x, right: rightOf(first) }
+    : undefined
+}
