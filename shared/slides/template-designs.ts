@@ -1,4 +1,5 @@
 import type { Align } from './deck'
+import type { DrawnNumbers, Stretch } from './drawn-numbers'
 import type {
   Box,
   Capitals,
@@ -53,6 +54,8 @@ export interface DesignFrame {
   /** With what stands around the number there. */
   number?: PlaceLook
   date?: PlaceLook
+  /** Its shapes are still as long, or as large, as other numbers said. */
+  showsOldNumbers?: boolean
   /** What the usual page has at its foot, and the slide that this is drawn on lacks. */
   usualFeet?: Pick<TemplateFrame, 'foot' | 'num' | 'date'>
 }
@@ -217,6 +220,10 @@ export interface NamedDesign {
   content?: Box
   /** Its people gave the slide no title, and there is room for one over all that it shows. */
   hasRoomForTitle?: boolean
+  /** Of such a slide: what is drawn there as long, or as large, as its numbers said. */
+  drawn?: DrawnNumbers
+  /** And what becomes of that for new ones, by the order of the shapes. `old`: nothing, though these say something else. */
+  stretches?: ReadonlyMap<number, Stretch> | 'old'
   /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */
   number?: { order: number; isPadded: boolean }
 }

@@ -1,10 +1,11 @@
 import type { DeckSpec, PlaceContent } from '../../../shared/slides/deck'
+import { stretchesFor } from '../../../shared/slides/drawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { NamedDesign } from '../../../shared/slides/template-designs'
 
 /**
  * A slide that leaves the last parts of its design empty is in one with as many parts as it has, and one without the line
- * below them has them a little lower.
+ * below them has them a little lower. Bars are as long as its numbers say.
  */
 export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   const { deck, template } = job
@@ -15,7 +16,8 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
     if (design?.places[0]?.kind !== 'title') return slide
     const [smaller, left] = withoutEmptyParts(slide.places ?? [], design) ?? [design, slide.places ?? []]
     const [denser, places] = withoutEmptyPlaces(left, smaller)
-    const [own, contents] = withItsSigns(withoutLine(denser, places), places)
+    const [signed, contents] = withItsSigns(withoutLine(denser, places), places)
+    const own = withNewNumbers(signed, contents)
     if (own === design) return slide
     fewer.set(own.name, own)
     return { ...slide, design: own.name, places: contents }
@@ -56,6 +58,20 @@ function withoutLine(design: NamedDesign, contents: PlaceContent[]): NamedDesign
   const [, ...places] = design.places
   const isEmpty = places.some(({ isUnderParts }, i) => isUnderParts && !isFilled(contents[i]))
   return isEmpty ? { ...design, name: `${design.name} without its line`, isWithoutLine: true } : design
+}
+
+/** What is drawn as long as its old numbers said answers to the new ones. */
+function withNewNumbers(design: NamedDesign, contents: PlaceContent[]): NamedDesign {
+  const { drawn, places, name } = design
+  if (!drawn) return design
+  const textOf = (place: number) => textIn(contents[places.findIndex(({ order }) => order === place) - 1])
+  const said = drawn.places.map(textOf)
+  return { ...design, name: `${name} with ${said.join()}`, stretches: stretchesFor(drawn, textOf) ?? 'old' }
+}
+
+function textIn(content: PlaceContent = {}): string {
+  const [first = ''] = 'bullets' in content ? (content.bullets ?? []) : []
+  return ('text' in content && content.text) || (typeof first === 'string' ? first : first.text)
 }
 
 /** The little pictures at its parts stay where they are, but for those that the slide has others for. */

@@ -107,6 +107,7 @@ export function layoutDesign(
   else if (design.filled && typed.length === filled.length && hasGapAmong(design.places, looks))
     context.warn(gapAmongAlike)
   if (design.hole && !isDrawnOn) context.warn(emptyBeside(design.hole))
+  if (design.showsOldNumbers) context.warn(drawnForOthers)
   if (!design.filled) {
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
     else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
@@ -285,6 +286,9 @@ const leastChart = 240 * 140
 
 const emptyBeside = ({ x, y, w, h }: Box) =>
   `without the company's own picture, x ${Math.round(x)}–${Math.round(x + w)}, y ${Math.round(y)}–${Math.round(y + h)} is empty — show something there (html beside design and places), or choose another design`
+
+const drawnForOthers =
+  'its shapes are drawn as large as the old numbers were, and show something else than yours — use a chart for these, or another design'
 
 const littleRoom =
   'its chart is tiny, as this design has only little places for words — leave out design, or choose one with more room'

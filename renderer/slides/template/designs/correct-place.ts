@@ -39,7 +39,7 @@ export function correct(
   if (wider) add(size, 'cx', wider)
   if (taller) add(size, 'cy', taller)
   if (inset) add(settings, 'lIns', inset, 91_440)
-  if (align) for (const paragraph of children(child(shape, 'txBody'), 'p')) centre(paragraph)
+  if (align) for (const paragraph of children(child(shape, 'txBody'), 'p')) alignTo(align, paragraph)
   // What its words stand in is drawn as it is.
   const isFilled = children(child(shape, 'spPr')).some(({ localName }) =>
     /^(solid|grad|patt|blip)Fill$/.test(localName),
@@ -51,9 +51,10 @@ export function correct(
   settings?.setAttribute('wrap', 'square')
 }
 
-function centre(paragraph: Element): void {
+function alignTo(align: Align, paragraph: Element): void {
   const said = child(paragraph, 'pPr')
   const settings = said ?? paragraph.ownerDocument.createElementNS(paragraph.namespaceURI, 'a:pPr')
   if (!said) paragraph.prepend(settings)
-  if (attribute(settings, 'algn') !== 'ctr') settings.setAttribute('algn', 'ctr')
+  const value = align === 'c' ? 'ctr' : align
+  if (attribute(settings, 'algn') !== value) settings.setAttribute('algn', value)
 }

@@ -62,7 +62,8 @@ export async function onOldSlide(
   const line = showsLayout ? layout.line : undefined
   const titleAbove = design.hasRoomForTitle ? overAll(content?.title, slide.places, ground) : undefined
   const hole = slide.gaps.find(gap => isHole(gap, asDrawn.places, ground))
-  return { ...slide, places, hole, usualFeet: line ? { foot: line } : missing, frame, titleAbove }
+  const showsOldNumbers = design.stretches === 'old'
+  return { ...slide, places, hole, usualFeet: line ? { foot: line } : missing, frame, titleAbove, showsOldNumbers }
 }
 
 /** What lay under words was their ground. */

@@ -44,7 +44,7 @@ import {
   withoutOwnLine,
   withWords,
 } from './slide-words'
-import { spreadParts } from './spread-parts'
+import { scaleIn, spreadParts } from './spread-parts'
 import { fieldsOf, isSeen, settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
@@ -93,6 +93,12 @@ export function readSlideDesign(
   for (const { order } of design.places) {
     withoutBlankStart(nodes[order])
     withoutOwnLine(nodes[order])
+  }
+  const stretches = design.stretches === 'old' ? undefined : design.stretches
+  for (const [order, stretch] of stretches ?? []) {
+    const node = nodes[order]
+    // They are in the measures of the file.
+    if (node) correct(node, stretch, scaleIn(node))
   }
   for (const [order, correction] of corrections) correct(nodes[order], correction, context.k)
   const leaves = leavesOf(tree, slideMapping(context.k))

@@ -109,3 +109,38 @@ test('discs over the words of each part go with these, and arrows stay between t
   expect(middles('ellipse')).toEqual([first, second, third].map(Math.round))
   expect(middles('rect')).toEqual([(first + second) / 2, (second + third) / 2].map(Math.round))
 })
+
+test('the bars of a finished slide are as long as new numbers say, and shapes that cannot be tell of it', async () => {
+  const bars = [300, 120].flatMap((length, i) => [
+    shape(`${xfrm([100, 200 + 100 * i, length, 40])}<a:prstGeom prst="rect"/>${fill('205040')}`),
+    words(`${length} g`, [100 + length, 200 + 100 * i, 90, 40]),
+  ])
+  const emu = 12700
+  const barAt = (order: number, w: number) => ({ order, place: order + 1, x: 100 * emu, w: w * emu, words: [] })
+  const places = [0, 2, 4].map(order => ({ kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }))
+  const drawn = { places: [2, 4], bars: [barAt(1, 300), barAt(3, 120)] }
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Milk'), ...bars])
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'bars', part: 'm/obj', slide: 's1', places, drawn }],
+  }
+  const slides = [
+    ['10 l', '5 l'],
+    ['much', 'little'],
+  ].map(said => {
+    return { layout: 'design', design: 'bars', title: 'Tea', places: said.map(text => ({ text })) }
+  })
+  const job = inFewerParts({ deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec, template })
+  const names = job.deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = await readDesigns(job.template, { names, frames, page: usualPage }, paint)
+  const found = [...read.values()].map(({ behind, showsOldNumbers }) => {
+    return [...(behind?.flatMap(one => (one.t === 'rect' ? Math.round(one.w) : [])) ?? []), showsOldNumbers]
+  })
+  expect(found).toEqual([
+    [300, 150, false],
+    [300, 120, true],
+  ])
+})

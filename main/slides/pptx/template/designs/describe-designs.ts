@@ -15,7 +15,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   const lines = new Map<string, string[]>()
   for (const design of usable.slice(0, mostDesigns)) {
     const { name } = design
-    const places = describePlaces(withTitleOf(design, designs))
+    const places = [describePlaces(withTitleOf(design, designs)), ...describeDrawn(design)].join(' · ')
     const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
     const holds = isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
@@ -46,6 +46,13 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
       `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
+}
+
+function describeDrawn({ drawn }: NamedDesign): string[] {
+  if (!drawn) return []
+  return drawn.bars
+    ? ['its bars will be as long as your numbers say: give all in one unit']
+    : ['its shapes stay as large as these numbers were: only for others in the same order']
 }
 
 /** As many write English titles. */

@@ -69,6 +69,26 @@ test('several parts alike are told as such on a finished slide that has all its 
   expect(describeDesigns(designs).join('\n')).toMatch(/for each of 3 parts text "Owl 0".*, text "flies by night 0"/)
 })
 
+test('the number at the end of each bar belongs to the words on its line, and the bar to the number', () => {
+  const bar = (what: string, days: number, i: number) => [
+    words(what, [60, 150 + 100 * i, 180, 60]),
+    block([260, 150 + 100 * i, 5 * days, 60]),
+    words(`${days} days`, [265 + 5 * days, 150 + 100 * i, 140, 60]),
+  ]
+  const xml = sheet('sld', [
+    words('Milk', [60, 80, 700, 40], 40),
+    ...[bar('Shops', 90, 0), bar('Markets', 50, 1), bar('Farms', 4, 2)].flat(),
+  ])
+  const slides = [1, 2, 3, 4].map(i => ({ part: `slide${i}`, layout: 'blank', rels: {}, xml }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const sheets = [{ theme: '', master: part, layouts: [part] }]
+  const [design] = readSlideDesigns(sheets, slides, { cx: 12192000, cy: 6858000 })
+  const [title, ...rest] = design?.places.map(({ prompt }) => prompt) ?? []
+  expect([title, rest.join()]).toEqual(['Milk', 'Shops,Markets,Farms,90 days,50 days,4 days'])
+  expect(JSON.stringify(design?.parts)).toBe('[[1,3],[4,6],[7,9]]')
+  expect(design?.drawn?.bars?.map(({ order, place }) => order - place)).toEqual([-1, -1, -1])
+})
+
 test('a stamp on one of several parts alike is filled after them', () => {
   const figures = [0, 1, 2].flatMap(i => [
     block([40 + 300 * i, 120, 280, 200]),

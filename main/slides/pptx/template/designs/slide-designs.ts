@@ -1,5 +1,6 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import { countedLine } from '../../../../../shared/slides/counted-line'
+import { type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
 import { isStamp } from '../../../../../shared/slides/old-talk'
@@ -87,10 +88,13 @@ export function designsOn(
     )
     const largest = titleAmong(places, size)
     const title = largest && !last && isHeadOfPart(largest, places, size) ? titleOver(largest, places, size) : largest
-    const rest = inReadingOrder(
-      places.filter(place => place !== title),
-      runsLeftwards(leaves.map(({ words }) => words).join(' ')),
+    const isLeftwards = runsLeftwards(leaves.map(({ words }) => words).join(' '))
+    const below = places.filter(place => place !== title)
+    const drawn = drawnNumbersIn(
+      leaves,
+      places.map(({ order }) => order),
     )
+    const rest = downBars(inReadingOrder(below, isLeftwards), drawn)
     const look = JSON.stringify(
       rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
     )
@@ -105,12 +109,21 @@ export function designsOn(
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
-        ...(showsPalette(leaves) && { isUntold: true }),
+        ...(drawn && { drawn }),
+        ...((showsPalette(leaves) || showsCount(leaves)) && { isUntold: true }),
         places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
       },
     ]
   })
+}
+
+/** Numbers stand further left or right at the ends of bars below each other, and are read downwards. */
+function downBars(places: ReadPlace[], { bars = [], isStack, isUpright }: Partial<DrawnNumbers> = {}): ReadPlace[] {
+  const numbers = isStack || isUpright ? [] : bars.map(({ place }) => place)
+  const down = numbers.flatMap(number => places.find(({ order }) => order === number) ?? [])
+  const rest = down.values()
+  return places.map(place => (down.includes(place) ? (rest.next().value ?? place) : place))
 }
 
 /** The house's colours with their codes are for who draws its slides: a talk in all of them at once would be too much. */

@@ -1,0 +1,267 @@
+// On a finished slide, shapes may be as long or as large as its numbers say. New numbers want other ones.
+import type { Box } from './elements'
+
+/** Lengths are in EMU. */
+export interface DrawnNumbers {
+  /** The places of these numbers, the largest first. */
+  places: number[]
+  /** What is drawn anew. Circles and the like stay: they are illustrations, as long as they have the order of the numbers. */
+  bars?: DrawnBar[]
+  /** They follow each other on one line. */
+  isStack?: boolean
+  /** They stand beside each other. Their lengths are measured upwards. */
+  isUpright?: boolean
+  /** How long the bar behind each is, which stands for the whole. */
+  whole?: number
+  /** That is all of them together. */
+  isOfSum?: boolean
+}
+
+interface DrawnBar extends Pick<Box, 'x' | 'w'> {
+  order: number
+  /** The place of its number. */
+  place: number
+  /** Where that stands, if it is right at the bar's end. */
+  end?: Pick<Box, 'x' | 'w'>
+  /** In a stack: the words that are as wide as it. */
+  words: number[]
+}
+
+/** What becomes of a shape. */
+export interface Stretch {
+  across?: number
+  wider?: number
+  down?: number
+  taller?: number
+  align?: 'l'
+}
+
+interface Shape {
+  order: number
+  box: Box
+}
+
+type Numbered = Shape & Amount
+
+interface Amount {
+  value: number
+  unit: string
+}
+
+/** `places`: those of the shapes whose words a new slide has others for. */
+export function drawnNumbersIn(
+  leaves: { kind: string; box: Box; lines: string }[],
+  places: number[],
+): DrawnNumbers | undefined {
+  const shapes = leaves.flatMap(({ kind, box }, order): Shape[] =>
+    (kind === 'drawn' || places.includes(order)) && box.w > 0 && box.h > 0 ? [{ order, box }] : [],
+  )
+  const numbers = shapes.flatMap((shape): Numbered[] => {
+    const amount = places.includes(shape.order) ? amountIn(leaves[shape.order]?.lines) : undefined
+    return amount ? [{ ...shape, ...amount }] : []
+  })
+  if (numbers.length < 2) return undefined
+  const lying = linesIn(shapes, numbers)
+  const standing = lying ?? linesIn(shapes.map(onItsSide), numbers.map(onItsSide))
+  return lying ?? (standing && { ...standing, isUpright: true }) ?? areasIn(shapes, numbers)
+}
+
+/** What stands on a line then begins at it. */
+const onItsSide = <One extends Shape>(one: One): One => {
+  const { x, y, w, h } = one.box
+  return { ...one, box: { x: -y - h, y: x, w: h, h: w } }
+}
+
+function linesIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
+  for (const { box } of shapes) {
+    const found = barsFrom(box, shapes, numbers) ?? stackFrom(box, shapes, numbers)
+    if (found) return found
+  }
+}
+
+/** Dots, seats or people, as many as its words say, which no new slide has just as many of. */
+export function showsCount(leaves: { kind: string; box: Box; lines: string }[]): boolean {
+  const drawn = leaves.filter(({ kind }) => kind === 'drawn')
+  const said = leaves.flatMap(({ lines }) => lines.match(/\d+%?/g) ?? [])
+  return drawn.some(({ box: { w, h } }) => {
+    const count = drawn.filter(({ box }) => isNear(box.w, w) && isNear(box.h, h)).length
+    return count >= 20 && said.some(number => number === `${count}` || (count === 100 && number.endsWith('%')))
+  })
+}
+
+/** One below the other, all from one line. */
+function barsFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
+  const alike = shapes.filter(({ box }) => isNear(box.x, first.x) && isNear(box.h, first.h))
+  if (alike.length > mostAlike) return undefined
+  const isOnLonger = (bar: Shape, { order, box }: Shape) =>
+    box.w > bar.box.w || (box.w === bar.box.w && order <= bar.order)
+  const bars = alike
+    .filter(bar => alike.every(other => !isNear(other.box.y, bar.box.y) || isOnLonger(bar, other)))
+    .toSorted((one, other) => one.box.y - other.box.y)
+  const tracks = alike.filter(one => !bars.includes(one))
+  const own = bars.map(({ box }, i) => {
+    const above = bars[i - 1]?.box
+    const from = above ? above.y + above.h : box.y - 3 * box.h - 5 * slack
+    const near = numbers.filter(one => middleOf(one.box) > from && middleOf(one.box) < box.y + box.h)
+    return near.toSorted((one, other) => other.box.x - one.box.x)[0]
+  })
+  const unit = unitOf(bars, own)
+  const [track] = tracks
+  if (!unit || (track && tracks.length !== bars.length)) return undefined
+  const sum = sumOf(own.map(one => one?.value ?? 0))
+  const drawn = bars.map(({ order, box }, i) => barOf(order, box, own[i]))
+  // A number in a column of them may be next to one bar's end by chance.
+  const areAtEnds = drawn.every(({ end }) => end)
+  return {
+    places: bySize(own),
+    bars: areAtEnds ? drawn : drawn.map(({ end: _, ...bar }) => bar),
+    ...(track && { whole: track.box.w, isOfSum: Math.abs(track.box.w / unit / sum - 1) < 0.04 }),
+  }
+}
+
+function barOf(order: number, { x, w }: Box, number: Numbered | undefined): DrawnBar {
+  const { box, order: place = order } = number ?? {}
+  const isAtEnd = !!box && place !== order && [box.x, box.x + box.w].some(side => Math.abs(side - x - w) < 2 * slack)
+  return { order, place, x, w, words: [], ...(isAtEnd && { end: { x: box.x, w: box.w } }) }
+}
+
+/** One after the other on one line, with the number of each on it. */
+function stackFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
+  const row = shapes
+    .filter(({ box }) => isNear(box.y, first.y) && isNear(box.h, first.h))
+    .toSorted((one, other) => one.box.x - other.box.x)
+  const isClosed = row.every(({ box }, i) => i === 0 || isNear(rightOf(row[i - 1]?.box ?? box), box.x))
+  const own = row.map(({ box }) => numbers.find(one => holdsMiddle(box, one.box)))
+  if (row.length < 3 || !isClosed || !unitOf(row, own)) return undefined
+  const bars = row.map(({ order, box }, i) => ({
+    ...barOf(order, box, own[i]),
+    end: undefined,
+    words: shapes.flatMap(one =>
+      one.order !== order && Math.abs(one.box.x - box.x) < 2 * slack && Math.abs(one.box.w - box.w) < 2 * slack
+        ? one.order
+        : [],
+    ),
+  }))
+  return { places: bySize(own), bars, isStack: true }
+}
+
+/** Each lies around its number, or in a larger one. */
+function areasIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
+  const round = shapes.filter(({ box, order }) => isNear(box.w, box.h) && !numbers.some(one => one.order === order))
+  const own = numbers.flatMap(number => {
+    const around = round.filter(({ box }) => holdsMiddle(box, number.box))
+    const [shape] = around.toSorted((one, other) => one.box.w - other.box.w)
+    return shape ? [{ number, w: shape.box.w }] : []
+  })
+  const sorted = own.toSorted((one, other) => other.number.value - one.number.value)
+  const isSmaller = sorted.every(({ w }, i) => i === 0 || w < 0.95 * (sorted[i - 1]?.w ?? w))
+  return sorted.length > 2 && isSmaller ? { places: sorted.map(({ number }) => number.order) } : undefined
+}
+
+/** How long one of what they count is, if their lengths answer to their numbers. Hardly anything is still drawn as a little. */
+function unitOf(bars: Shape[], own: (Numbered | undefined)[]): number | undefined {
+  const numbers = own.flatMap(one => one ?? [])
+  const [most, longest] = [Math.max(...numbers.map(({ value }) => value)), Math.max(...bars.map(({ box }) => box.w))]
+  const isTold = new Set(numbers).size === bars.length && haveOneUnit(numbers)
+  const isRight = bars.every(({ box }, i) => Math.abs(box.w / longest - (own[i]?.value ?? 0) / most) < 0.03)
+  return isTold && isRight && bars.some(({ box }) => box.w < 0.9 * longest) ? longest / most : undefined
+}
+
+/**
+ * What becomes of the shapes for new numbers, by their order; nothing, if these say something else. `textOf`: what the new
+ * slide has in a place.
+ */
+export function stretchesFor(drawn: DrawnNumbers, textOf: (place: number) => string): Map<number, Stretch> | undefined {
+  const { places, bars } = drawn
+  const amounts = new Map(places.map(place => [place, amountIn(textOf(place))]))
+  const known = [...amounts.values()].flatMap(amount => amount ?? [])
+  const isTold = places.every(place => amounts.get(place) || !textOf(place))
+  if (!isTold || known.length < 2 || !haveOneUnit(known) || known.every(({ value }) => value === 0)) return undefined
+  const valueAt = (place: number) => amounts.get(place)?.value ?? 0
+  const parts = known[0]?.unit === '%' ? 100 : drawn.isOfSum ? sumOf(known.map(({ value }) => value)) : 0
+  if (bars) {
+    const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn.whole, parts)
+    return drawn.isUpright ? new Map([...lying].map(([order, stretch]) => [order, upright(stretch)])) : lying
+  }
+  const isInOrder = places.every((place, i) => i === 0 || valueAt(place) < valueAt(places[i - 1] ?? place))
+  return isInOrder ? new Map() : undefined
+}
+
+const upright = ({ across = 0, wider = 0 }: Stretch): Stretch => ({ down: -across - wider, taller: wider })
+
+type ValueAt = (place: number) => number
+
+function inStack(bars: DrawnBar[], valueAt: ValueAt): Map<number, Stretch> {
+  const scale = sumOf(bars.map(({ w }) => w)) / sumOf(bars.map(({ place }) => valueAt(place)))
+  let at = bars[0]?.x ?? 0
+  return new Map(
+    bars.flatMap(({ order, place, x, w, words }) => {
+      const length = valueAt(place) * scale
+      const stretch = { across: at - x, wider: length - w }
+      at += length
+      return [order, ...words].map((one): [number, Stretch] => [one, stretch])
+    }),
+  )
+}
+
+function fromOneLine(bars: DrawnBar[], valueAt: ValueAt, whole = 0, parts = 0): Map<number, Stretch> {
+  const longest = Math.max(...bars.map(({ w }) => w))
+  const usual = whole && parts ? whole / parts : longest / Math.max(...bars.map(({ place }) => valueAt(place)))
+  const last = Math.max(...bars.map(({ x, w, end = { x, w } }) => Math.max(x + w, end.x + end.w)))
+  const isOn = ({ x, w, end }: DrawnBar, length: number) => !!end && end.x < x + w - slack && length >= end.w
+  // A number after its bar stays on the page.
+  const roomFor = ({ x, w, end }: DrawnBar) => (end ? last - x - end.w - Math.max(0, end.x - x - w) : Infinity)
+  const scales = bars.map(bar => (isOn(bar, valueAt(bar.place) * usual) ? Infinity : roomFor(bar) / valueAt(bar.place)))
+  const scale = Math.min(usual, ...scales)
+  return new Map(
+    bars.flatMap((bar): [number, Stretch][] => {
+      const { order, place, x, w, end } = bar
+      const length = Math.min(whole || Infinity, Math.max(valueAt(place) * scale, 0.01 * longest))
+      const own: [number, Stretch] = [order, { across: 0, wider: length - w }]
+      if (!end) return [own]
+      const isPushedOff = end.x < x + w - slack && !isOn(bar, length)
+      const across = isPushedOff ? x + length - end.x : length - w
+      return [own, [place, { across, wider: 0, ...(isPushedOff && { align: 'l' as const }) }]]
+    }),
+  )
+}
+
+/** "£1.2m", "118 days", "2,4 Mio. €" */
+function amountIn(text = ''): Amount | undefined {
+  const [line = ''] = text.trim().split('\n')
+  const [, before = '', digits, after = ''] =
+    /^([^\p{L}\p{N}]{0,3})(\d[\d.,’\u00a0\u202f]*)(.{0,16})$/u.exec(line) ?? []
+  if (!digits) return undefined
+  const [found = '', size = ''] = /^\s?(k|m|mn|mio|million|bn|mrd|billion)\b\.?/i.exec(after) ?? []
+  const plain = /^[1-9]\d{0,2}([.,’\u00a0\u202f]\d{3})+$/.test(digits)
+    ? digits.replace(/\D/g, '')
+    : digits.replace(',', '.')
+  const times = /^k/i.test(size) ? 1e3 : /^m(?!rd)/i.test(size) ? 1e6 : size ? 1e9 : 1
+  const unit = `${before}${after.slice(found.length)}`.replace(/\s/g, '').replace(/s$/, '')
+  return { value: Number.parseFloat(plain) * times, unit }
+}
+
+const sumOf = (all: number[]) => all.reduce((sum, one) => sum + one, 0)
+
+const haveOneUnit = (amounts: Amount[]) => new Set(amounts.map(({ unit }) => unit)).size === 1
+
+/** More are a pattern. */
+const mostAlike = 60
+
+/** In EMU: hands that draw are as exact as this. */
+const slack = 90_000
+
+const isNear = (one: number, other: number) => Math.abs(one - other) < slack / 3
+
+const rightOf = ({ x, w }: Box) => x + w
+
+const middleOf = ({ y, h }: Box) => y + h / 2
+
+const holdsMiddle = ({ x, y, w, h }: Box, inner: Box) =>
+  inner.x + inner.w / 2 > x && inner.x + inner.w / 2 < x + w && middleOf(inner) > y && middleOf(inner) < y + h
+
+const bySize = (numbers: (Numbered | undefined)[]) =>
+  numbers
+    .flatMap(one => one ?? [])
+    .toSorted((one, other) => other.value - one.value)
+    .map(({ order }) => order)
