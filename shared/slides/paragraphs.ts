@@ -21,12 +21,17 @@ export function stressRuns(text: string, stressColor?: string, base: Omit<TextRu
   return runs.length > 0 ? runs : [{ ...base, text: '' }]
 }
 
-/** No line ends within "140 000", "3 %" or "€ 50". */
+/** No line ends within "140 000", "3 %", "€ 50" or "8 km". */
 export function withWholeNumbers(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
   const beforeOrAfterSign = /(?<=\p{Nd}) (?=[%‰°\p{Sc}](?!\p{Nd}))|(?<=\p{Sc}) (?=\p{Nd})/gu
-  return words.replace(grouped, number => number.replaceAll(' ', '\u00a0')).replace(beforeOrAfterSign, '\u00a0')
+  return words
+    .replace(grouped, number => number.replaceAll(' ', '\u00a0'))
+    .replace(beforeOrAfterSign, '\u00a0')
+    .replace(beforeUnit, '\u00a0')
 }
+
+const beforeUnit = /(?<=\p{Nd}) (?=(?:[kcm]?m[²³]?|k?g|m?l|h|min|ha|[kMGT]?W|[kMGT]Wh|[MGT]B|[kM]€)(?![\p{L}\p{N}]))/gu
 
 /** Chinese, Arabic and Hebrew have no italics. */
 function slanted(words: string): Omit<TextRun, 'text'> {

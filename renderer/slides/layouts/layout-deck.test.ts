@@ -459,6 +459,18 @@ test('steps and headings of cards stand in the arrows and bars of a company', ()
   ])
 })
 
+test("dates run down a company's page where its title stands beside the content, and stand in a row below one", () => {
+  const steps = ['May', 'June', 'July', 'August', 'October'].map(label => ({ label, text: 'Owls' }))
+  const rowsIn = (title: Box, body: Box) => {
+    const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
+    const template = { fonts: { head: {}, body: {} }, content }
+    const [slide] = lay([{ layout: 'timeline', title: 'When', steps }], {}, template).slides
+    return new Set(slide?.els.flatMap(one => (one.name === 'Label' && 'y' in one ? Math.round(one.y) : []))).size
+  }
+  expect(rowsIn({ x: 40, y: 40, w: 260, h: 200 }, { x: 340, y: 40, w: 580, h: 440 })).toBe(5)
+  expect(rowsIn({ x: 40, y: 30, w: 880, h: 60 }, { x: 40, y: 120, w: 880, h: 360 })).toBe(1)
+})
+
 test("what a company's slide says beside its chart is no larger than its other words", () => {
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
   const sizeBeside = (size: number) => {

@@ -48,10 +48,20 @@ test.each([
   [10.9, 'Et qui va payer / le reste ? La ville.'],
   // A unit may end a line, and no label is parted from its noun.
   [15.4, 'A room of at least 65 m² / with a sink'],
+  // No time without that until which it lasts.
+  [16, 'Open 8:15 to 9:00 / and 15:00 to 16:00'],
   // No line ends in a word of one letter.
   [13, 'Zapraszamy do współpracy / w nowym roku z nami / i z partnerami'],
 ])('a text %s times as wide as its letters breaks so: %s', (room, lines) => {
   expect(linesOf(lines.replaceAll('/ ', ''), room)).toBe(lines)
+})
+
+test('where another program has wider letters, no short word is alone on the last line', () => {
+  const words = 'Who can join and who can’t'.split(' ')
+  const measured = { words, widths: words.map(widthOf), spaces: words.map(() => widthOf(' ')), room: 12.6 }
+  const held = heldWords(measured)
+  expect(startsIn(measured, held)).toEqual([])
+  expect(startsIn(measured, held, 0.9 * measured.room)).toEqual([4])
 })
 
 test('the lines of a heading are about as long as each other', () => {

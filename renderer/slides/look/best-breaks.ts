@@ -31,9 +31,10 @@ export function heldWords(text: MeasuredWords): Set<number> {
   const isHolding = (held: Set<number>) => isSafe(text, held) && `${startsIn(text, held)}` === `${best}`
   const held = forced.find(isHolding) ?? new Set<number>()
   const lines = `${startsIn(text, held)}`
-  // Where another program breaks elsewhere, these stay together too.
+  // Where another program breaks elsewhere, these stay together too, and no short word is alone at the end.
+  const isLoneEnd = (i: number) => i > 2 && i === words.length - 1 && (text.widths[i] ?? 0) < 0.4 * text.room
   for (const i of words.keys()) {
-    if (!spaces[i] || held.has(i) || !belongTogether(words[i - 1] ?? '', words[i] ?? '')) continue
+    if (!spaces[i] || held.has(i) || !(isLoneEnd(i) || belongTogether(words[i - 1] ?? '', words[i] ?? ''))) continue
     const more = new Set([...held, i])
     if (isSafe(text, more) && `${startsIn(text, more)}` === lines) held.add(i)
   }
@@ -124,6 +125,10 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   if (/^[\p{Po}»\p{Sc}‰%](?!\p{L})/u.test(next) || /^[«„(]$/.test(before)) return 2
   if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
   if (counts(before, next)) return 0.8
+  // "15:00 to 16:00"
+  const third = words[i - 2] ?? ''
+  if (until.test(next) && areTimes(before, after)) return 0.3
+  if (until.test(before) && areTimes(third, next)) return 0.4
   // "2022 m. turėjo"
   const isShortened = /\.$/.test(before) && /^[\p{Ll}–—]/u.test(next)
   if (!isShortened && /[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
@@ -139,7 +144,6 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   if (isName.test(before) && isName.test(next.replace(/\P{L}+$/u, ''))) return 0.15
   // “no / visible next step”, and the first word of a sentence
   const isOpened = /^[“„«‘(][^”“»’)]*$/.test(before) || /[.!?]$/.test(words[i - 2] ?? '')
-  const third = words[i - 2] ?? ''
   const isWhole = isMeasured(third, before) || isLabelled(third, before, next)
   return (isOpened ? 0.15 : 0) + (isWhole ? 0 : smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * weight)
 }
@@ -158,6 +162,10 @@ function smallCost(word: string): number {
 }
 
 const isNumber = /^[^\p{L}\p{Nd}]*\p{Nd}[\p{Nd}.,’\u202f\u00a0–-]*$/u
+
+const until = /^(?:to|until|bis|à|au|a|al|alle|às|tot|do|–)$/i
+
+const areTimes = (...words: string[]) => words.every(word => /^\p{Nd}{1,2}[:.h]\p{Nd}{2}\P{Nd}?$/u.test(word))
 
 const isNoun = /^\p{L}{3,}$/u
 

@@ -130,7 +130,8 @@ function phrasesOf(text: string): string[] {
     const isOpening = /^[\p{Ps}\p{Pi}]/u.test(segment)
     const belongs =
       last === undefined ||
-      /[\p{Ps}\p{Pi}\p{Nd}一二三四五六七八九十百千万]$/u.test(last) ||
+      /[\p{Ps}\p{Pi}]$/u.test(last) ||
+      number.test(last) ||
       (!/[\p{L}\p{N}]/u.test(segment) && !isOpening) ||
       (isJapanese ? isTail(segment, last) && !isOpening : isSuffix(segment) && !pause.test(last))
     if (belongs && last !== undefined) phrases[phrases.length - 1] = last + segment
@@ -141,19 +142,26 @@ function phrasesOf(text: string): string[] {
 
 /** Names and technical words are cut into single characters, though most of them have two or four. */
 function inPairs(segments: string[]): string[] {
-  const isLoose = (word: string) => isSuffix(word) && !/[的了着们]/.test(word)
+  // "三十二个" is whole, and begins no name.
+  const endsCount = (i: number) => counted.test(segments.slice(Math.max(0, i - 1), i + 1).join(''))
+  const isLoose = (word: string, i: number) =>
+    isSuffix(word) && !/[的了着们]/.test(word) && !number.test(word) && !endsCount(i)
   return segments.flatMap((word, i) => {
-    if (!isLoose(word)) return word
-    const from = segments.findLastIndex((other, j) => j < i && !isLoose(other)) + 1
-    const to = segments.findIndex((other, j) => j > i && !isLoose(other))
+    if (!isLoose(word, i)) return word
+    const from = segments.findLastIndex((other, j) => j < i && !isLoose(other, j)) + 1
+    const to = segments.findIndex((other, j) => j > i && !isLoose(other, j))
     const count = (to < 0 ? segments.length : to) - from
     // Of an odd number, the first ends the word before them.
-    const isAfterWord = /[\p{L}\p{N}]$/u.test(segments[from - 1] ?? '')
+    const isAfterWord = /[\p{L}\p{N}]$/u.test(segments[from - 1] ?? '') && !endsCount(from - 1)
     const place = i - from - (isAfterWord ? count % 2 : 0)
     if (place % 2 === 1) return []
     return place < 0 || i + 1 === from + count ? word : word + segments[i + 1]
   })
 }
+
+const number = /[\p{Nd}一二三四五六七八九十百千万]$/u
+
+const counted = /[\p{Nd}一二三四五六七八九十百千万]\p{Script=Han}$/u
 
 const pause = /[、，。；：！？]$/
 

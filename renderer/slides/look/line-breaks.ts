@@ -103,7 +103,7 @@ function heldSpaces(
   const words = runsText(para.runs)
   const { indent, align } = paragraphShape(para, text, theme)
   // Another program may break what is just one line here.
-  const isLine = linesIn(para, { ...text, w: 0.94 * (text.w - indent) + indent }, theme, m) < 2
+  const isLine = linesIn(para, { ...text, w: 0.85 * (text.w - indent) + indent }, theme, m) < 2
   if (isLine || words.includes('\n') || hasNoSpaces.test(words)) return new Set()
   const starts = [0, ...[...words.matchAll(wordEnd)].map(({ index, 0: end }) => index + end.length)]
   const widthOf = (runs: TextRun[]) => m.width([{ ...para, runs }], text) - indent

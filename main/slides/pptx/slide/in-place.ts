@@ -32,7 +32,7 @@ export function writeInPlace(
       ...text.paras.map(para =>
         writeParagraph(
           para,
-          { isBold: !!text.bold, letter: text.letter, own, isSpread, hasSize: scale !== 1 && !!isSpread },
+          { isBold: !!text.bold, letter: text.letter, own, isSpread, size: ownSize(para, text) },
           context,
         ),
       ),
@@ -47,8 +47,8 @@ function writeParagraph(
     letter,
     own,
     isSpread,
-    hasSize,
-  }: { isBold: boolean; letter?: number; own?: OwnLook; isSpread?: boolean; hasSize: boolean },
+    size,
+  }: { isBold: boolean; letter?: number; own?: OwnLook; isSpread?: boolean; size?: number },
   context: ShapeContext,
 ): string {
   const words = runsText(para.runs)
@@ -74,7 +74,7 @@ function writeParagraph(
         b: run.bold === false ? 0 : (own?.bold || (run.bold && !(isBold && !para.level))) && 1,
         // Arabic and Hebrew words aren't slanted or spaced, whatever the template does with others.
         i: run.italic ? 1 : isRtl && 0,
-        sz: hasSize && para.inherited && centipoints(para.inherited.size, context),
+        sz: size && centipoints(size, context),
         spc: isRtl && !!letter && 0,
         dirty: 0,
       },
@@ -96,6 +96,14 @@ function writeParagraph(
         .join(wrap('a:br', lookOf(run)))
     }),
   )
+}
+
+/** None where the place gives it. Under the first line of a cover, some houses have smaller ones. */
+function ownSize({ inherited, level }: TextPara, { inherits, size }: TextElement): number | undefined {
+  const { scale = 1, isSpread } = inherits ?? {}
+  if (!inherited) return undefined
+  if (isSpread) return scale === 1 ? undefined : inherited.size
+  return level || inherited.size === size ? undefined : inherited.size / scale
 }
 
 function distances(before: number, scale: Scaled): string {

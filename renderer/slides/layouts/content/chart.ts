@@ -1,15 +1,15 @@
-import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { stressBeside } from '../../charts/chart-colors'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout, LayoutContext } from '../context'
-import { fitText } from '../pieces/fit'
+import { fitText, type Sizes, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isUpright, limited, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { insideOutline } from '../pieces/outlined'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
-import { heading, paragraph, type TextBlock, textAt, titleSize } from '../pieces/text'
+import { heading, paragraph, spaced, type TextBlock, type TextStyle, textAt, titleSize } from '../pieces/text'
 import { remarkOfHouse } from './chart-remark'
 
 export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, takeaway, caption: note }, context) => {
@@ -67,7 +67,7 @@ function wordsBeside(
 ): TextBlock {
   const { theme, m } = context
   const paras = takeaway ? [paragraph(takeaway, stress)] : []
-  const [fitted] = fitText(context, paras, place, { from: 22, to: 14 }, heading)
+  const fitted = inFewLines(context, paras, place, { from: 22, to: 14 }, heading)
   // Chinese and Japanese may take a line more here, where there is room for it, and break between words.
   const whole = textAt('Takeaway', { ...fitted, h: place.h }, 0, 0, theme.text)
   if (!whole) return fitted
@@ -89,14 +89,26 @@ function inPanel(
   const room = { w: box.w - inset - 16, h: box.h - 40 }
   // It is one more text of the house's, and no second title.
   const from = Math.min(titleSize(title), 24, Math.max(14, context.frame?.body?.size ?? 24))
-  const [block] = fitText(
-    context,
-    [paragraph(words, ink.accent === ink.text ? ink.text : stressOn(ink.accent, theme.panel?.fills[0]))],
-    room,
-    { from, to: 12 },
-  )
+  const stress = ink.accent === ink.text ? ink.text : stressOn(ink.accent, theme.panel?.fills[0])
+  const block = inFewLines(context, [paragraph(words, stress)], room, { from, to: 12 })
   const h = Math.min(block.h, room.h)
   const y = topIn(box, h + 40)
   const text = textAt('Takeaway', { ...block, w: room.w, h, valign: 'middle' }, box.x + inset, y + 20, ink.text)
   return [panelAt({ ...box, y, h: h + 40 }, 0, theme, 12), text]
+}
+
+/** Beside a chart there is little room: a few smaller lines are better than many of one or two words. */
+function inFewLines(
+  context: LayoutContext,
+  paras: TextPara[],
+  room: Size,
+  sizes: Sizes,
+  style?: Partial<TextStyle>,
+): TextBlock {
+  const [block, areFew] = shrinkToFloor(
+    { from: sizes.from, to: Math.max(sizes.to, 0.75 * sizes.from), step: 0.5 },
+    size => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
+    ({ h, line }) => h <= room.h && h < 5.5 * line,
+  )
+  return areFew ? block : fitText(context, paras, room, sizes, style)[0]
 }

@@ -12,6 +12,7 @@ import {
   perRowIn,
   tallest,
   textColumns,
+  topIn,
   withGap,
 } from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
@@ -159,7 +160,8 @@ function inPanels(
   const { heads, texts, headH, needed } = isFound ? inLine : usual
   const h = theme.isOpen ? needed : boxHeight(needed, most)
   const whole = rows * h + (rows - 1) * rowGap
-  const first = contentTop(room, whole, context, 0.4)
+  // Mere words under a title look lost, unless they stand in the middle of their room.
+  const first = theme.isOpen ? topIn(room, whole, 0.45) : contentTop(room, whole, context, 0.4)
   const boxes = heads.map((head, i) => {
     const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)

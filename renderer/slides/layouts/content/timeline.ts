@@ -29,20 +29,24 @@ import type { Tried } from './step-shapes'
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
 
+/** Beside its column for titles, a company's page has room for dates under each other, in its usual size. */
+const leastSlotIn = (room: Box, context: LayoutContext) =>
+  context.frame && room.w < 2 * room.h ? Math.max(leastSlot, 8 * usualSize(context)) : leastSlot
+
 export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 24, context)
   const caption = remarkUnder(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 7)
-  if (standsOpen(context) && !context.theme.steps && !isUpright(room)) {
+  const isDown = isUpright(room) || room.w / steps.length < leastSlotIn(room, context)
+  if (standsOpen(context) && !context.theme.steps && !isDown) {
     const [els, bottom, size] = datesInRows(steps, steps.length, room, context)
     const parts = steps.map(({ label, text }) => ({ head: label, text }))
     return size < 0.6 * usualSize(context)
       ? partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
       : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
   }
-  const level = context.frame ? underDates : runningRight
-  const draw = isUpright(room) || room.w / steps.length < leastSlot ? runningDown : level
+  const draw = isDown ? runningDown : context.frame ? underDates : runningRight
   const [els, bottom] = houseSteps(steps, room, title, context) ?? draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
@@ -96,7 +100,7 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const usual = usualSize(context)
   const names = steps.flatMap(({ label }) => plain(label))
   const [look] = shrinkToFloor(
-    { from: Math.min(nameSize(context), frame?.title?.size ?? 30, 30), to: 14, step: 0.5 },
+    { from: Math.min(nameSize(context), frame?.title?.size ?? 30), to: 14, step: 0.5 },
     size => ({ ...subheadStyle(theme), ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
@@ -104,8 +108,12 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const above = tallest(labels) + 14
   const textsAt = (size: number) =>
     steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
-  const fits = (tried: TextBlock[]) => heightWith(above + mark + 14 + tallest(tried)) <= room.h
-  const from = Math.min(usual, limited(look.size - 2, 14, 24))
+  // Larger words that need more lines are no easier to read.
+  const linesOf = ({ h, line }: TextBlock) => Math.round(h / line)
+  const fewest = textsAt(24).map(linesOf)
+  const areLonger = (tried: TextBlock[]) => tried.some((text, i) => text.size > 24 && linesOf(text) > (fewest[i] ?? 0))
+  const fits = (tried: TextBlock[]) => heightWith(above + mark + 14 + tallest(tried)) <= room.h && !areLonger(tried)
+  const from = Math.min(usual, Math.max(14, look.size - 2))
   const [long, areFound] = inLongLines({ from, to: leastBeside(usual) }, textsAt, texts => texts, fits, m)
   const [texts] = areFound
     ? [long]
@@ -113,8 +121,7 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const numberAt = (i: number, plate: NumberPlate) =>
     m.text(plain(countedAs(i, plate)), w, { ...spaced(20, 1.3), bold: true })
   const h = above + mark + 14 + tallest(texts)
-  // A drawing stands near the middle of its page.
-  const start = topIn(room, heightWith(h), 0.36)
+  const start = topIn(room, heightWith(h), 0.45)
   const topOf = (row: number) => start + row * (h + 36)
   const stops = labels.map((label, i) => {
     const x = slot.left(i % perRow)
@@ -143,9 +150,9 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
 }
 
 const runningDown: Axis = (steps, room, context) => {
-  const { m, theme } = context
-  const [{ labelW, rows, h: needed }] = squeeze(
-    { from: 16, to: 11.5, step: 0.5 },
+  const { m, theme, frame } = context
+  const [{ size, labelW, rows, h: needed }] = squeeze(
+    { from: frame ? usualSize(context) : 16, to: 11.5, step: 0.5 },
     size => {
       const style = spaced(size, 1.4)
       const names = steps.flatMap(({ label }) => plain(label))
@@ -155,12 +162,12 @@ const runningDown: Axis = (steps, room, context) => {
         const words = m.words(text, room.w - labelW - 44, { ...style, stress: theme.accent })
         return { name, words, h: Math.max(name.h, words.h) + 0.7 * size }
       })
-      return { labelW, rows, h: sum(rows.map(row => row.h)) }
+      return { size, labelW, rows, h: sum(rows.map(row => row.h)) }
     },
     tried => tried.h <= room.h,
   )
   const x = room.x + labelW + 20
-  const gap = limited((0.75 * room.h - needed) / steps.length, 0, 48)
+  const gap = limited(((frame ? 0.9 : 0.75) * room.h - needed) / steps.length, 0, 3 * size)
   const h = needed + gap * (steps.length - 1)
   const top = contentTop(room, h, context, 0.3)
   const stopOf = (i: number): Point => [
@@ -172,7 +179,7 @@ const runningDown: Axis = (steps, room, context) => {
     return withStep(
       i + 1,
       context,
-      station(stopOf(i), 5, 2, i === rows.length - 1, theme),
+      station(stopOf(i), 0.3 * size, 2, i === rows.length - 1, theme),
       textAt('Label', name, room.x, y, theme.accent),
       textAt('Text', words, x + 24, y, theme.text),
     )

@@ -76,6 +76,19 @@ test('boxes beside each other stay as high as each other, and are both lower whe
   expect(right).toBeLessThan(-60)
 })
 
+test('a bar from margin to margin keeps its width under fewer words, and a box around one line does not', () => {
+  const widerWith = (x: number, w: number) => {
+    const [look, element] = placed(400, 20, 'o'.repeat(Math.round(w / 11)), 'o'.repeat(20), {
+      box: { x, y: 390, w, h: 40 },
+      isAlone: true,
+    })
+    const paras = element.paras.map(({ runs }) => ({ runs }))
+    return inSnugFields(new Map([[look, { ...element, paras }]]), context).fits.get(look)?.wider
+  }
+  expect(widerWith(50, 860)).toBeUndefined()
+  expect(widerWith(100, 600)).toBeLessThan(-200)
+})
+
 test('a strip under a title ends as far after a longer one as after the old one, and stays as it is under a shorter one', () => {
   const strip = { box: { x: 0, y: 20, w: 216, h: 40 }, isAlone: true, isStrip: true }
   const fitTo = (text: string) => {

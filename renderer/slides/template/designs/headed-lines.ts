@@ -32,7 +32,7 @@ export function headedLines(shape: Element): HeadedLines | undefined {
     heads.every(({ look }) => look === head?.look) &&
     lines.every((line, i) => i < start || isText(line) || isHead(line, i)) &&
     lines.every(({ paragraph }) => !whole(child(paragraph, 'pPr'), 'lvl'))
-  if (!text || !head || !isInTurns || start > Math.min(1, heads.length - 1)) return undefined
+  if (!text || !head || !isInTurns || start > 1) return undefined
   const old = lines.map((line, i): LineRole => (i === 0 ? 'first' : isHead(line, i) ? 'head' : 'text'))
   const most = Math.max(30, ...heads.map(({ words }) => 1.5 * words.length))
   const isShort = (words: string) => words.length <= most && (!sentenceEnd.test(words) || sentenceEnd.test(head.words))
@@ -43,7 +43,11 @@ export function headedLines(shape: Element): HeadedLines | undefined {
     rolesOf(said) {
       const isAlike =
         said.length === old.length && said.every((one, i) => i < start || old[i] === 'text' || isShort(one))
-      return isAlike ? old : newRoles(said, heads.length > 1, start > 0, isShort)
+      if (isAlike) return old
+      // One head below a line may be whom to ask: nothing tells where that stands among others.
+      return heads.length === 1 && start > 0
+        ? said.map(() => 'first')
+        : newRoles(said, heads.length > 1, start > 0, isShort)
     },
   }
 }

@@ -252,6 +252,25 @@ test('the number that a layout writes on every slide is also seen on a finished 
   expect(names.map(name => designs.get(name)?.frame.num?.isFilled)).toEqual([true, undefined])
 })
 
+test('below the first line of a cover, others are smaller where its people write them so', async () => {
+  const sizesWith = async (...sizes: string[]) => {
+    const paras = ['', ...sizes].map(size => `<a:p><a:r><a:rPr ${size}/><a:t>Owls</a:t></a:r></a:p>`).join('')
+    const sub = placeholder('subTitle', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, paras)
+    const parts = {
+      ...design('m', { title: [placeholder('subTitle')] }),
+      size: { cx: 12192000, cy: 6858000 },
+      others: [],
+      slides: [{ part: 's', layout: 'm/title', rels, xml: sheet('sld', [sub]) }],
+      media: {},
+      designs: [{ name: 'Cover', part: 'm/title', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
+    }
+    const designs = await readDesigns(parts, { names: ['Cover'], frames: {}, page: usualPage }, paint)
+    return designs.get('Cover')?.places[0]?.next?.size
+  }
+  expect(await sizesWith('sz="1200"', 'sz="1200"')).toBeCloseTo(12)
+  expect(await sizesWith('sz="1200"', '')).toBeUndefined()
+})
+
 test('the first paragraph of a remark beside the content is bold, and in its colour, where the slides have it so, also on sister layouts', async () => {
   const remark = (second: string) => {
     const paras = `<a:p><a:r><a:rPr b="1">${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`

@@ -6,7 +6,7 @@ import { boxOf } from '../../layouts/pieces/geometry'
 import type { DrawGround, Ground } from '../../look/ground'
 import { colorOf } from '../drawing/text'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
-import { child, children, flag, rootOf } from '../nodes'
+import { child, children, flag, rootOf, whole } from '../nodes'
 import { onGround } from '../old-slides/grounds/grounds'
 import { nameTalkAtFoot } from '../old-slides/words/old-words'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/words/typefaces'
@@ -203,6 +203,7 @@ function looksOn(
       look && {
         ...inStyle(asWritten(look, habits?.faces), isInner(layout) ? habits?.titles : undefined),
         isShared,
+        ...(kind === 'text' && layout.type === 'title' && smallerBelow(look, one, covers, layout)),
         lead: kind === 'text' ? (leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout)) : undefined,
       }
     )
@@ -256,6 +257,24 @@ function leadIn(
   if (texts.length < least || !isLed) return undefined
   const [color, ...others] = new Set(texts.map(([first]) => colorOf(child(first, 'r', 'rPr'), context)))
   return { color: others.length === 0 ? color : undefined }
+}
+
+/** Covers on which all lines of a place but the first are smaller, by hand. */
+function smallerBelow(
+  { levels: [first] }: PlaceLook,
+  { type, idx }: Placeholder,
+  covers: TemplateParts['slides'],
+  { context }: TemplateLayout,
+): Pick<PlaceLook, 'next' | 'isNext'> | undefined {
+  const sizes = covers.flatMap(({ xml }) => {
+    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
+    const place = places.find(one => one.type === type && one.idx === idx)
+    const lines = children(child(place?.sp, 'txBody'), 'p').filter(line => line.textContent?.trim())
+    return lines.slice(1).map(line => 127 * context.k * (whole(child(line, 'r', 'rPr'), 'sz') ?? 0))
+  })
+  const [size = 0] = sizes
+  const isSmaller = !!first && size > 0 && size < 0.95 * first.size && sizes.every(one => one === size)
+  return isSmaller ? { next: { ...first, size }, isNext: i => i > 0 } : undefined
 }
 
 const isBold = (para: Element) => children(para, 'r').every(run => flag(child(run, 'rPr'), 'b'))

@@ -70,6 +70,15 @@ test('heads and what stands under them keep their two looks, also where there ar
   expect(looksIn(old, ['All of this is only one long sentence about owls.'])).toEqual([t])
 })
 
+test('whom to ask keeps the gap above it under a sentence', () => {
+  const old = [line('The door is open.', ''), line('Bo Finch, 0123', 'b="1"'), line('bo@owls.example', '')]
+  const gap = '<a:pPr><a:spcBef><a:spcPts val="800"/></a:spcBef></a:pPr>'
+  const apart = old.map((one, i) => (i === 1 ? one.replace('<a:p>', `<a:p>${gap}`) : one))
+  const gapsIn = (lines: string[]) => written(apart, lines).map(one => descendants(one, 'spcBef').length)
+  expect(gapsIn(['Come and see.', 'Ann Wren, 0456', 'ann@owls.example'])).toEqual([0, 1, 0])
+  expect(gapsIn(['Come and see.', 'Thank you.'])).toEqual([0, 0])
+})
+
 test('words look as most of an old line does, which began with a stressed one', () => {
   const risk = line('Risk:', 'sz="1400" b="1"').replace(
     '</a:p>',

@@ -23,7 +23,15 @@ export function usualText(slides: DesignedSlide[]): FrameBox | undefined {
 
 /** The colour of most letters on them that aren't in their headings. */
 export function usualInk(slides: DesignedSlide[]): string | undefined {
-  return inkOf(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide) && !atFoot.test(word.ph))))
+  const words = slides.flatMap(slide => {
+    const { text } = pageColors(slide.layout.context)
+    // What says nothing in a text box has the colour of the page's words, also below a bright heading.
+    const inkIn = ({ ink, ph, box }: SlideWord) => ink ?? (ph ? box.color : text)
+    return slide.words
+      .filter(word => word !== headingOf(slide) && !atFoot.test(word.ph))
+      .map(word => ({ ...word, box: { ...word.box, color: inkIn(word) } }))
+  })
+  return inkOf(words)
 }
 
 /** The same, without what can only stand in boxes of another colour than the page has. */
