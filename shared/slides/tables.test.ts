@@ -56,17 +56,19 @@ test('amounts are known with their units in any language, and stand clear of the
   expect(looks[6]).toEqual({ align: 'r', left: 10, right: 30 })
 })
 
-test.each([
-  [['4.1 %', '5.6 %'], '#0D84A1'],
-  [['none', 'a belt and two people'], undefined],
-])('a house with a colour for the figures that end its rows has %j in %s', (ends, color) => {
+test.each<[string[], string | undefined, TableLook]>([
+  [['4.1 %', '5.6 %'], '#0D84A1', {}],
+  [['none', 'a belt and two people'], undefined, {}],
+  [['4', '5'], undefined, { hasChangesLast: true }],
+  [['+4', '−5'], '#0D84A1', { hasChangesLast: true }],
+])('a house with a colour for the figures that end its rows has %j in %s %j', (ends, color, more) => {
   const rows = [['Load', 'Now', 'Goal'], ...ends.map(end => ['Line', '7 %', end])].map((cells, i) => ({
     cells,
     header: i === 0,
     h: 20,
   }))
   const table = { cols: [90, 90, 90], rows } as unknown as TableElement
-  const theme = { ...deckThemes.clarity, table: { size: 18, ends: '#0D84A1' } }
+  const theme = { ...deckThemes.clarity, table: { size: 18, ends: '#0D84A1', ...more } }
   expect(tableRowLook(table, 1, theme).cells.map(cell => cell.color)).toEqual([undefined, undefined, color])
 })
 

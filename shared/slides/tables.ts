@@ -51,7 +51,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const ofPicked = accent && contrast(accent, fill ?? paper) >= 3 ? accent : shown(ofTotal, fill)
   const { above, below, between, sides } = rulesAt(table, index, theme)
   const ink = inkOn(fill, theme)
-  const ended = own?.ends && !header && !hi ? endsColumn(table) : undefined
+  const ended = own?.ends && !header && !hi ? endsColumn(table, own) : undefined
   const picked = own?.column ? pickedColumn(table) : undefined
   const isStrong = !!hi && !(own?.total && own.hasPlainTotal)
   const cellAt = (column: number): TableCellLook => {
@@ -102,9 +102,11 @@ function besidePicked(after: number, { rows }: TableElement, index: number, look
 
 const isStressed = (cells: string[]) => cells.every(cell => /^(\*\*[^*]+\*\*)?$/.test(cell.trim()))
 
-/** On a dark page, a house's white rows have its dark words. */
-function inkOn(fill: string | undefined, { table, text }: DeckTheme): string | undefined {
-  return fill && table?.ink && contrast(text, fill) < 4.5 ? table.ink : undefined
+/** On a dark page, a house's white rows have its dark words, and on the page itself its tables may have stronger ones. */
+function inkOn(fill: string | undefined, { table, text, bg }: DeckTheme): string | undefined {
+  const { ink } = table ?? {}
+  const isWanted = !!ink && (fill ? contrast(text, fill) < 4.5 : contrast(ink, bg) > contrast(text, bg))
+  return isWanted ? ink : undefined
 }
 
 /** Beside tables of a house's own, it is a stronger tone of their stripes, or a little darker than these. */
@@ -128,11 +130,16 @@ const leastInk = 2.2
 const namesColumn = ({ cols, rtl }: Pick<TableElement, 'cols' | 'rtl'>) => (rtl ? cols.length - 1 : 0)
 
 /** What ends them, if it is figures. */
-function endsColumn({ cols, rows, rtl }: TableElement): number | undefined {
+function endsColumn({ cols, rows, rtl }: TableElement, own: TableLook | undefined): number | undefined {
   const last = rtl ? 0 : cols.length - 1
   const cells = rows.flatMap(({ header, cells }) => (header ? [] : (cells[last]?.replace(/[*`]/g, '').trim() ?? [])))
-  return cols.length > 2 && holdsAmounts(cells) ? last : undefined
+  const areAlike = !own?.hasChangesLast || holdChanges(cells)
+  return cols.length > 2 && areAlike && holdsAmounts(cells) ? last : undefined
 }
+
+/** By how much each thing became more or less. */
+export const holdChanges = (cells: string[]) =>
+  cells.length > 0 && cells.every(cell => /^([+−–±-]\s?\p{Sc}?\d|0$)/u.test(cell))
 
 function rulesAt(
   { rows }: TableElement,

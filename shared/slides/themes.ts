@@ -223,7 +223,9 @@ export interface TableLook {
   onTotal?: string
   /** That of the figures that end a row. */
   ends?: string
-  /** That of its words, which stand on filled rows and not on the page. */
+  /** Those say by how much something became more or less. */
+  hasChangesLast?: boolean
+  /** That of its words, where those on the page have another one. */
   ink?: string
   hasUnderlinedHeads?: boolean
   /** The names of its columns aren't bold. */

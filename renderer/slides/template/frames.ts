@@ -7,10 +7,11 @@ import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
 import { boxesOf } from './forms/boxes'
 import { remarkBesideCharts } from './forms/chart-remarks'
+import { drawnShapes } from './forms/drawn-shapes'
 import { inksInTurn } from './forms/inks-in-turn'
 import { hasTitledQuotes, quoteWords } from './forms/quotes'
 import { sideHeads } from './forms/side-heads'
-import { subheadLook, underlinedHeads } from './forms/subheads'
+import { subheadLook, underlinedHeads, writtenSubheads } from './forms/subheads'
 import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
@@ -105,7 +106,10 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
     sideHeads: sideHeads(house.oldSlides, page),
     inksInTurn: inksInTurn(house.oldSlides),
-    subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),
+    subhead:
+      subheadLook(ofMaster, house.oldSlides) ??
+      underlinedHeads(lines) ??
+      writtenSubheads(drawnShapes(parts, layoutOf), ground.main(page)),
     ...boxes,
     ...usualOnes,
     halved,

@@ -223,7 +223,10 @@ function drawCard(
   const x = box.x + (theme.isOpen ? 0 : pad)
   const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air + spare / 2)
   const isWords = label.paras.some(({ runs }) => isLabel(runsText(runs)))
-  const titleY = numbered ? bottomOf(box) - air - wordsH : labelY + labelH
+  const atFoot = bottomOf(box) - air - wordsH
+  const below = labelY + labelH
+  // On a company's page, a number is close to what it counts.
+  const titleY = !numbered ? below : context.frame ? Math.min(atFoot, below + air / 2) : atFoot
   return [
     panelAt(box, i, theme, 12),
     image && {

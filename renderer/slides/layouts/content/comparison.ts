@@ -84,8 +84,13 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
         own,
         12,
         (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
-          // A house's own outlines are all alike.
-          (good && own === theme && !theme.panel?.stroke && { stroke: theme.accent, strokeW: 1.5 }),
+          // A house's own boxes are all alike, with an outline or without: the heading tells which one is better.
+          (good &&
+            own === theme &&
+            (!theme.panel || (!!theme.bar && !theme.panel.stroke)) && {
+              stroke: theme.accent,
+              strokeW: 1.5,
+            }),
       ),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
       headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, fill),
@@ -131,12 +136,14 @@ function frameColor({ colors }: SideFrames, i: number, columns: { good?: boolean
 function headColor(good: boolean | undefined, columns: { good?: boolean }[], theme: DeckTheme): string {
   const { subhead, isOpen, accent, text, bg, series } = theme
   const areTold = columns.some(({ good }) => good) && !columns.every(({ good }) => good)
-  const usual = subhead || isOpen ? subheadColor(theme) : accent
-  if (subhead || (isOpen && !areTold)) return usual
+  const isColored = !!subhead && chroma(subhead.color) > 40
+  const usual = isColored || (isOpen && !subhead) ? subheadColor(theme) : accent
+  if (!areTold && (subhead || isOpen)) return subheadColor(theme)
+  if (isColored) return good ? usual : text
   const isRed = hueDistance(accent, '#FF0000') < 0.04 && chroma(accent) > 100
   const green = isRed ? series.find(color => isGreen(color) && contrast(color, bg) >= 3) : undefined
   if (areTold && green) return good ? green : accent
-  return good || (isOpen && isRed) ? usual : text
+  return good || (isOpen && isRed && !subhead) ? usual : (subhead?.color ?? text)
 }
 
 function isGreen(color: string): boolean {

@@ -137,7 +137,7 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
         : theme.isSquare
           ? rect(box, theme.accent)
           : { t: 'ellipse', ...box, fill: theme.accent },
-      textAt('Label', label, x, top, subheadColor(theme)),
+      textAt('Label', label, x, top + above - 14 - label.h, subheadColor(theme)),
       text && textAt('Text', text, x, axis + mark / 2 + 14, theme.text),
     )
   })

@@ -1,10 +1,10 @@
 import type { ColumnContent, TableSpec } from '../../../../shared/slides/deck'
-import type { SlideElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { lintSlide } from '../free/lint'
 import { fitFormula } from '../pieces/fit'
-import { bottomOf, limited, withGap } from '../pieces/geometry'
+import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
 import { remarkUnderTable } from '../pieces/remark'
 import { type Layer, movedDown } from '../pieces/shapes'
@@ -29,10 +29,21 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
     return [els, caption.at(look.box.x, bottomOf(look.outer) - caption.h)]
   }
   if (content.table) return placeTable(content.table, content.caption, look, context)
-  const box = { ...look.outer, h: look.outer.h - withGap(8, caption) }
+  const outer = content.chart ? underItsTitle(look.outer, context) : look.outer
+  const box = { ...outer, h: outer.h - withGap(8, caption) }
   const visual = visualIn(content, { ...look, outer: box }, context)
   const named = visual?.t === 'chart' ? { ...visual, isNamed } : visual
   return [named && { ...named, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
+}
+
+/** Other programs leave air inside the frame of a chart, which people therefore draw a little wider than the title. */
+function underItsTitle(place: Box, { design }: LayoutContext): Box {
+  const title = design?.filled && design.places.find(({ kind }) => kind === 'title')
+  if (!title) return place
+  const isAir = (more: number) => more > 0 && more <= 16
+  const [left, right] = [title.box.x - place.x, rightOf(place) - rightOf(title.box)]
+  const x = isAir(left) ? title.box.x : place.x
+  return { ...place, x, w: rightOf(place) - (isAir(right) ? right : 0) - x }
 }
 
 /** With its remark below its last row. On a finished slide a place for words may begin where the title's letters end. */

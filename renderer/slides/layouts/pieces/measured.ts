@@ -9,7 +9,7 @@ import { unitOfAxis } from '../../charts/plot'
  */
 export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   const [first, ...others] = chart.series
-  const captions = slide.filter(isCaption).map(one => wordsIn([one]))
+  const captions = slide.flatMap(one => captionIn(one) ?? [])
   const isInCaption = (text: string) =>
     /\p{L}/u.test(text) && captions.some(caption => wordsOf(text).every(word => wordsOf(caption).includes(word)))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
@@ -19,14 +19,14 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }
 
-/** On a finished slide, it may stand in any of its small places. */
-const isCaption = (one: SlideElement) =>
-  one.name === 'Caption' ||
-  (one.t === 'text' &&
-    !!one.inherits &&
-    !/title/i.test(one.fills?.type ?? '') &&
-    one.size < 20 &&
-    one.paras.length === 1)
+/** On a finished slide, it may stand in any of its small places, and begin what is said beside the chart. */
+function captionIn(one: SlideElement): string | undefined {
+  if (one.name === 'Caption') return wordsIn([one])
+  if (one.t !== 'text' || !one.inherits || /title/i.test(one.fills?.type ?? '') || one.size >= 20) return undefined
+  const [first, ...others] = one.paras.map(({ runs }) => runsText(runs))
+  const isLine = others.length === 0 || (!!first && first.length <= 60 && !/[.!?]$/.test(first))
+  return isLine ? first : undefined
+}
 
 export const wordsIn = (slide: SlideElement[]) =>
   slide.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : [])).join('')

@@ -56,6 +56,8 @@ test.each([
   expect(sayingWhat(chart, [below]).axis).toBe(axis)
   const inPlace = { ...below, name: 'Text 3', size: 14, inherits: { scale: 1, closer: 0 } } as SlideElement
   expect(sayingWhat(chart, [inPlace]).axis).toBe(axis)
+  const begun = { ...inPlace, paras: [caption, 'Most came by train.'].map(text => ({ runs: [{ text }] })) }
+  expect(sayingWhat(chart, [begun as SlideElement]).axis).toBe(axis)
   expect(sayingWhat({ ...chart, axis: name }, [below]).axis).toBe(axis)
   // Alone, "(thousand)" would say nothing.
   expect(sayingWhat({ ...chart, unit: 'thousand' }, [below]).axis).toBe(name)

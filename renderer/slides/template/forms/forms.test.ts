@@ -92,6 +92,19 @@ test('lines that begin a block are underlined where the template has them so, an
   expect((await lookIn(listOf(block('Barn owls')))).subhead).toBe(undefined)
 })
 
+test('headings in the midst of a page have the colour that most of the template’s own have over smaller words', async () => {
+  const line = (text: string, size: number, color: string) =>
+    `<a:p><a:r><a:rPr sz="${size * 100}">${fill(color)}</a:rPr><a:t>${text}</a:t></a:r></a:p>`
+  const slideWith = (color: string) => {
+    const both = [line('Barn owls', 20, color), line('They hunt at night, also in the rain', 14, '222222')]
+    const block = shape(xfrm([100, 150, 700, 180]), textBody('').replace(/<a:p>.*<\/a:p>/s, both.join('')))
+    return { shapes: [placeholder('title', undefined, 'Owls'), block] }
+  }
+  const headsIn = async (...colors: string[]) => (await framesOf(design('m', plain), colors.map(slideWith))).subhead
+  expect(await headsIn('9C4A32', '9C4A32', '222222', '9C4A32')).toMatchObject({ color: '#9C4A32', bold: false })
+  expect(await headsIn('9C4A32', '206050', '222222', '9C4A32')).toBe(undefined)
+})
+
 test('the two sides of a comparison have the headings that the template writes over its own, each in its colour', async () => {
   const head = (text: string, x: number, color: string) =>
     shape(xfrm([x, 130, 390, 36]), textBody(text, 24).replace('<a:r>', `<a:r><a:rPr sz="2400">${fill(color)}</a:rPr>`))

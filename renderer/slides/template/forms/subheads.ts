@@ -1,7 +1,10 @@
-import { chroma } from '../../../../shared/slides/colors'
+import { chroma, contrast } from '../../../../shared/slides/colors'
 import type { SubheadLook } from '../../../../shared/slides/themes'
+import { bottomOf } from '../../layouts/pieces/geometry'
+import { forLargeWords } from '../../look/colors-on'
 import type { TemplateLayout } from '../layouts'
 import type { ExampleSlide } from '../old-slides/example-slide'
+import type { DrawnShape, LineWords } from './drawn-shapes'
 import type { WrittenLine } from './written-lines'
 
 /** The lines that begin a block, where a template's people underline them. */
@@ -25,4 +28,41 @@ export function subheadLook(layouts: TemplateLayout[], slides: ExampleSlide[]): 
   const { latin, ea } = comparison.context.theme.major
   const isOfTitles = (!!latin && look.face?.latin === latin) || (!latin && !!ea && look.face?.ea === ea)
   return { color: look.color, font: isOfTitles ? 'head' : 'body', bold: !!look.bold }
+}
+
+/** The short lines right over longer ones, as most of a template's slides have them on its paper. */
+export function writtenSubheads(sheets: DrawnShape[][], paper: string): SubheadLook | undefined {
+  const heads = sheets.flatMap((shapes, sheet) => headsOn(shapes).map(head => ({ ...head, sheet })))
+  const seen = heads.filter(({ color }) => contrast(color, paper) >= forLargeWords)
+  const inColor = (color: string) => seen.filter(head => head.color === color)
+  const colors = [...new Set(seen.map(({ color }) => color))]
+  const isUsual = (color: string) => {
+    const own = inColor(color)
+    // A strong colour is chosen, while black is what words begin with.
+    const least = chroma(color) > 40 ? 0.4 : 0.7
+    return own.length >= least * seen.length && new Set(own.map(({ sheet }) => sheet)).size >= 3
+  }
+  const [color] = colors.filter(isUsual).toSorted((one, other) => inColor(other).length - inColor(one).length)
+  if (!color) return undefined
+  const inFace = inColor(color).filter(({ font }) => font === 'head')
+  const alike = inFace.length >= 3 ? inFace : inColor(color)
+  const bold = alike.filter(({ bold }) => bold).length > 0.5 * alike.length
+  return { color, font: inFace.length >= 3 ? 'head' : 'body', bold }
+}
+
+function headsOn(shapes: DrawnShape[]): LineWords[] {
+  const texts = shapes.flatMap(({ words, ...box }) => (words ? [{ box, lines: words.lines }] : []))
+  return texts.flatMap(({ box, lines: [head, next] }) => {
+    const isBelow = (other: DrawnShape | typeof box) =>
+      Math.abs(other.x - box.x) < 6 && other.y > box.y && other.y - bottomOf(box) < (head?.size ?? 0)
+    const below = next ?? texts.find(other => isBelow(other.box))?.lines[0]
+    return head && below && isHead(head, below) ? [head] : []
+  })
+}
+
+/** A title is larger still. */
+function isHead(head: LineWords, below: LineWords): boolean {
+  const isShort = head.text.length <= 40 && /\p{L}{3}/u.test(head.text)
+  const isStronger = head.size > below.size || (head.size === below.size && head.bold && !below.bold)
+  return isShort && isStronger && head.size <= 1.7 * below.size
 }

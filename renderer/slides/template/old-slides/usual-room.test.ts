@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fill, picture, placeholder, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import { fill, picture, placeholder, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readDesigns } from '../designs/read-designs'
 import { readTemplateFrames } from '../frames'
@@ -30,6 +30,16 @@ test('on layouts without a place for content, that goes as far as what people dr
   const { content } = await framesOf(narrow, slides)
   expect(content.sides).toEqual(near({ x: 30, w: 900 }))
   expect(content.body).toMatchObject(near({ y: 90 }))
+})
+
+test('where slides are drawn by hand on an empty layout, content ends where most of theirs does', async () => {
+  const strip = shape(`${xfrm([0, 0, 48, 540])}${fill('8A2020')}`)
+  const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice', 'Foxes', 'Hares'].map((text, i) => ({
+    shapes: [strip, words(text, [88, 38, 600, 40], 34), words('We sleep', [88, 116, 824, 300 + i], 16)],
+    layout: 'm/blank',
+  }))
+  const { content } = await framesOf(design('m', { blank: [] }), slides)
+  expect(content.body).toMatchObject(near({ x: 88, w: 824 }))
 })
 
 test('content isn’t as far to one side as on the one slide where somebody moved it', async () => {

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { TemplateFrame } from '../../../../shared/slides/template-frames'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { movedAcross } from '../settle/body-room'
@@ -63,6 +63,7 @@ export function inUsualRoom(frame: TemplateFrame, layout: TemplateLayout, room: 
   const { title, body } = frame
   const { body: own, masterBody } = layout
   const isInherited = !own && !!body && body.x === masterBody?.x && body.w === masterBody.w
+  if (room && body && !own && !isInherited && frame.copy) return { ...frame, body: upToEdge(body, room) }
   if (!room || !isInherited || !title || title.turn || room.w < body.w) return frame
   const inset = Math.abs(title.x - room.x) < 12 ? Math.max(0, title.x - room.x) : 0
   const y = Math.max(bottomOf(title), Math.min(body.y, room.y))
@@ -71,6 +72,12 @@ export function inUsualRoom(frame: TemplateFrame, layout: TemplateLayout, room: 
     sides: { x: room.x, w: room.w },
     body: { ...body, x: room.x + inset, w: room.w - 2 * inset, y, h: bottomOf(body) - y },
   }
+}
+
+/** How far to the right a place goes that no layout has is only a guess. */
+function upToEdge(body: FrameBox, room: Box): FrameBox {
+  const isInLine = Math.abs(body.x - room.x) < 12 && rightOf(room) > rightOf(body)
+  return isInLine ? { ...body, w: rightOf(room) - body.x } : body
 }
 
 /** Its sister for points has them as far to the left. */

@@ -1,5 +1,5 @@
 // How people write in a house's tables: over the columns, at the start of each row, in its sums, and where figures stand.
-import { holdsAmounts } from '../../../../../shared/slides/tables'
+import { holdChanges, holdsAmounts } from '../../../../../shared/slides/tables'
 import type { TableLook } from '../../../../../shared/slides/themes'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import { textOf } from '../../drawing/text'
@@ -22,6 +22,7 @@ type WordsLook = Pick<
   | 'strong'
   | 'onTotal'
   | 'ends'
+  | 'hasChangesLast'
   | 'ink'
   | 'hasBoldNames'
   | 'hasBoldTotal'
@@ -51,6 +52,7 @@ export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
     strong: picked.length < inner.length ? colorOf(picked) : undefined,
     onTotal: isTotal ? colorOf(last) : undefined,
     ends: ends.length > 2 && holdsAmounts(ends.map(({ text }) => text)) ? colorOf(ends) : undefined,
+    hasChangesLast: holdChanges(ends.map(({ text }) => text)),
     ink: usual,
     hasBoldNames: rows.length > 1 && isBold(names) && !body.some(([, next]) => next?.bold),
     hasBoldTotal: isTotal,

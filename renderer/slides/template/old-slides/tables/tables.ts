@@ -29,6 +29,9 @@ import { typedTableLook } from './typed-tables'
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
 
+/** Those that give a table nothing, or only lines. */
+const withoutLook = /^\{(2D5ABB26-0587-4C30-8999-92F81FD0307C|5940675A-B579-460E-94D1-54222C63F5DA)\}$/i
+
 const filled = (by: number) =>
   `<fill><solidFill><schemeClr val="accent1"><tint val="${by}"/></schemeClr></solidFill></fill>`
 
@@ -138,8 +141,9 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const [, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
   const pitch = size && heights.length > 1 ? Math.min(...heights) / size : undefined
   const isNamed = flag(child(table, 'tblPr'), 'firstCol') === true && isBoldIn(style, 'firstCol')
-  // A style has them bold.
-  const isPlain = !id && !rows[0]?.some(cell => descendants(cell, 'rPr').some(run => flag(run, 'b')))
+  // Nearly every style has them bold.
+  const isPlain =
+    (!id || withoutLook.test(id)) && !rows[0]?.some(cell => descendants(cell, 'rPr').some(run => flag(run, 'b')))
   const words = {
     ...wordsOf(rows, context.pal),
     ...(isNamed && { hasBoldNames: true }),
