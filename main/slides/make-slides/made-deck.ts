@@ -82,7 +82,7 @@ export async function makeDeck(
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings,
-    notes: [...normalized.notes, ...notes, ...laid.notes, ...missingMarks(template)],
+    notes: [...normalized.notes, ...notes, ...laid.notes, ...missingMarks(template), ...oldCover(deck, template)],
   }
 }
 
@@ -94,6 +94,19 @@ function missingMarks(template: LoadedTemplate | undefined): string[] {
         `the template's own slides show to which part of the talk they belong (${JSON.stringify(marks)}, one of them in colour), and the new ones don't: tell the user, who can copy that in PowerPoint`,
       ]
     : []
+}
+
+/** What its cover shows may be of the old talk. */
+function oldCover({ slides: [first] }: DeckSpec, template: LoadedTemplate | undefined): string[] {
+  if (!template || first?.layout !== 'design') return []
+  const { parts, pictures, gone } = template
+  const design = parts.designs?.find(({ name }) => name === first.design)
+  if (!design?.slide || design.slide !== parts.slides[0]?.part) return []
+  return pictures.told.flatMap(({ part, underCover }, i) =>
+    underCover && !gone.includes(part)
+      ? `slide 1 has a picture under which another slide of the template says ${JSON.stringify(underCover)}: if it shows what the old talk was about, add "-p${i + 1}" to the template's id and show another one there`
+      : [],
+  )
 }
 
 async function lightParts(template: LoadedTemplate | undefined, { window }: SlidesContext) {

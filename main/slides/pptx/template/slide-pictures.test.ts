@@ -59,7 +59,11 @@ test('the picture on a cover is told with what another slide says under it', () 
   })
   const { told } = picturesOnSlides(shown, sheets, { size, media: {}, without: [] })
   expect(told).toEqual([
-    { part: 'mill.jpg', where: 'at 480, 420 on 2 slides, where they say "The mill in October" under it' },
+    {
+      part: 'mill.jpg',
+      where: 'at 480, 420 on 2 slides, where they say "The mill in October" under it',
+      underCover: 'The mill in October',
+    },
   ])
 })
 

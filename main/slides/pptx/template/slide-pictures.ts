@@ -16,8 +16,11 @@ import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { isSeenThrough } from './drawings'
 
 export interface SlidePictures {
-  /** What the model is told of, in the order of their numbers. */
-  told: { part: string; where: string }[]
+  /**
+   * What the model is told of, in the order of their numbers. `underCover`: what another slide says under the one on the
+   * cover.
+   */
+  told: { part: string; where: string; underCover?: string }[]
   /** Small ones on the cover or the last page: each may be a face or a code, which its pixels tell. */
   small: string[]
   /** What was stamped on the slides. */
@@ -67,7 +70,11 @@ export function picturesOnSlides(
     .toSorted((one, other) => other.on.length - one.on.length)
     .slice(0, mostTold)
   return {
-    told: told.map(one => ({ part: one.part, where: whereIs(one, slides.length, size) })),
+    told: told.map(one => ({
+      part: one.part,
+      where: whereIs(one, slides.length, size),
+      ...(one.caption && one.on.includes(0) && { underCover: one.caption }),
+    })),
     small: others
       .filter(
         one =>
@@ -97,7 +104,8 @@ export function besideReplaced(
   const isReplaced = (part: string) => replaced.includes(part)
   return {
     ...others,
-    told: told.map(({ part, where }) => ({
+    told: told.map(({ part, where, ...more }) => ({
+      ...more,
       part,
       where: isReplaced(part) ? `${where}, except where yours takes its place` : where,
     })),
