@@ -16,6 +16,7 @@ import type {
   Plate,
   QuoteLook,
   QuoteWords,
+  SideBoxes,
   SideFrames,
   SideHeads,
   StepLook,
@@ -135,6 +136,7 @@ export interface TemplateFrames {
   figures?: FigureLook
   titleBox?: TitleBox
   sideFrames?: SideFrames
+  sideBoxes?: SideBoxes
   /** What leads from one thing to the next. */
   arrow?: BlockArrow
   closing?: ClosingBox

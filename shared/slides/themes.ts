@@ -77,6 +77,7 @@ export interface DeckTheme {
   figures?: FigureLook
   titleBox?: TitleBox
   sideFrames?: SideFrames
+  sideBoxes?: SideBoxes
   arrow?: BlockArrow
   closing?: ClosingBox
   /** A template without any boxes: figures, parts and remarks stand on the page itself. */
@@ -344,6 +345,11 @@ export interface TitleBox extends Pick<PanelLook, 'radius' | 'stroke' | 'strokeW
 /** What two sides stand in, each with an outline in a colour of its own. */
 export interface SideFrames extends Pick<PanelLook, 'radius' | 'strokeW'> {
   colors: [string, string]
+}
+
+/** What two sides stand in, where that isn't the usual box, with the colours of their headings. */
+export interface SideBoxes extends PanelLook {
+  heads: string[]
 }
 
 /** Short thick arrows. */

@@ -69,6 +69,7 @@ export function themeOn(
     figures,
     titleBox,
     sideFrames,
+    sideBoxes,
     arrow,
     closing,
     subhead,
@@ -116,7 +117,7 @@ export function themeOn(
   const boxes = panels && deck.style?.surface ? { ...panels, fills: [theme.surface], ink: undefined } : panels
   // On another ground than the usual one, they might not show.
   const isSeen = ({ fills, stroke }: { fills: string[]; stroke?: string }) =>
-    fills.every(fill => colorDistance(fill, theme.bg) > 8) || (!!stroke && contrast(stroke, theme.bg) >= 2.5)
+    fills.every(fill => colorDistance(fill, theme.bg) > 8) || (!!stroke && contrast(stroke, theme.bg) >= 1.4)
   return {
     ...theme,
     ...own,
@@ -130,6 +131,10 @@ export function themeOn(
     quoteWords: quoteWords && contrast(quoteWords.color, theme.bg) >= 3 ? quoteWords : undefined,
     ...(titleBox && isSeen({ ...titleBox, fills: titleBox.fill ? [titleBox.fill] : [] }) && { titleBox }),
     ...(sideFrames?.colors.every(color => contrast(color, theme.bg) >= 2.5) && { sideFrames }),
+    ...(sideBoxes &&
+      !deck.style?.surface &&
+      isSeen(sideBoxes) &&
+      sideBoxes.fills.every(fill => contrast(theme.text, fill) >= 4.5) && { sideBoxes }),
     ...(arrow && isSeen({ fills: [arrow.fill] }) && { arrow }),
     ...(closing && isSeen({ fills: closing.fill ? [closing.fill] : [], stroke: closing.plate.stroke }) && { closing }),
     ...(figures && !deck.style?.surface && isSeen(figures) && { figures }),

@@ -1,5 +1,5 @@
 // The boxes in which a template's designs and slides have figures and remarks: a new slide's look like these.
-import { chroma, colorDistance, hueDistance } from '../../../shared/slides/colors'
+import { chroma, colorDistance, hueDistance, mixColor } from '../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../shared/slides/elements'
 import type { PanelLook } from '../../../shared/slides/themes'
 import { areaOf, bottomOf, rightOf } from '../layouts/pieces/geometry'
@@ -7,7 +7,8 @@ import { areaOf, bottomOf, rightOf } from '../layouts/pieces/geometry'
 /** The commonest of them. `sheets`: what each design or slide draws. */
 export function panelLook(sheets: SlideElement[][], page: Box, paper: string): PanelLook | undefined {
   const found = sheets.flatMap(els => {
-    const rects = els.flatMap(one => (one.t === 'rect' && !one.alpha ? [one] : []))
+    const all = els.flatMap(one => (one.t === 'rect' && !one.alpha ? [one] : []))
+    const rects = all.filter(one => !isPartOfBar(one, all))
     return rowsOf(rects.filter(one => isPanel(one, page, paper))).map(row => lookOf(row, rects))
   })
   const weightOf = (look: PanelLook) => found.filter(other => kindOf(other) === kindOf(look)).length
@@ -27,6 +28,15 @@ export function withoutLoudFills(
     house.some(color => hueDistance(color, fill) < 0.08) ||
     slides.filter(els => JSON.stringify(els).includes(fill)).length !== 1
   return look?.fills.every(isOwn) ? look : look && { ...look, fills: [] }
+}
+
+/** Three or more fields in a row that touch each other show shares of a whole. */
+export function isPartOfBar(one: Box, all: Box[]): boolean {
+  const row = all
+    .filter(other => Math.abs(other.y - one.y) < 2 && Math.abs(other.h - one.h) < 2)
+    .toSorted((a, b) => a.x - b.x)
+  const isJoined = (field: Box, i: number) => i === 0 || Math.abs(field.x - rightOf(row[i - 1] ?? field)) < 2
+  return row.length > 2 && row.every(isJoined)
 }
 
 function isPanel(one: RectElement, page: Box, paper: string): boolean {
@@ -54,11 +64,16 @@ function lookOf(row: RectElement[], all: RectElement[]): PanelLook {
   return {
     fills: fillsOf(row.flatMap(({ fill }) => fill ?? [])),
     radius: first?.radius,
-    stroke: first?.stroke,
+    stroke: first && outlineOf(first),
     strokeW: first?.strokeW,
     edge: edge && edges.length === row.length ? { ...edge, colors: edges.map(({ color }) => color) } : undefined,
     h: row.length > 1 ? first?.h : undefined,
   }
+}
+
+/** A faint one in the colour that it seems to have on its box. */
+export function outlineOf({ stroke, strokeAlpha = 1, fill }: RectElement): string | undefined {
+  return stroke && fill && strokeAlpha < 1 ? mixColor(stroke, fill, strokeAlpha) : stroke
 }
 
 /** A bar along the panel's left or upper side. */

@@ -3,8 +3,8 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { fill, houseShare } from '../pieces/fit'
-import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
-import { forColumn, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
+import { asHighAsOwn, boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
+import { forColumn, forSides, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, textAt } from '../pieces/text'
@@ -13,7 +13,7 @@ import { usualSize } from './open-columns'
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m } = context
   const frames = slide.columns.length === 2 ? context.theme.sideFrames : undefined
-  const theme = frames ? inFrames(frames, context.theme) : context.theme
+  const theme = frames ? inFrames(frames, context.theme) : forSides(slide.columns.length, context.theme)
   const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
@@ -26,6 +26,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   // In a company's boxes, a single text is no list.
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
   const { sides, below } = habitsFor(columns.length, areTexts, theme)
+  const heads = sides?.colors ?? (frames || theme.isOpen ? undefined : headsInBoxes(theme))
   const inset = below ? 22 : 0
   const halves = halvesOf(context.frame, columns.length)
   const rows = isUpright(room) && !halves ? columns.length : 1
@@ -64,7 +65,9 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
 
   const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
   // What people draw by hand holds its words closely.
-  const h = context.frame && !theme.isOpen && !frames && !theme.panel?.isCentred ? boxHeight(needed, most) : needed
+  const own = rows === 1 ? theme.panel?.h : undefined
+  const high = theme.panel?.isCentred ? asHighAsOwn(needed, most, own) : boxHeight(needed, most, own)
+  const h = context.frame && !theme.isOpen && !frames ? high : needed
   const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : 0.36)
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14
@@ -103,7 +106,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             x,
             y + aboveWords - 12,
             theme,
-            stroke ?? sides?.colors[isBetter(i) ? 1 : 0] ?? headColor(good, columns, theme),
+            stroke ?? heads?.[isBetter(i) ? 1 : 0] ?? headColor(good, columns, theme),
           ),
         textAt(areTexts ? 'Card Text' : 'Points', points, x + inset, y + aboveWords + headH + apart, theme.text),
       ),
@@ -144,6 +147,13 @@ function headColor(good: boolean | undefined, columns: { good?: boolean }[], the
   const green = isRed ? series.find(color => isGreen(color) && contrast(color, bg) >= 3) : undefined
   if (areTold && green) return good ? green : accent
   return good || (isOpen && isRed && !subhead) ? usual : (subhead?.color ?? text)
+}
+
+/** As the house has them in its own boxes for two sides. */
+function headsInBoxes({ panel, sideBoxes, bg }: DeckTheme): string[] | undefined {
+  const heads = panel && panel === sideBoxes ? sideBoxes.heads : []
+  const [fill = bg] = panel?.fills ?? []
+  return heads.length === 2 && heads.every(color => contrast(color, fill) >= 3) ? heads : undefined
 }
 
 function isGreen(color: string): boolean {

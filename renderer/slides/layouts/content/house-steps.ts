@@ -12,6 +12,7 @@ import { upToTitle } from '../pieces/slide-title'
 import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { countedSteps } from './counted-steps'
 import { inDiscs } from './disc-steps'
+import { usualSize } from './open-columns'
 import {
   arrowBetween,
   boxAt,
@@ -112,7 +113,7 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
     const texts = steps.map(({ text }) => m.words(text, pitch - (isOnCards ? 16 : 0) - 2 * inset, style))
     return { heads, texts, tip, w, pitch, inset, h: Math.max(usual, tallest(heads) + 16) }
   }
-  const [{ heads, texts, tip, w, pitch, inset, h }, fits] = shrinkToFloor(
+  const [{ heads, texts: small, tip, w, pitch, inset, h }, fits] = shrinkToFloor(
     { from: limited(look.size || 20, 16, 20), to: leastSize, step: 0.5 },
     measure,
     tried =>
@@ -121,8 +122,11 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
       heightWith(tried.h + withGap(between + 2 * pad, { h: tallest(tried.texts) })) <= room.h,
   )
   if (!fits) return undefined
+  const cards = columnsIn(room, perRow, 16)
+  const most = room.h - h - between
+  const texts = isOnCards && rows === 1 ? largerTexts(small, cards.w - 2 * inset, most - 2 * pad, context) : small
   const wordsH = tallest(texts) + 2 * pad
-  const cardH = isOnCards && rows === 1 ? boxHeight(wordsH, room.h - h - between) : wordsH
+  const cardH = isOnCards && rows === 1 ? boxHeight(wordsH, most) : wordsH
   const needed = h + withGap(between, { h: cardH })
   const start = contentTop(room, heightWith(needed), context, 0.3)
   const shapes = heads.map((head, i) => {
@@ -151,16 +155,35 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
       ),
       isOnCards &&
         panelAt(
-          { x, y: top + h + between, w: pitch - 16, h: cardH },
+          { x: cards.left(i % perRow), y: top + h + between, w: cards.w, h: cardH },
           0,
           withoutEdge(theme),
           8,
           outlineBelow(fill, look),
         ),
-      text && textAt('Text', text, x + inset, top + h + between + pad, isOnCards ? inkOn(0, theme).text : theme.text),
+      text &&
+        textAt(
+          'Text',
+          text,
+          (isOnCards ? cards.left(i % perRow) : x) + inset,
+          top + h + between + pad,
+          isOnCards ? inkOn(0, theme).text : theme.text,
+        ),
     )
   })
   return [shapes, start + heightWith(needed), heads[0]?.size ?? 0]
+}
+
+/** In boxes of their own, they needn't be as small as the names that have to go into arrows. */
+function largerTexts(texts: TextBlock[], w: number, most: number, context: LayoutContext): TextBlock[] {
+  const { m } = context
+  const to = texts[0]?.size ?? leastSize
+  const [larger, fits] = shrinkToFloor(
+    { from: Math.max(to, Math.min(18, usualSize(context))), to, step: 0.5 },
+    size => texts.map(({ paras, ...style }) => m.text(paras, w, { ...style, ...spaced(size, 1.35) })),
+    tried => holdWords(tried, m) && tried.every(({ h, line }) => h <= 0.8 * most && h < 5.5 * line),
+  )
+  return fits ? larger : texts
 }
 
 function inBoxes(
@@ -196,8 +219,9 @@ function inBoxes(
       needed: tallest(heads) + withGap(8, { h: tallest(texts) }) + 32,
     }
   }
+  // Not much larger than the house's own there, which may have no more than a name in each.
   const [{ heads, texts, headH, needed }, fits] = shrinkToFloor(
-    { from: limited(largest, 16, 22), to: leastSize, step: 0.5 },
+    { from: limited(Math.min(largest, 1.15 * look.size || largest), 16, 22), to: leastSize, step: 0.5 },
     measure,
     tried =>
       tried.needed <= most &&

@@ -165,7 +165,7 @@ function inPanels(
   const boxes = heads.map((head, i) => {
     const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)
-    const start = top + (h - needed) / 2 + 20
+    const start = top + (align ? (h - needed) / 2 : 0) + 20
     const middle = theme.isOpen ? start + head.line / 2 : top + h / 2
     return withStep(
       i + 1,

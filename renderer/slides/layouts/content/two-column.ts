@@ -3,9 +3,9 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
-import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
+import { asHighAsOwn, boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { forColumn, headingBar, panelAt, panelWords } from '../pieces/panels'
+import { forColumn, forSides, headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
@@ -17,7 +17,9 @@ const gap = 40
 /** Around a few words, which stand on panels: alone they would leave most of the slide free. */
 const panelPad = 24
 
-export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
+export const layoutTwoColumn: Layout<'two-column'> = (slide, around) => {
+  const areWords = [slide.left, slide.right].every(({ bullets, text }) => bullets || text)
+  const context = areWords ? { ...around, theme: forSides(2, around.theme) } : around
   const [title, room] = underTitle(slide.title, 24, context)
   return { els: layers(title, (isUpright(room) ? underEachOther : sideBySide)(slide, room, context)) }
 }
@@ -56,7 +58,8 @@ const sideBySide: Arrangement = (slide, room, context) => {
   if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(22, panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
-    const usual = context.theme.panel?.isCentred ? needed : boxHeight(needed, room.h)
+    const { isCentred, h: own } = context.theme.panel ?? {}
+    const usual = isCentred ? asHighAsOwn(needed, room.h, own) : boxHeight(needed, room.h, own)
     const h = context.frame ? usual : Math.max(needed, 0.6 * room.h)
     const box = { y: room.y, h: Math.min(room.h, h) }
     const down = contentTop(room, box.h, context, 0.3) - room.y

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, placeholder, sheet } from '../../../../shared/office/template.fixture'
+import { block, fill, placeholder, shape, sheet, xfrm } from '../../../../shared/office/template.fixture'
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
@@ -25,7 +25,8 @@ test('columns with few words stand as boxes with their headings, and those witho
     ],
   })
   const read = (drawn?: string[]) => readDesigns(parts(drawn), { names: ['Two'], frames: {}, page: usualPage }, paint)
-  const [plain, barred] = [await read(), await read([block([40, 100, 420, 30])])]
+  const rule = shape(`${xfrm([40, 131, 420, 0])}<a:prstGeom prst="line"/><a:ln>${fill('112233')}</a:ln>`)
+  const [plain, barred, ruled] = [await read(), await read([block([40, 100, 420, 30])]), await read([rule])]
   const [head, points] = [{ text: 'Risk' }, { bullets: ['Staff leave', 'Prices rise'] }]
   const namesWith = (first: { text: string }, under: ColumnContent = points, filled = plain) => {
     const places = [first, under, head, under]
@@ -43,6 +44,6 @@ test('columns with few words stand as boxes with their headings, and those witho
     [2, 0],
     [0, 1],
   ])
-  // The template has its own bars for the headings.
-  expect(namesWith(head, points, barred)[0]).toBe(0)
+  // The template has its own bars for the headings, or lines under them.
+  expect([barred, ruled].map(own => namesWith(head, points, own)[0])).toEqual([0, 0])
 })

@@ -2,7 +2,7 @@ import type { ColumnContent, PlaceContent, PlacedLayout } from '../../../../shar
 import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
-import { areaOf, overlapOf, spanOf } from '../pieces/geometry'
+import { areaOf, bottomOf, overlapOf, rightOf, spanOf } from '../pieces/geometry'
 import type { PlacedWords } from './placed-words'
 import { areNearlyEmpty, isBody, isUnder } from './spread'
 
@@ -48,10 +48,15 @@ export function briefColumns(
   }
 }
 
-/** The template has its own bars or cards for them. */
+/** The template has its own bars, cards or lines for them. */
 function isDrawnOn(room: Box, { frame, page }: LayoutContext): boolean {
   const isGround = (one: Box) => areaOf(overlapOf(one, page)) > 0.8 * page.w * page.h
-  return !!frame?.under.some(one => 'h' in one && !isGround(one) && areaOf(overlapOf(one, room)) > 0)
+  const isIn = (x: number, y: number) => x >= room.x - 2 && x <= rightOf(room) + 2 && y > room.y && y < bottomOf(room)
+  return !!frame?.under.some(one =>
+    one.t === 'line'
+      ? isIn(one.x1, one.y1) && isIn(one.x2, one.y2)
+      : 'h' in one && !isGround(one) && areaOf(overlapOf(one, room)) > 0,
+  )
 }
 
 /** Each with those that belong to it. */

@@ -69,10 +69,16 @@ export function contentTop(room: Box, h: number, { frame }: { frame?: unknown },
   return h >= leastAtTop * room.h ? room.y : topIn(room, h, Math.min(0.32, share ?? 0.5))
 }
 
-/** Of a company's boxes: with few words, they are higher than these need, so that the page below isn't left empty. */
-export function boxHeight(needed: number, most: number): number {
-  return Math.max(needed, limited(1.9 * needed, leastAtTop * most, 0.74 * most))
+/**
+ * Of a company's boxes: with few words, they are higher than these need, so that the page below isn't left empty. `own`: how
+ * high its people draw them, which a box that would be mostly empty needn't be.
+ */
+export function boxHeight(needed: number, most: number, own = 0): number {
+  return Math.max(asHighAsOwn(needed, most, own), limited(1.9 * needed, leastAtTop * most, 0.74 * most))
 }
+
+export const asHighAsOwn = (needed: number, most: number, own = 0) =>
+  Math.max(needed, Math.min(own, most, 2.2 * needed))
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */
 export const isUpright = ({ w, h }: Size) => h > w

@@ -59,12 +59,24 @@ export const withoutEdge = (theme: DeckTheme): DeckTheme =>
 /** For one of so many columns: a house that fills one box after another with another colour does so here. */
 export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme {
   const { panel, text } = theme
-  const fills = (count === 2 && panel?.sides) || (panel?.isForFigures && panel.fills) || []
+  const several = panel?.fills.filter(fill => contrast(text, fill) >= 4) ?? []
+  const fills = (count === 2 && panel?.sides) || (several.length > 1 && several) || []
   const fill = fills.every(fill => contrast(text, fill) >= 4) && fills.length >= count ? fills[i] : undefined
   return panel && fill ? { ...theme, panel: { ...panel, fills: [fill] } } : theme
 }
 
-export const withoutBoxes = (theme: DeckTheme): DeckTheme => ({ ...theme, panel: undefined, isOpen: true })
+/** For two columns that say a good deal each: the house may have other boxes for them than for a figure. */
+export function forSides(count: number, theme: DeckTheme): DeckTheme {
+  const { sideBoxes, bar } = theme
+  return count === 2 && sideBoxes && !bar ? { ...theme, panel: sideBoxes, isOpen: false } : theme
+}
+
+export const withoutBoxes = (theme: DeckTheme): DeckTheme => ({
+  ...theme,
+  panel: undefined,
+  sideBoxes: undefined,
+  isOpen: true,
+})
 
 /** Boxes that hold a figure or a few words are none for a whole sentence. */
 export const forSentences = (theme: DeckTheme): DeckTheme => (theme.panel?.isForFigures ? withoutBoxes(theme) : theme)

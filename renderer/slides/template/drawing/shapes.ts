@@ -84,6 +84,7 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
       alpha: fill && opacityOf(fill.col),
       stroke: line?.col.c,
       strokeW: line?.w,
+      ...(line && line.col.a < 1 && { strokeAlpha: line.col.a }),
       ...(shadow && { shadow }),
     }
     if (geometry === 'ellipse' || geometry === 'rect') return { t: geometry, ...plain }

@@ -23,7 +23,15 @@ import { inColors, jobsOfColors } from './several-colors'
 import { stepLook } from './steps'
 import { strayColors } from './stray-colors'
 import { strongCards } from './strong-cards'
-import { areForMessages, hasCentredWords, isFrameOf, sideFrames, titleBox, writtenBoxes } from './written-boxes'
+import {
+  areForMessages,
+  hasCentredWords,
+  isFrameOf,
+  sideBoxes,
+  sideFrames,
+  titleBox,
+  writtenBoxes,
+} from './written-boxes'
 
 /** What the house's boxes and steps look like. */
 export async function boxesOf(
@@ -69,6 +77,7 @@ export async function boxesOf(
     panels: boxes,
     titleBox: title,
     sideFrames: sides,
+    sideBoxes: sideBoxes(written, page),
     closing: closingBox(allShapes, page),
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),

@@ -1,13 +1,17 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { FigureLook } from '../../../../shared/slides/themes'
 import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
+import { isPartOfBar } from '../panels'
 import type { DrawnShape } from './drawn-shapes'
 import { isBeside } from './strong-cards'
 
 /** Discs or boxes that hold only a number, with what it counts below them. */
 export function figureShapes(sheets: DrawnShape[][], page: Box): FigureLook | undefined {
   const rows = sheets.flatMap(shapes => {
-    const figures = shapes.filter(one => isFigure(one, page) && shapes.some(isLabelOf(one)))
+    const filled = shapes.filter(({ fill }) => fill)
+    const figures = filled.filter(
+      one => isFigure(one, page) && shapes.some(isLabelOf(one)) && !isPartOfBar(one, filled),
+    )
     return figures.map(first => ({
       row: figures.filter(one => isBeside(one, first)).toSorted((a, b) => a.x - b.x),
       label: shapes.find(isLabelOf(first))?.words,

@@ -1,12 +1,14 @@
 // What a template's people write into the boxes that they draw, and which of them is for what.
 import { chroma, colorDistance, hueDistance } from '../../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../../shared/slides/elements'
-import type { PanelLook, SideFrames, TitleBox } from '../../../../shared/slides/themes'
-import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import type { PanelLook, SideBoxes, SideFrames, TitleBox } from '../../../../shared/slides/themes'
+import { areaOf, liesInside, middleAcross, middleDown, sum } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
 import { headingOf } from '../old-slides/words/headings'
+import { outlineOf } from '../panels'
 import { type DrawnShape, wordsOver } from './drawn-shapes'
+import { isBeside } from './strong-cards'
 
 interface WrittenBox {
   box: RectElement
@@ -87,6 +89,25 @@ export function sideFrames(boxes: WrittenBox[]): SideFrames | undefined {
     return { colors: [color, other], radius: first.radius, strokeW: first.strokeW }
   }
   return undefined
+}
+
+/** Two equal boxes beside each other in which a slide says a good deal, as of two ranges or of then and now. */
+export function sideBoxes(boxes: WrittenBox[], page: Box): SideBoxes | undefined {
+  const lettersIn = ({ held }: WrittenBox) => sum(held.map(({ text }) => text.length))
+  const isSized = ({ box }: WrittenBox) => box.w > 0.25 * page.w && box.h > 0.25 * page.h && box.y > 0.1 * page.h
+  const large = boxes.filter(isSized)
+  const pairs = large.flatMap(one => {
+    const [left, right, ...more] = large
+      .filter(({ slide, box }) => slide === one.slide && isBeside(box, one.box))
+      .toSorted((a, b) => a.box.x - b.box.x)
+    const isPair = left === one && !!right && more.length === 0 && isSameLook(left.box, right.box)
+    return isPair && Math.min(lettersIn(left), lettersIn(right)) >= 50 ? [[left, right]] : []
+  })
+  const [[left, right] = []] = pairs
+  if (!left || !right) return undefined
+  const { fill, radius, strokeW, h } = left.box
+  const heads = [left, right].flatMap(({ held }) => held.toSorted((a, b) => a.box.y - b.box.y)[0]?.lead ?? [])
+  return { fills: fill ? [fill] : [], radius, stroke: outlineOf(left.box), strokeW, h, heads }
 }
 
 /** One side's is no box for other things. */

@@ -108,6 +108,8 @@ export interface SlideWord {
   bullet?: string
   /** The colour of most of its letters, where its headings have another. */
   ink?: string
+  /** The colour that its first words name themselves. */
+  lead?: string
   /** What the slide itself fills their placeholder with. */
   fill?: string
 }
@@ -274,6 +276,7 @@ function slideWord(
       typeface: isTitle ? firstOf(looks, look => faceOf(look, 'latin', context)) : undefined,
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
       ink: usualColor(runs, inherited?.color, context),
+      lead: colorOf(looks[0], context),
       fill: placeholder && colorChild(child(shape, 'spPr', 'solidFill'), context.pal)?.c,
     },
   ]
