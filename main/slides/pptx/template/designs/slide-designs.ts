@@ -207,7 +207,8 @@ function placeOf(
     {
       kind: known,
       order,
-      prompt: kind === 'words' ? lines : undefined,
+      // Which words stay on one line says nothing of new ones.
+      prompt: kind === 'words' ? lines.replaceAll('\u00a0', ' ') : undefined,
       letters,
       ...(known === 'text' && isLongLine(box, size, letters) && { isLine: true }),
       ...(kind === 'picture' && { ratio: box.w / box.h }),
