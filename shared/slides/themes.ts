@@ -174,6 +174,20 @@ export interface ChartColors {
   /** The names of its series stand under it, and not over it. */
   hasNamesBelow?: boolean
   remark?: ChartRemark
+  /** What sums one up stands in the house's box at the foot of the page. */
+  isClosed?: boolean
+  words?: ChartWords
+}
+
+/** How its people write on charts. */
+export interface ChartWords {
+  /** That of the names below bars or beside them. */
+  size: number
+  color?: string
+  /** The size of the numbers at the bars. */
+  numbers?: number
+  /** What says over a chart what it measures. */
+  measure?: { size: number; color?: string; bold: boolean }
 }
 
 /** What explains a chart beside it. */
@@ -184,6 +198,12 @@ export interface ChartRemark {
   /** The one that counts, large over the words. */
   figure?: RemarkWords
   rule?: TableRule & { isOver: boolean }
+  /** Small over words without one: the name of what counts. */
+  heading?: RemarkWords
+  /** An upright line along them, and how far they are from it. */
+  side?: TableRule & { inset: number }
+  /** It stands under the chart. */
+  isBelow?: boolean
   /** Shares of the chart's height, and of the width of both. */
   top: number
   width: number

@@ -50,7 +50,8 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
 export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] {
   const { series, highlight, counts } = chart
   const { bg, text, chart: { series: ofCharts = [], picked } = {} } = theme
-  const own = ofCharts.length > 0 ? ofCharts : theme.series
+  const pair = theme.chart?.quiet && picked ? [picked, theme.chart.quiet] : theme.series
+  const own = ofCharts.length > 0 ? ofCharts : pair
   const tones = [0.75, 0.55, 0.4, 0.25].map(weight => mixColor(text, bg, weight))
   const spare = [...own, ...theme.series, ...tones]
   const usual = series.map((_, i) => own[i % own.length] ?? theme.accent)
@@ -108,7 +109,8 @@ export function themeForLines(theme: DeckTheme): DeckTheme {
  */
 function besidePicked(chart: ColoredChart, theme: DeckTheme, usual: string): string | undefined {
   const { stress, bg } = theme
-  if (!stress && (chart.series.length > 1 || luminance(bg) < 0.5)) return undefined
+  const ofHouse = theme.chart?.named ?? []
+  if (!stress && (chart.series.length > 1 || (luminance(bg) < 0.5 && ofHouse.length < 2))) return undefined
   const picked = stress ?? pickedColor(chart, theme)
   const isOther = (color: string) =>
     hueDistance(color, picked) > 0.08 &&
@@ -230,9 +232,11 @@ function toneOnDark(theme: DeckTheme, place: number): string | undefined {
 /** The bar that is picked out may have a colour that a template only has for it: its words are bold, and no more. */
 export function labelWords(
   picked: boolean,
-  { accent, text, table, chart, stress, isAllBold }: DeckTheme,
+  { bg, accent, text: usual, table, chart, stress, isAllBold }: DeckTheme,
   weight = isAllBold ? 700 : undefined,
 ): Words {
+  const own = chart?.words?.color
+  const text = own && contrast(own, bg) >= 4.5 ? own : usual
   if (picked && chart?.hasColoredNames) return { fill: stress ?? accent, weight: 700 }
   return picked ? { fill: table ? text : accent, weight: 700 } : { fill: text, weight }
 }

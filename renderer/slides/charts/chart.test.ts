@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { chroma, colorDistance, contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
-import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
+import { type ChartWords, type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
 import { colorsOfSeries, seriesColor, stressBeside } from './chart-colors'
 import { chartInLargestWords } from './largest-words'
@@ -137,6 +137,40 @@ test('series can always be told apart, and the one that counts is never the pale
     [lilac, grey],
   ])
   expect(colorsOf(2, { series: [navy, '#B9C0CE'], chart: {} }, { counts: 'b' })).toEqual(['#B9C0CE', navy])
+})
+
+test("several series have the two colours of a house's bars, and on a dark page the others its second one", () => {
+  const two = ['a', 'b'].map(name => ({ name, values: [1, 2] }))
+  const lines: ChartSpec = { type: 'line', labels: ['A', 'B'], series: two }
+  const [navy, slate, rust] = ['#0B3C5D', '#5F6B76', '#A8471C']
+  const marked = { ...theme, bg: '#FFFFFF', series: [navy, rust], chart: { quiet: slate, picked: navy } }
+  expect(colorsOfSeries(lines, marked)).toEqual([navy, slate])
+  const [lime, teal] = ['#C8F04B', '#39B8A6']
+  const own = { series: [lime, teal], chart: { series: [lime, teal], named: [lime, teal] } }
+  const dark = { ...theme, bg: '#0F1A20', text: '#F4F7F5', accent: lime, ...own }
+  const bars: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: two.slice(1), highlight: 'A' }
+  expect(['A', 'B'].map(label => seriesColor({ ...bars, isPlain: true }, dark, 0, label))).toEqual([lime, teal])
+})
+
+test('the line that is picked out ends in its number, unless it is back where it began', () => {
+  const endOf = (...values: number[]) =>
+    draw([values, [9, 9, 9]], { type: 'line', highlight: 'a' }).texts('text[font-weight="700"]')
+  expect([endOf(1, 4, 8), endOf(1, 8, 2)]).toEqual([['8'], []])
+})
+
+test("words and numbers on a chart are as large as on a house's own ones", () => {
+  const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [7, 3] }], axis: 'Owls' }
+  const sizesIn = (words: ChartWords) => {
+    const look = { ...theme, chart: { words } }
+    const svg = chartInLargestWords(chart, look, { w: 600, h: 600 }, { isPlain: true })
+    const zoom = 600 / Number(/viewBox="0 0 ([\d.]+)/.exec(svg)?.[1])
+    return ['Owls', 'A', '7'].map(text => {
+      const [, size] = new RegExp(`font-size="([\\d.]+)"[^>]*>${text}<`).exec(svg) ?? []
+      return Math.round(Number(size) * zoom)
+    })
+  }
+  expect(sizesIn({ size: 14, measure: { size: 14, bold: true } })).toEqual([14, 14, 13])
+  expect(sizesIn({ size: 30, numbers: 60 })).toEqual([29, 30, 60])
 })
 
 test('a colour that a house has for bars is no choice for thin lines where it is pale', () => {

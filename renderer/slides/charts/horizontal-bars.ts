@@ -15,7 +15,7 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
-import { titleSize, topOf } from './plot'
+import { numberSize, titleWords, topOf } from './plot'
 
 /** A ranking: label, bars and their values in a row, without axes. What they measure stands over the bars. */
 export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Size): string[] {
@@ -38,20 +38,17 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const widths = names.map(({ lines, words }) => widestOf(lines, fonts, baseSize, words.weight))
   const left = Math.min(most, Math.max(...widths, 30) + 14)
   const top = topBeside(left)
-  const valueRoom = Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10
+  const largest = Math.max(baseSize, numberSize(theme))
+  const valueRoom = Math.max(widestOf(values.map(written), fonts, largest, 600), 20) + 10
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
   const zero = left + start
-  const titleX = Math.max(0, Math.min(left, w - chartTextWidth(axis, fonts, titleSize)))
-  const title =
-    axis &&
-    chartText(fitWithEllipsis(axis, w, fonts), titleX, top - (top > 30 ? 10 : 12), {
-      fill: theme.muted,
-      size: titleSize,
-    })
+  const measure = titleWords(theme)
+  const titleX = Math.max(0, Math.min(left, w - chartTextWidth(axis, fonts, measure.size, measure.weight)))
+  const title = axis && chartText(fitWithEllipsis(axis, w, fonts), titleX, top - (top > 30 ? 10 : 12), measure)
   const row = rowBelow(top)
   const pitch = Math.min(series.length > 1 ? 22 : 42, (series.length > 1 ? 0.8 : 1) * (row / series.length))
   const height = Math.min(26, (series.length > 1 ? 0.86 : 0.62) * pitch)
-  const size = Math.min(baseSize, Math.max(9, pitch))
+  const size = Math.min(largest, Math.max(9, pitch))
 
   const rows = names.flatMap(({ lines, words }, i) => {
     const middle = top + (i + 0.5) * row

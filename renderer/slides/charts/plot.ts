@@ -1,6 +1,8 @@
+import { contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import type { Box, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { limited } from '../layouts/pieces/geometry'
 import { tag } from '../markup'
 import { highlighted, labelWords } from './chart-colors'
 import {
@@ -44,6 +46,12 @@ export interface Plot extends Box {
 
 export const smallSize = 0.92 * baseSize
 export const titleSize = 0.95 * baseSize
+/** That of the numbers at bars: on some houses' charts, these are what is seen first. */
+export function numberSize({ chart }: DeckTheme): number {
+  const { size = 1, numbers = size } = chart?.words ?? {}
+  return numbers > 1.3 * size ? baseSize * Math.min(2.5, numbers / size) : smallSize
+}
+
 /** From the last point of a line to its number. */
 export const besideLast = 9
 
@@ -56,8 +64,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   // There is no more than all.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const [first = 0, second = 1] = ticks
-  const isPlain =
-    !!chart.isPlain && !!numbersOver(chart, (size.w - 6) / Math.max(1, chart.labels.length), theme.body.css, true)
+  const isPlain = !!chart.isPlain && !!numbersOver(chart, (size.w - 6) / Math.max(1, chart.labels.length), theme, true)
   const besideTicks = () => {
     if (isPlain) return 0
     const labels = ticks.map(tick => tickLabel(tick, chart))
@@ -71,17 +78,18 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const count = Math.max(1, chart.labels.length)
   const slotBeside = (x: number) => Math.min((size.w - x - 6) / count, (size.w - x - lastRoom) / (count - 0.5))
   const names = namesUnder(chart, slotBeside(besideTicks()), theme.body.css)
-  const written = numbersOver(chart, slotBeside(besideTicks()), theme.body.css, isPlain)
+  const written = numbersOver(chart, slotBeside(besideTicks()), theme, isPlain)
   const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
   const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const highest = () => ticks.at(-1) ?? 1
   const yOf = (value: number) => y + h - ((value - first) / (highest() - first || 1)) * h
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
-  const isTight = !!written && most > 0 && yOf(most) - 6 - baseSize < above
+  const number = Math.max(baseSize, numberSize(theme))
+  const isTight = !!written && most > 0 && yOf(most) - 6 - number < above
   if (written && most > 0 && isPlain) {
     // No line has to stand at a round value, so the tallest bar may reach to the top.
-    const room = y + h - (y > 10 ? y + 2 : above) - 8 - baseSize
+    const room = y + h - (y > 10 ? y + 2 : above) - 8 - number
     ticks.splice(0, ticks.length, first, first + ((most - first) * h) / Math.max(1, room))
   } else if (isTight) ticks.push(tidy(highest() + second - first))
   const x = besideTicks()
@@ -108,11 +116,16 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   }
 }
 
-/** Where a long unit would take much of the room, it is left to the axis. */
+/**
+ * None for a line that ends where it began: what it tells happened in between. Where a long unit would take much of the
+ * room, it is left to the axis.
+ */
 function lastNumber(chart: DrawnChart, width: number, fonts: string): string | undefined {
   const { type, series, highlight } = chart
-  const value = type === 'line' ? series.find(({ name }) => name === highlight)?.values.at(-1) : undefined
-  if (value === undefined) return undefined
+  const values = (type === 'line' && series.find(({ name }) => name === highlight)?.values) || []
+  const [first = 0, value] = [values[0], values.at(-1)]
+  const isBack = value !== undefined && Math.abs(value - first) < 0.15 * (Math.max(...values) - Math.min(...values))
+  if (value === undefined || isBack) return undefined
   const number = formatChartNumber(value, chart)
   const whole = withUnit(number, chart)
   return chartTextWidth(whole, fonts, baseSize, 700) < 0.12 * width ? whole : number
@@ -125,7 +138,7 @@ export const groupShare = ({ series }: ChartSpec) => (series.length > 1 ? 0.74 :
  * Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. Without an axis, a short
  * unit stands behind each of them.
  */
-function numbersOver(chart: DrawnChart, slot: number, fonts: string, isPlain: boolean): Plot['written'] {
+function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme, isPlain: boolean): Plot['written'] {
   const { type, labels, series } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
   const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
@@ -135,7 +148,7 @@ function numbersOver(chart: DrawnChart, slot: number, fonts: string, isPlain: bo
       const number = format(value, chart)
       return isPlain && shortUnit(chart) ? withUnit(number, chart) : number
     })
-    .find(write => widestOf(values.map(write), fonts, smallSize, 600) <= room)
+    .find(write => widestOf(values.map(write), theme.body.css, numberSize(theme), 600) <= room)
 }
 
 /**
@@ -162,13 +175,20 @@ export function axes(plot: Plot): string[] {
   ]
 }
 
-/** Quieter than the values, unless a house has all its words alike. */
-const titleWords = ({ text, muted, isAllBold }: DeckTheme) =>
-  isAllBold ? { fill: text, size: titleSize, weight: 700 } : { fill: muted, size: titleSize }
+/** Quieter than the values, unless a house has it otherwise. */
+export function titleWords({ bg, text, muted, isAllBold, chart }: DeckTheme) {
+  const { size: ofLabels = 1, measure } = chart?.words ?? {}
+  if (isAllBold || !measure)
+    return { fill: isAllBold ? text : muted, size: titleSize, weight: isAllBold ? 700 : undefined }
+  const { size, color, bold } = measure
+  const fill = color && contrast(color, bg) >= 4 ? color : bold ? text : muted
+  return { fill, size: baseSize * limited(size / ofLabels, 0.9, 1.25), weight: bold ? 700 : undefined }
+}
 
 /** Title and legend share a line of that width when they can. */
 export function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
-  const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize, titleWords(theme).weight)
+  const { size, weight } = titleWords(theme)
+  const title = chartTextWidth(axisTitle(chart), theme.body.css, size, weight)
   const below = more.length * legendPitch
   if (!title || !first) return title || first ? 30 + below : 10
   return more.length === 0 && title + lengthOf(first) + 24 < width ? 30 : 52 + below

@@ -3,7 +3,7 @@ import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
 import { highlighted, labelWords, outlineOf, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
-import { besideLast, groupShare, type Plot, smallSize } from './plot'
+import { besideLast, groupShare, numberSize, type Plot } from './plot'
 
 export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf }: Plot): string[] {
   const group = slot * groupShare(chart)
@@ -28,11 +28,12 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
         ...outlineOf(theme),
       })
       const words = labelWords(isPicked, theme, theme.isAllBold ? 700 : 600)
-      const baseline = value >= 0 ? y - 6 : y + height + baseSize
-      const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * smallSize) < 0.8 * smallSize)
+      const size = numberSize(theme)
+      const baseline = value >= 0 ? y - 6 : y + height + Math.max(baseSize, size)
+      const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * size) < 0.8 * size)
       const look = {
         ...words,
-        size: smallSize,
+        size,
         anchor: 'middle',
         halo: isOnLine && !isPlain ? theme.bg : undefined,
       } as const
@@ -67,7 +68,7 @@ function line(plot: Plot, values: number[], index: number, picked: boolean): str
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
   const dots = points.length <= 24 ? points : []
-  const end = picked && points.at(-1)
+  const end = picked && plot.last ? points.at(-1) : undefined
   return [
     tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? 3 : 2, ...round }),
     ...dots.map(({ cx, cy }) =>

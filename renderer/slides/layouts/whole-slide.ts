@@ -4,6 +4,7 @@ import type { LaidSlide, SlideElement, TextPlace } from '../../../shared/slides/
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { lowered } from '../stage/lowered'
+import { houseRule } from './content/chart-remark'
 import { houseBox } from './content/step-shapes'
 import type { LayoutContext, Placed } from './context'
 import { designFeet } from './design/feet'
@@ -92,7 +93,7 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
 
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
   const { accent, accentOfShapes, accentOfWords, isOpen, panel, steps } = theme
-  if (!accentOfShapes || element.tpl) return element
+  if (!accentOfShapes || element.tpl || element.name === houseRule) return element
   const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
   // Black lines may be the house's own, around its boxes and between them.
   const lines = [panel?.stroke, steps?.stroke, steps?.arrow]

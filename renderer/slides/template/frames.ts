@@ -6,7 +6,7 @@ import { bottomOf, boxOf, rightOf } from '../layouts/pieces/geometry'
 import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
 import { boxesOf } from './forms/boxes'
-import { remarkBesideCharts } from './forms/chart-remarks'
+import { areChartsClosed, remarkBesideCharts } from './forms/chart-remarks'
 import { drawnShapes } from './forms/drawn-shapes'
 import { inksInTurn } from './forms/inks-in-turn'
 import { hasTitledQuotes, quoteWords } from './forms/quotes'
@@ -16,6 +16,7 @@ import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, withWrittenBelow, writtenMarks } from './marks'
+import { chartWordsOf } from './old-slides/charts/chart-words'
 import { chartColorsOf } from './old-slides/charts/charts'
 import { hasChartsLast } from './old-slides/charts/charts-last'
 import { contentsFrame } from './old-slides/contents-page'
@@ -73,6 +74,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     ...chartColorsOf(parts, layoutOf, ofMaster, table?.head),
     isLast: hasChartsLast(parts, house.oldSlides),
     remark: remarkBesideCharts(parts, layoutOf),
+    isClosed: areChartsClosed(parts, layoutOf, page),
+    words: chartWordsOf(parts, layoutOf),
   }
   const marks = chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks)
   const lines = writtenLines(parts, layoutOf)

@@ -1,20 +1,35 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { ChartSpec } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, Size, TextPara } from '../../../../shared/slides/elements'
 import { type ChartRemark, wordsOn } from '../../../../shared/slides/themes'
 import { stressBeside } from '../../charts/chart-colors'
 import type { LayoutContext } from '../context'
-import { fitText, shrinkToFloor } from '../pieces/fit'
-import { bottomOf, limited } from '../pieces/geometry'
+import { fitText, type Sizes, shrinkToFloor } from '../pieces/fit'
+import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { hung } from '../pieces/hung'
-import { finished } from '../pieces/panels'
+import { finished, panelAt } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
 import { bar, type Layer, layers, movedDown } from '../pieces/shapes'
-import { paragraph, plain, spaced, textAt } from '../pieces/text'
+import type { Takeaway } from '../pieces/takeaway'
+import { paragraph, plain, spaced, type TextBlock, type TextStyle, textAt } from '../pieces/text'
 import { figureOfBar, mainFigure } from '../values/main-figure'
 
-/** Its colour was the template's choice. */
+/** Their colours were the template's choice. */
 export const mainFigureName = 'Main Figure'
+export const houseRule = 'House Rule'
+
+/** Where no finished slide tells, it is one more text of the house's. */
+export function usualRemark({ frame, theme }: LayoutContext): ChartRemark | undefined {
+  const words = { font: 'body', color: theme.text, size: frame?.body?.size ?? 18, bold: !!theme.isAllBold } as const
+  return frame && { words, top: 0, width: 0.32 }
+}
+
+/** On the page itself, along the whole chart. */
+export function remarkBelow(text: string, { w, x }: Box, { m, theme }: LayoutContext): Takeaway {
+  const size = limited(theme.chart?.remark?.words.size ?? 16, 14, 22)
+  const block = m.words(text, w, spaced(size, 1.35))
+  return { size, h: block.h, taken: withGap(16, block), at: y => textAt('Takeaway', block, x, y, theme.text) }
+}
 
 /** Beside a chart, as a company's people write it there: often the figure that counts, large over a few words. */
 export function remarkOfHouse(
@@ -27,8 +42,8 @@ export function remarkOfHouse(
   const { box } = look
   const top = Math.min(look.top, 0.25) * beside.h
   const inset = box ? { x: Math.min(box.inset.x, 24), y: Math.min(box.inset.y, 24) } : { x: 0, y: 0 }
-  const [x, y] = [beside.x + inset.x, beside.y + top + inset.y]
-  const room = { x, y, w: beside.w - 2 * inset.x, h: beside.h - top - 2 * inset.y }
+  const [x, y] = [beside.x + inset.x + (look.side?.inset ?? 0), beside.y + top + inset.y]
+  const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
   const written = layers(wordsIn(room, takeaway, chart, look, context))
   const used = Math.max(...written.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
   const isLevel = look.gap !== undefined
@@ -37,8 +52,13 @@ export function remarkOfHouse(
   const shadows = box?.shadows?.map(({ fill, x, y }) =>
     plateAt(box.plate, { ...place, x: place.x + x, y: place.y + y }, fill),
   )
-  const board = box && finished(plateAt(box.plate, place, box.fill), context.theme)
-  return [shadows, hung(board, place, box?.hangers, []), ...words]
+  const { theme } = context
+  // The house's usual box may have a coloured edge, too.
+  const isUsual = !!box?.fill && theme.panel?.fills[0] === box.fill
+  const board = box && (isUsual ? panelAt(place, 0, theme, 12) : finished(plateAt(box.plate, place, box.fill), theme))
+  const { width = 0, color } = look.side ?? {}
+  const side = color && bar({ ...beside, y: beside.y + top, w: width, h: beside.h - top }, color, houseRule)
+  return [shadows, hung(board, place, box?.hangers, []), side, ...words]
 }
 
 function wordsIn(
@@ -55,10 +75,19 @@ function wordsIn(
   const own = { font: words.font, bold: words.bold }
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
   if (!look.figure || !figure) {
-    const stress = contrast(theme.accent, ground) >= 3 ? stressBeside(chart, theme, theme.accent, ground) : undefined
-    const sizes = { from: limited(words.size, 16, 22), to: 12 }
-    const [block] = fitText(context, [paragraph(takeaway, stress, { align })], { w, h }, sizes, own)
-    return textAt('Takeaway', block, x, y, color)
+    // Beside several series, a colour would say that a figure is of one of them.
+    const isColored = chart.series.length === 1 && contrast(theme.accent, ground) >= 3
+    const stress = isColored ? stressBeside(chart, theme, theme.accent, ground) : undefined
+    const name = look.heading && nameOver(takeaway, chart)
+    const { color: ink = color, size = words.size, ...letters } = look.heading ?? {}
+    const head = m.text(plain(name, align), w, { ...letters, ...spaced(limited(size, 14, 24), 1.25) })
+    const below = withGap(8, head)
+    const sizes = { from: limited(words.size, 14, 24), to: 12 }
+    const block = inFewLines(context, [paragraph(takeaway, stress, { align })], { w, h: h - below }, sizes, own)
+    return [
+      textAt('Heading', head, x, y, contrast(ink, ground) >= 3 ? ink : color),
+      textAt('Takeaway', block, x, y + below, color),
+    ]
   }
   const { color: ink, size, ...large } = look.figure
   const [number] = shrinkToFloor(
@@ -78,8 +107,29 @@ function wordsIn(
   ]
 }
 
+/** That of the bar that counts, unless the remark says it. */
+function nameOver(takeaway: string, { highlight = '' }: ChartSpec): string | undefined {
+  return takeaway.toLowerCase().includes(highlight.toLowerCase()) ? undefined : highlight
+}
+
 /** A remark that names several figures, none of which counts most, stays as it is. */
 function withFigureOfBar(takeaway: string, chart: ChartSpec, { languages }: LayoutContext) {
   const text = /\p{Nd}/u.test(takeaway) ? undefined : figureOfBar(chart, languages.main)
   return text === undefined ? undefined : { text, rest: takeaway.replaceAll('**', '') }
+}
+
+/** Beside a chart there is little room: a few smaller lines are better than many of one or two words. */
+export function inFewLines(
+  context: LayoutContext,
+  paras: TextPara[],
+  room: Size,
+  sizes: Sizes,
+  style?: Partial<TextStyle>,
+): TextBlock {
+  const [block, areFew] = shrinkToFloor(
+    { from: sizes.from, to: Math.max(sizes.to, 0.75 * sizes.from), step: 0.5 },
+    size => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
+    ({ h, line }) => h <= room.h && h < 5.5 * line,
+  )
+  return areFew ? block : fitText(context, paras, room, sizes, style)[0]
 }

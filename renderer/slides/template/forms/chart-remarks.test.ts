@@ -31,7 +31,20 @@ test.each([
     { box: { fill: '#FFEEDD' }, gap: 10 },
   ],
   ['only words', below, { words: { size: 18 } }],
-  ['several figures', figure + below + words([580, 300, 240, 60], 48, '12%'), undefined],
+  [
+    'words along a rule, under a heading',
+    shape(xfrm([560, 110, 3, 280]) + rect + fill('228844')) +
+      words([580, 110, 240, 280], 18, 'What it means')
+        .replace('</a:p>', '</a:p><a:p><a:r><a:t>Every second owl sleeps by day</a:t></a:r></a:p>')
+        .replace('sz="1800"', 'sz="1800" b="1"'),
+    { words: { bold: false }, heading: { bold: true, color: '#DD3311' }, side: { color: '#228844', inset: 20 } },
+  ],
+  ['below it', words([40, 410, 500, 60], 18, 'Every second owl'), { isBelow: true }],
+  [
+    'several figures',
+    figure + below + words([580, 300, 240, 60], 48, '12%'),
+    { figure: { size: 48 }, words: { size: 18 } },
+  ],
 ])('what explains a chart is %s', (_, shapes, look) => {
   const xml = `<p:sld ${prefixes}><p:cSld><p:spTree>${chart}${shapes}</p:spTree></p:cSld></p:sld>`
   const parts = { slides: [{ part: '', xml, rels: {}, layout: '', charts: ['<c/>'] }] } as unknown as TemplateParts

@@ -5,60 +5,106 @@ import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { descendants, rootOfSlide } from '../nodes'
+import { closingBox } from './closing-box'
 import { type DrawnShape, drawnShapes, type LineWords, plateOf } from './drawn-shapes'
 import { hangersOf } from './hangers'
 
-/** As on the first of its slides that has both a large figure and words beside a chart, or else only words. */
+/**
+ * As on the first of its slides that has both a large figure and words beside a chart, or else only words. None where these
+ * are the names of its slices.
+ */
 export function remarkBesideCharts(
   { slides }: Pick<TemplateParts, 'slides'>,
   layoutOf: (part: string) => TemplateLayout,
 ): ChartRemark | undefined {
-  const found = slides.flatMap(slide => {
-    const root = slide.charts?.length ? rootOfSlide(slide) : undefined
+  const pages = slides.flatMap(slide => {
+    const isRound = slide.charts?.some(xml => /:(?:pie|doughnut)Chart\b/.test(xml))
+    const root = slide.charts?.length && !isRound ? rootOfSlide(slide) : undefined
     const mapping = slideMapping(layoutOf(slide.layout).context.k)
     const frames = root ? descendants(root, 'graphicFrame').filter(one => descendants(one, 'chart').length > 0) : []
     const [frame, ...others] = frames
     if (!frame || others.length > 0) return []
-    return remarkBeside(frameBox(frame, mapping), drawnShapes({ slides: [slide] }, layoutOf).flat()) ?? []
+    return { chart: frameBox(frame, mapping), shapes: drawnShapes({ slides: [slide] }, layoutOf).flat() }
   })
-  return found.find(({ figure }) => figure) ?? found[0]
+  const found = pages.flatMap(({ chart, shapes }) => remarkBeside(chart, shapes) ?? [])
+  return found.find(({ figure }) => figure) ?? found[0] ?? pages.flatMap(one => remarkBelow(one) ?? [])[0]
+}
+
+/** Whether its people sum up what a chart says in the wide box at the foot of the page. */
+export function areChartsClosed(
+  { slides }: Pick<TemplateParts, 'slides'>,
+  layoutOf: (part: string) => TemplateLayout,
+  page: Box,
+): boolean {
+  const pages = slides.filter(({ charts }) => charts?.length)
+  const closed = pages.filter(slide => closingBox(drawnShapes({ slides: [slide] }, layoutOf), page))
+  return closed.length > 0.5 * pages.length
 }
 
 function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined {
   const isBeside = (one: Box) => one.y < bottomOf(chart) && bottomOf(one) > chart.y && one.x > rightOf(chart) - 12
-  const texts = shapes
+  const all = shapes
     .filter(({ words, ...box }) => words && words.size >= 12 && isBeside(box))
     .toSorted((one, other) => one.y - other.y)
-  const [first] = texts
+  const [first] = all
   const boxes = shapes.filter(
     one =>
       (!!one.fill || !!one.stroke) &&
       !liesInside(chart, one, 4) &&
-      texts.some(text => text === one || areaOf(overlapOf(text, one)) > 0.6 * areaOf(text)),
+      !!first &&
+      (one === first || areaOf(overlapOf(first, one)) > 0.6 * areaOf(first)),
   )
+  const outer = boxes.at(-1) ?? first
+  const texts = boxes.length > 0 ? all.filter(one => outer && liesInside(one, outer, 4)) : upToNextFigure(all)
   const box = boxes.length > 0 ? boxAround(texts, boxes) : undefined
   const isColumn = texts.every(({ x }) => Math.abs(x - (first?.x ?? 0)) < 12)
   const lines = texts.flatMap(({ words }) => words?.lines ?? [])
-  const [figure, words = figure, ...more] = lines
-  if (!first || !figure || !words || (boxes.length > 0 && !box) || !isColumn) return undefined
-  const isFigure = figure !== words && figure.size >= 1.6 * words.size && figure.text.length <= 14
-  // A second one shows that these are what the page is about, and the chart stands beside them.
-  if (more.some(({ size }) => size > 1.3 * words.size)) return undefined
-  // Words in a box stand in those that the house has everywhere.
-  if (!isFigure && box) return undefined
-  if (!isFigure && lines.some(({ size }) => size !== figure.size)) return undefined
-  const outer = boxes.at(-1) ?? first
+  const [line, below = line] = lines
+  if (!first || !outer || !line || !below || (boxes.length > 0 && !box) || !isColumn) return undefined
+  const isFigure = line !== below && line.size >= 1.6 * below.size && isNumber(line.text)
   const hangers = box && hangersOf(outer, shapes)
   const isCentred = texts.every(({ words }) => words?.align === 'c')
-  const rule = isFigure ? ruleIn(shapes, first, chart) : undefined
   return {
-    ...(isFigure ? { figure: lookOf(figure), words: lookOf(words) } : { words: lookOf(figure) }),
+    ...(isFigure ? { figure: lookOf(line), words: lookOf(below) } : wordsAmong(line, lines)),
     ...(box && { box: { ...box, ...(hangers && { hangers }), ...(isCentred && { isCentred }) } }),
-    rule: rule && { width: rule.width, color: rule.color, isOver: rule.y < first.y + 4 },
+    ...(isFigure ? { rule: ruleIn(shapes, first, chart) } : { side: ruleBefore(shapes, first, chart) }),
     top: Math.max(0, outer.y - (hangers ? cardOf(chart, shapes) : chart).y) / chart.h,
     width: outer.w / (rightOf(outer) - chart.x),
     ...(box && { gap: gapToCard(outer, chart, shapes) }),
   }
+}
+
+/** Of several figures, each with its own words, one is lent. */
+function upToNextFigure([first, ...others]: DrawnShape[]): DrawnShape[] {
+  const size = first?.words?.lines[0]?.size ?? 0
+  const next = others.findIndex(({ words }) => isNumber(words?.lines[0]?.text) && (words?.size ?? 0) > 0.9 * size)
+  return first ? [first, ...(next < 0 ? others : others.slice(0, next))] : []
+}
+
+const isNumber = (text = '') => text.length <= 14 && /\d/.test(text) && !/\p{Script=Latin}{4}/u.test(text)
+
+/** Those that say most, and what stands over them in letters of its own. */
+function wordsAmong(first: LineWords, lines: LineWords[]): Pick<ChartRemark, 'words' | 'heading'> {
+  const longest = lines.reduce((most, one) => (one.text.length > most.text.length ? one : most), first)
+  const heading = lines
+    .slice(0, lines.indexOf(longest))
+    .findLast(one => one.size >= 0.85 * longest.size && (one.bold !== longest.bold || one.size > 1.2 * longest.size))
+  return { words: lookOf(longest), ...(heading && { heading: lookOf(heading) }) }
+}
+
+/** On the page itself, as wide as the chart. */
+function remarkBelow({ chart, shapes }: { chart: Box; shapes: DrawnShape[] }): ChartRemark | undefined {
+  const text = shapes.find(
+    one =>
+      one.words &&
+      !one.fill &&
+      !one.stroke &&
+      one.words.size >= 12 &&
+      one.y > bottomOf(chart) - 8 &&
+      one.w > 0.8 * chart.w,
+  )
+  const [line] = text?.words?.lines ?? []
+  return text && line && { words: { ...lookOf(line), bold: false }, top: 0, width: 1, isBelow: true }
 }
 
 /** Between two cards of one height, of which the first has the chart. */
@@ -95,7 +141,22 @@ function ruleIn(shapes: DrawnShape[], text: Box, chart: Box) {
     const color = box.h < 1 ? stroke : fill
     const isAcross = box.h <= 6 && overlapOf({ ...box, y: text.y, h: 1 }, text).w > 0.5 * text.w
     const isNear = box.y > chart.y - 12 && box.y < bottomOf(chart)
-    return color && !words && isAcross && isNear ? { y: box.y, width: box.h < 1 ? strokeW : box.h, color } : []
+    const isOver = box.y < text.y + 4
+    return color && !words && isAcross && isNear ? { width: box.h < 1 ? strokeW : box.h, color, isOver } : []
+  })
+  return rules[0]
+}
+
+/** An upright one along them, as high as they are. */
+function ruleBefore(shapes: DrawnShape[], text: Box, chart: Box): ChartRemark['side'] {
+  const rules = shapes.flatMap(({ fill, stroke, strokeW = 1, words, ...box }) => {
+    const color = box.w < 1 ? stroke : fill
+    const isUpright =
+      box.w <= 6 && box.h > 0.4 * chart.h && overlapOf({ ...box, x: text.x, w: 1 }, text).h > 0.5 * text.h
+    const inset = text.x - box.x
+    return color && !words && isUpright && inset > 0 && inset < 48
+      ? { width: box.w < 1 ? strokeW : box.w, color, inset }
+      : []
   })
   return rules[0]
 }

@@ -12,7 +12,7 @@ import type { TemplateFill } from '../drawing/fills'
 import { opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
 import { cornerRadius, measuresOf } from '../drawing/preset-path'
-import { boldOf, colorOf, faceOf, shapeTextElement, sizeOf, textOf } from '../drawing/text'
+import { boldOf, faceOf, pageColors, shapeTextElement, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import {
@@ -170,7 +170,10 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
     const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
     const look = child(runs[0], 'rPr')
     const latin = faceOf(look, 'latin', context)
-    const own = { color: colorOf(look, context), size: sizeOf(look, context), bold: boldOf(look) }
+    // What its first line alone is given, the others don't have.
+    const [shown] = paras.flatMap(para => para.runs.filter(run => !!runs[0] && run.text === textOf(runs[0])))
+    const ink = shown?.color ?? pageColors(context).text
+    const own = { color: ink, size: sizeOf(look, context), bold: shown && !!shown.bold }
     const written = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined))
     const line = { ...usual, ...written, ...(latin && { font: fontOf(latin) }), text: runs.map(textOf).join('').trim() }
     return runs.length > 0 ? line : []

@@ -21,11 +21,23 @@ export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], 
     const values = spans.map(read)
     const timesOf = (value: number) => values.filter(other => Math.abs(other - value) < 8).length
     const [most] = values.toSorted((a, b) => timesOf(b) - timesOf(a))
-    return most !== undefined && timesOf(most) >= Math.max(3, 0.6 * contents.length) ? most : undefined
+    return most !== undefined && timesOf(most) >= Math.max(3, 0.6 * withUsualTitle(contents).length) ? most : undefined
   }
   const [x, y, right] = [agreed(box => box.x), agreed(box => box.y), agreed(rightOf)]
   if (x === undefined || right === undefined || x < 0.02 * page.w || right > 0.98 * page.w) return undefined
   return right - x > 0.6 * page.w ? { x, y: y ?? page.h, w: right - x, h: 0 } : undefined
+}
+
+/** Without those that open a part or show a picture. */
+function withUsualTitle(contents: DesignedSlide[]): DesignedSlide[] {
+  const places = contents.map(slide => headingOf(slide)?.box)
+  const alike = places.map(place =>
+    contents.filter((_, i) => {
+      const other = places[i]
+      return !!place && !!other && Math.abs(other.x - place.x) < 8 && Math.abs(other.y - place.y) < 8
+    }),
+  )
+  return alike.toSorted((one, other) => other.length - one.length)[0] ?? contents
 }
 
 /** What a slide has besides its title and its feet. */
