@@ -9,9 +9,10 @@ import { unitOfAxis } from '../../charts/plot'
  */
 export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   const [first, ...others] = chart.series
-  const captions = slide.flatMap(one => captionIn(one) ?? [])
+  const captions = slide.flatMap(one => captionsIn(one))
   const isInCaption = (text: string) =>
-    /\p{L}/u.test(text) && captions.some(caption => wordsOf(text).every(word => wordsOf(caption).includes(word)))
+    /\p{L}/u.test(text) &&
+    captions.some(caption => wordsOf(text).every(word => wordsOf(caption).some(said => isForm(said, word))))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
   if (!first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
   const isSaid = isInCaption(first.name) || lettersOf(wordsIn(slide)).includes(lettersOf(first.name))
@@ -19,14 +20,18 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }
 
-/** On a finished slide, it may stand in any of its small places, and begin what is said beside the chart. */
-function captionIn(one: SlideElement): string | undefined {
-  if (one.name === 'Caption') return wordsIn([one])
-  if (one.t !== 'text' || !one.inherits || /title/i.test(one.fills?.type ?? '') || one.size >= 20) return undefined
-  const [first, ...others] = one.paras.map(({ runs }) => runsText(runs))
-  const isLine = others.length === 0 || (!!first && first.length <= 60 && !/[.!?]$/.test(first))
-  return isLine ? first : undefined
+/** On a finished slide, it may stand in any of its small places, and begin or end what is said beside the chart. */
+function captionsIn(one: SlideElement): string[] {
+  if (one.name === 'Caption') return [wordsIn([one])]
+  if (one.t !== 'text' || !one.inherits || /title/i.test(one.fills?.type ?? '')) return []
+  const [first = '', ...others] = one.paras.map(({ runs }) => runsText(runs))
+  const isLine = one.size < 20 && (others.length === 0 || (first.length <= 60 && !/[.!?]$/.test(first)))
+  return [...(isLine ? [first] : []), ...others.slice(-1).filter(last => wordsOf(last).length <= 6)]
 }
+
+/** Many languages have endings for "in thousands". */
+const isForm = (said: string, word: string) =>
+  said === word || (word.length > 5 && said.startsWith(word) && said.length < word.length + 3)
 
 export const wordsIn = (slide: SlideElement[]) =>
   slide.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : [])).join('')

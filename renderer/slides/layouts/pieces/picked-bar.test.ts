@@ -59,6 +59,9 @@ test.each([
   const begun = { ...inPlace, paras: [caption, 'Most came by train.'].map(text => ({ runs: [{ text }] })) }
   expect(sayingWhat(chart, [begun as SlideElement]).axis).toBe(axis)
   expect(sayingWhat({ ...chart, axis: name }, [below]).axis).toBe(axis)
+  // It may be the last line of several.
+  const paras = ['Sisak is full.', caption].map(text => ({ runs: [{ text }] }))
+  expect(sayingWhat(chart, [{ ...inPlace, paras } as SlideElement]).axis).toBe(axis)
   // Alone, "(thousand)" would say nothing.
   expect(sayingWhat({ ...chart, unit: 'thousand' }, [below]).axis).toBe(name)
 })
