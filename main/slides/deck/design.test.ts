@@ -45,6 +45,17 @@ test("a picture for a slide that keeps the company's own leaves the words in the
   expect(notes).toEqual([expect.stringContaining("isn't shown")])
 })
 
+test('of a design that a slide is drawn without, only that is told', () => {
+  const content = (order: number): DesignPlace => ({ kind: 'content', order, letters: 300 })
+  const sides: NamedDesign = { name: 'Two sides', part: 'h', places: [title, content(1), content(2)] }
+  const written = { layout: 'two-column', leftTitle: 'Day', left: ['Sleeps'], rightTitle: 'Night', right: ['Hunts'] }
+  const page = { w: 960, h: 540, designs: [sides] }
+  expect(read({ ...written, design: 'Two sides', title: 'Owls' }, page)).toMatchObject({
+    layout: 'two-column',
+    notes: [expect.stringContaining('drawn without that design')],
+  })
+})
+
 test('dates that were all written before what happens on them stand with it', () => {
   const places = [1, 2, 3, 4].map((order): DesignPlace => ({ kind: 'text', order, letters: order % 2 ? 14 : 120 }))
   const days: NamedDesign = {
@@ -63,6 +74,27 @@ test('dates that were all written before what happens on them stand with it', ()
   const expected = { places: ['21 June', first, '15 July', second].map(text => ({ text })) }
   expect(readIn('21 June', '15 July', first, second)).toMatchObject(expected)
   expect(readIn('21 June', first, '15 July', second)).toMatchObject(expected)
+  // Here the figures come first, and then each name with its words.
+  const order = [1, 4, 2, 3, 5, 6]
+  const mixed = {
+    ...days,
+    parts: [
+      [1, 2, 3],
+      [4, 5, 6],
+    ],
+    places: [title, ...order.map(at => figureAt(at))],
+  }
+  const said = ['8', '9', 'Lake', 'Town', first, second]
+  expect(
+    read({ layout: 'design', design: 'Days', title: 'T', places: said }, { w: 960, h: 540, designs: [mixed] }),
+  ).toMatchObject({ places: ['8', '9', 'Lake', first, 'Town', second].map(text => ({ text })) })
+})
+
+/** A figure, a name and its words, for two parts. */
+const figureAt = (order: number): DesignPlace => ({
+  kind: order % 3 === 1 ? 'figure' : 'text',
+  order,
+  letters: { 0: 120, 1: 4, 2: 14 }[order % 3] ?? 0,
 })
 
 test.each<[string, object, string, unknown[]]>([

@@ -22,22 +22,21 @@ export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[])
   return swapped(best?.sorted ?? contents, places)
 }
 
-/** The places go part by part. Some write first all dates, and then all that happens on them. */
+/** The places may go part by part. Some write first all dates, and then all that happens on them. */
 export function partByPart(contents: PlaceContent[], places: DesignPlace[], parts: number[][] = []): PlaceContent[] {
-  const [count, size = 0] = [parts.length, parts[0]?.length]
-  const start = places.findIndex(({ order }) => order === parts[0]?.[0])
-  const end = start + count * size
-  const isInOrder = parts.flat().every((order, i) => places[start + i]?.order === order)
-  if (count < 2 || size < 2 || !isInOrder || contents.length < end) return contents
-  const written = contents.slice(start, end)
-  const turned = written.map((_, i) => written[(i % size) * count + Math.floor(i / size)] ?? {})
-  const [before, after] = [written, turned].map(all =>
-    all.reduce(
-      (sum, content, i) => sum + suitability(content, places[start + i] ?? { kind: 'text', letters: 0, order: 0 }),
-      0,
-    ),
-  )
-  return (after ?? 0) > (before ?? 0) + 0.5 * count ? contents.toSpliced(start, end - start, ...turned) : contents
+  const held = parts.flat()
+  const start = places.findIndex(({ order }) => held.includes(order))
+  const slots = places.slice(start, start + held.length)
+  const areTogether = parts.length > 1 && slots.every(({ order }) => held.includes(order))
+  if (!areTogether || contents.length < start + slots.length) return contents
+  const written = contents.slice(start, start + slots.length)
+  const kindByKind = slots.map(({ order }) => {
+    const part = parts.findIndex(one => one.includes(order))
+    return written[(parts[part]?.indexOf(order) ?? 0) * parts.length + part] ?? {}
+  })
+  const fitOf = (all: PlaceContent[]) => slots.reduce((sum, place, i) => sum + suitability(all[i] ?? {}, place), 0)
+  const isBetter = fitOf(kindByKind) > fitOf(written) + 0.2 * parts.length
+  return isBetter ? contents.toSpliced(start, slots.length, ...kindByKind) : contents
 }
 
 /** The pictures at a slide's parts have their places after all words. Some write each with its part. */

@@ -23,7 +23,7 @@ export function normalizeSlide(
   page?: DeckPage,
   notes?: string[],
 ): SlideSpec | null {
-  const known = errors.length
+  const [known, noted] = [errors.length, notes?.length]
   const numbered = new Place(`slide ${number}`, errors, media, page, notes)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
   const given = withSourceInPlace(fieldsOf(value), page?.designs ?? [])
@@ -63,6 +63,8 @@ export function normalizeSlide(
   const isHomeless = layout === 'design' && !isDrawn && !!layoutToPlace(written) && errors.length === known
   const { places, design, ...alone } = written
   if (isHomeless && unplaced(alone, slide).length > 0) {
+    // What was said of its places is no longer so.
+    notes?.splice(noted ?? 0)
     place.note(
       `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design`,
     )

@@ -259,6 +259,25 @@ test('the room for html is told, also where no design has a place for content, b
   expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs, slides: drawn } })).toContain(
     'free for html under a title: x 80–880, y 190–450',
   )
+  // A finished deck has a chart there, and a card beside it.
+  const charted = [1, 2, 3, 4].map(i => {
+    const boxes: At[] = [
+      [60, 140, 320, 200],
+      [420, 150, 240, 80],
+    ]
+    return {
+      part: `s${i}`,
+      layout: '',
+      rels: {},
+      xml: sheet(
+        'sld',
+        boxes.map(at => block(at)),
+      ),
+    }
+  })
+  expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs: [], slides: charted } })).toMatch(
+    /free for html under a title: x 80–880, y 187–453/,
+  )
 })
 
 test('how long titles may be is told where no design tells it and their place is for one short line', async () => {

@@ -35,12 +35,18 @@ export function freeRoom(
 
 const isBetween = (value: number, from: number, to: number) => value >= from && value <= to
 
-/** Where most slides of a finished deck have their largest thing under the title. */
+/** Where most slides of a finished deck have their largest thing under the title, with what stands beside that. */
 export function largestOnSlides({ slides, size: { cx, cy } }: Pick<TemplateParts, 'slides' | 'size'>): Box | undefined {
-  const isLarge = ({ isTitle, box }: Leaf) => !isTitle && areaOf(box) > 0.2 * cx * cy && box.h < 0.85 * cy
-  const largest = slides.slice(1).flatMap(({ xml }) => {
-    const large = leavesOf(treeOf(xml)).filter(isLarge)
-    return large.toSorted((one, other) => areaOf(other.box) - areaOf(one.box))[0]?.box ?? []
+  const isContent = ({ isTitle, box }: Leaf) => !isTitle && box.h < 0.85 * cy
+  const rightOf = ({ x, w }: Box) => x + w
+  const largest = slides.slice(1).flatMap(({ xml }): Box[] => {
+    const boxes = leavesOf(treeOf(xml)).flatMap(leaf => (isContent(leaf) ? leaf.box : []))
+    const [first] = boxes.toSorted((one, other) => areaOf(other) - areaOf(one))
+    if (!first || areaOf(first) < 0.2 * cx * cy) return []
+    const isBeside = ({ y, h }: Box) => y + h / 2 > first.y && y + h / 2 < first.y + first.h
+    // What reaches the page's edge is an ornament.
+    const ends = boxes.filter(box => isBeside(box) && rightOf(box) < 0.98 * cx).map(rightOf)
+    return [{ ...first, w: Math.max(rightOf(first), ...ends) - first.x }]
   })
   if (largest.length < 3) return undefined
   const middle = (side: (box: Box) => number) =>
