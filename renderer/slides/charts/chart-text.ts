@@ -26,7 +26,9 @@ export function withUnit(number: string, { unit = '', isUnitApart, lang }: Drawn
     const gap = usual.isApart || /^[A-Z]/.test(sign) ? ' ' : ''
     return number.replace(/\d.*/, digits => sign + gap + digits + rest)
   }
-  const isApart = isUnitApart ?? (usual ? usual.isApart : standsApart.test(unit))
+  // "90 k€" in French.
+  const isAsSign = /\p{Sc}$/u.test(unit) && placeOfSign('currency', lang).isApart
+  const isApart = isUnitApart ?? (usual ? usual.isApart : isAsSign || standsApart.test(unit))
   return number + (isApart ? ' ' : '') + unit
 }
 

@@ -343,6 +343,7 @@ test('a ranking goes by magnitude, and long names have two lines before they are
     '−7.4%',
   ])
   expect([sold('€', 'de-DE'), sold('%', 'de-DE'), sold('%', 'tr-TR')]).toEqual(['−7,40 €', '−7,4 %', '−%7,4'])
+  expect([sold('k€', 'fr-FR'), sold('k€')]).toEqual(['−7,4 k€', '−7.4k€'])
   expect(draw([[1, 2]], { type: 'hbar', axis: 'Funding' }).texts()).toEqual(['Funding', 'A', '1', 'B', '2'])
   const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })
   expect(support.texts().slice(0, 2)).toEqual(['Customer service', 'and support centre'])

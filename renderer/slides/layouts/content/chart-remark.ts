@@ -18,10 +18,10 @@ import { figureOfBar, mainFigure } from '../values/main-figure'
 export const mainFigureName = 'Main Figure'
 export const houseRule = 'House Rule'
 
-/** Where no finished slide tells, it is one more text of the house's, and begins where the bars do. */
+/** Where no finished slide tells, it is one more text of the house's, beside the middle of the chart. */
 export function usualRemark({ frame, theme }: LayoutContext): ChartRemark | undefined {
   const words = { font: 'body', color: theme.text, size: frame?.body?.size ?? 18, bold: !!theme.isAllBold } as const
-  return frame && { words, top: 0.1, width: 0.32 }
+  return frame && { words, top: 0, width: 0.32, gap: 30 }
 }
 
 /** On the page itself, along the whole chart. */
