@@ -52,3 +52,13 @@ test('where the cover has an empty text parallel to its slanting title, the smal
   expect([heading?.turn, below?.turn, below?.paras.length]).toEqual([352, 352, 2])
   expect(below?.y).toBeGreaterThan(336)
 })
+
+test('what a talk is about stands over who gives it and where, in larger letters', async () => {
+  const layout = [placeholder('ctrTitle', [100, 150, 760, 80]), placeholder('subTitle', [100, 260, 760, 160])]
+  const frames = await framesOf(design('m', { ...plain, title: layout }))
+  const said = { title: 'Mice', subtitle: 'At night', authors: 'Mia Mouse', affiliation: 'Barn', date: '5 May 2027' }
+  const texts = coverOf(said, frames).flatMap(one => (one.t === 'text' ? [one] : []))
+  const [about, names] = ['Subtitle', 'Authors'].map(name => texts.find(one => one.name === name))
+  expect([about?.paras.length, names?.paras.length]).toEqual([1, 3])
+  expect((names?.size ?? 0) / (about?.size ?? 1)).toBeCloseTo(0.75)
+})
