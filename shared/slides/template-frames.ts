@@ -20,6 +20,7 @@ import type {
   SideFrames,
   SideHeads,
   StepLook,
+  StopLook,
   StrongCards,
   SubheadLook,
   TableLook,
@@ -147,6 +148,8 @@ export interface TemplateFrames {
   inksInTurn?: string[]
   /** What steps stand in. */
   steps?: StepLook
+  /** And dates. */
+  stops?: StopLook
   /** And quotes, where no layout is for them. */
   bubble?: QuoteLook
   /** Its people set a title over what somebody said, as over all else. */

@@ -89,6 +89,7 @@ export interface DeckTheme {
   inksInTurn?: string[]
   /** How a template's own slides draw steps. */
   steps?: StepLook
+  stops?: StopLook
   /** And what somebody said. */
   quote?: QuoteLook
   strong?: StrongCards
@@ -482,7 +483,22 @@ export interface CountedLook {
   /** As the first is written. */
   one: string
   font: 'head' | 'body'
-  rail?: { color: string; w: number; dash?: boolean }
+  rail?: Rail
+}
+
+/** A thin line on which things stand. */
+export interface Rail {
+  color: string
+  w: number
+  dash?: boolean
+}
+
+/** The small discs on a thin line that stand for dates. */
+export interface StopLook extends Pick<PanelLook, 'stroke' | 'strokeW'> {
+  size: number
+  /** None: it is a ring. */
+  fill?: string
+  rail: Rail
 }
 
 /** The headings over two sides that are compared. */

@@ -16,6 +16,7 @@ import {
   type ChartColors,
   type DeckTheme,
   pickDeckTheme,
+  type StopLook,
   type TableLook,
   wordsOn,
 } from '../../../shared/slides/themes'
@@ -76,6 +77,7 @@ export function themeOn(
     sideHeads,
     inksInTurn,
     steps,
+    stops,
     bubble,
     quoteWords,
     bars,
@@ -128,6 +130,7 @@ export function themeOn(
     inksInTurn: deck.style?.accent ? undefined : inksInTurn?.filter(color => contrast(color, theme.bg) >= asWritten),
     strong: deck.style?.surface ? undefined : strong,
     ...(steps && isSeen(steps) && { steps }),
+    stops: stops && stopsOn(theme, stops),
     quoteWords: quoteWords && contrast(quoteWords.color, theme.bg) >= 3 ? quoteWords : undefined,
     ...(titleBox && isSeen({ ...titleBox, fills: titleBox.fill ? [titleBox.fill] : [] }) && { titleBox }),
     ...(sideFrames?.colors.every(color => contrast(color, theme.bg) >= 2.5) && { sideFrames }),
@@ -144,6 +147,17 @@ export function themeOn(
       isSeen({ fills: [bars.head] }) && {
         bar: { fill: bars.head, ink: bars.onHead, gap: bars.gap, inTurns: bars.inTurns, outlines: bars.outlines },
       }),
+  }
+}
+
+/** Those that wouldn't show on this ground keep their size, in the deck's own colour. */
+function stopsOn({ bg, accent }: DeckTheme, { rail, ...stops }: StopLook): StopLook {
+  const isSeen = (color = bg) => contrast(color, bg) >= 1.5
+  const isShown = isSeen(stops.fill) || isSeen(stops.stroke)
+  return {
+    ...stops,
+    ...(!isShown && { fill: accent, stroke: undefined }),
+    rail: isSeen(rail.color) ? rail : { ...rail, color: accent },
   }
 }
 

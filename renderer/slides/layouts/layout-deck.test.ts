@@ -471,6 +471,20 @@ test("dates run down a company's page where its title stands beside the content,
   expect(rowsIn({ x: 40, y: 30, w: 880, h: 60 }, { x: 40, y: 120, w: 880, h: 360 })).toBe(1)
 })
 
+test('the line under dates goes over the whole width of a page, with one small disc for each', () => {
+  const title = { x: 40, y: 30, w: 880, h: 60 }
+  const body = { x: 40, y: 120, w: 880, h: 360 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
+  const steps = ['May', 'June', 'July'].map(label => ({ label, text: 'Owls' }))
+  const template = { fonts: { head: {}, body: {} }, content }
+  const [slide] = lay([{ layout: 'timeline', title: 'When', steps }], {}, template).slides
+  const lines = slide?.els.flatMap(one => (one.t === 'line' ? [[one.x1, one.x2]] : []))
+  const discs = slide?.els.flatMap(one => (one.t === 'ellipse' ? one.w : [])) ?? []
+  expect(lines).toEqual([[body.x, body.x + body.w]])
+  expect(discs).toHaveLength(3)
+  expect(Math.max(...discs)).toBeLessThanOrEqual(20)
+})
+
 test("what a company's slide says beside its chart is no larger than its other words", () => {
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
   const sizeBeside = (size: number) => {

@@ -1,24 +1,13 @@
 import type { Step } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
-import type { NumberPlate } from '../../../../shared/slides/themes'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { DeckTheme, NumberPlate, StopLook } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor, squeeze } from '../pieces/fit'
-import {
-  bottomOf,
-  columnsIn,
-  contentTop,
-  isUpright,
-  limited,
-  rightOf,
-  sum,
-  tallest,
-  topIn,
-  withGap,
-} from '../pieces/geometry'
+import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
 import { countedAs, numberOnPlate } from '../pieces/plates'
 import { remarkUnder } from '../pieces/remark'
-import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
+import { type Layer, layers, line, type Point, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { plain, spaced, subheadColor, subheadStyle, type TextBlock, textAt } from '../pieces/text'
 import { houseSteps, inBestRows } from './house-steps'
@@ -39,7 +28,8 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 7)
   const isDown = isUpright(room) || room.w / steps.length < leastSlotIn(room, context)
-  if (standsOpen(context) && !context.theme.steps && !isDown) {
+  const { stops, steps: boxes } = context.theme
+  if (standsOpen(context) && !boxes && !isDown) {
     const [els, bottom, size] = datesInRows(steps, steps.length, room, context)
     const parts = steps.map(({ label, text }) => ({ head: label, text }))
     return size < 0.6 * usualSize(context)
@@ -47,7 +37,9 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
       : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
   }
   const draw = isDown ? runningDown : context.frame ? underDates : runningRight
-  const [els, bottom] = houseSteps(steps, room, title, context) ?? draw(steps, room, context)
+  // Who draws dates on a line has them there, and other steps in boxes.
+  const inBoxes = stops && !isDown ? undefined : houseSteps(steps, room, title, context)
+  const [els, bottom] = inBoxes ?? draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
 
@@ -96,14 +88,17 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const heightWith = (h: number) => rows * h + (rows - 1) * 36
   const { w } = slot
   const { plate } = theme
-  const mark = plate ? 40 : 24
   const usual = usualSize(context)
   const names = steps.flatMap(({ label }) => plain(label))
+  // Three dates would be lost on the page in the size of six.
+  const largest = steps.length > 3 ? nameSize(context) : 1.5 * usual
   const [look] = shrinkToFloor(
-    { from: Math.min(nameSize(context), frame?.title?.size ?? 30), to: 14, step: 0.5 },
+    { from: Math.min(largest, frame?.title?.size ?? 30), to: 14, step: 0.5 },
     size => ({ ...subheadStyle(theme), ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
+  const stop = stopIn(theme, look.size)
+  const mark = plate ? 40 : stop.size
   const labels = steps.map(({ label }) => m.words(label, w, look))
   const above = tallest(labels) + 14
   const textsAt = (size: number) =>
@@ -121,7 +116,7 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const numberAt = (i: number, plate: NumberPlate) =>
     m.text(plain(countedAs(i, plate)), w, { ...spaced(20, 1.3), bold: true })
   const h = above + mark + 14 + tallest(texts)
-  const start = topIn(room, heightWith(h), 0.45)
+  const start = contentTop(room, heightWith(h), context)
   const topOf = (row: number) => start + row * (h + 36)
   const stops = labels.map((label, i) => {
     const x = slot.left(i % perRow)
@@ -134,31 +129,45 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
       context,
       plate
         ? numberOnPlate(textAt('Number', { ...numberAt(i, plate), h: mark }, x, box.y, theme.text), i, plate)
-        : theme.isSquare
-          ? rect(box, theme.accent)
-          : { t: 'ellipse', ...box, fill: theme.accent },
+        : discAt([x + mark / 2, axis], stop, theme),
       textAt('Label', label, x, top + above - 14 - label.h, subheadColor(theme)),
       text && textAt('Text', text, x, axis + mark / 2 + 14, theme.text),
     )
   })
   const axes = Array.from({ length: rows }, (_, row) => {
-    const last = Math.min(perRow, steps.length - row * perRow) - 1
-    const box = { ...room, y: topOf(row) + above + mark / 2 - 1.5, w: slot.left(last) + mark / 2 - room.x, h: 3 }
-    return rect(box, theme.accent, { name: 'Axis' })
+    const y = topOf(row) + above + mark / 2
+    return railAt([room.x, y], [rightOf(room), y], stop)
   })
   return [[axes, stops], start + heightWith(h), texts[0]?.size ?? 0]
 }
 
+/** Where a company has no signs of its own: fine ones, that go with the letters of the dates. */
+function stopIn({ stops, accent }: DeckTheme, letters: number): StopLook {
+  const size = limited(0.6 * letters, 12, 20)
+  return stops ?? { size, fill: accent, rail: { color: accent, w: size / 8 } }
+}
+
+function discAt([x, y]: Point, { size, fill, stroke, strokeW }: StopLook, { bg }: DeckTheme): SlideElement {
+  const box = { x: x - size / 2, y: y - size / 2, w: size, h: size }
+  return { t: 'ellipse', ...box, fill: fill ?? bg, stroke, strokeW }
+}
+
+const railAt = (from: Point, to: Point, { rail }: StopLook): SlideElement => ({
+  ...line(from, to, rail.color, rail.w),
+  dash: rail.dash,
+})
+
 const runningDown: Axis = (steps, room, context) => {
   const { m, theme, frame } = context
+  const nameStyle = frame ? subheadStyle(theme) : { bold: true }
   const [{ size, labelW, rows, h: needed }] = squeeze(
     { from: frame ? usualSize(context) : 16, to: 11.5, step: 0.5 },
     size => {
       const style = spaced(size, 1.4)
       const names = steps.flatMap(({ label }) => plain(label))
-      const labelW = limited(m.width(names, { size, bold: true }) + 4, 40, 0.4 * room.w)
+      const labelW = limited(m.width(names, { size, ...nameStyle }) + 4, 40, 0.4 * room.w)
       const rows = steps.map(({ label, text }) => {
-        const name = m.words(label, labelW, { ...style, bold: true, align: 'r' })
+        const name = m.words(label, labelW, { ...style, ...nameStyle, align: 'r' })
         const words = m.words(text, room.w - labelW - 44, { ...style, stress: theme.accent })
         return { name, words, h: Math.max(name.h, words.h) + 0.7 * size }
       })
@@ -166,6 +175,7 @@ const runningDown: Axis = (steps, room, context) => {
     },
     tried => tried.h <= room.h,
   )
+  const signs = frame && stopIn(theme, size)
   const x = room.x + labelW + 20
   const gap = limited(((frame ? 0.9 : 0.75) * room.h - needed) / steps.length, 0, 3 * size)
   const h = needed + gap * (steps.length - 1)
@@ -179,10 +189,11 @@ const runningDown: Axis = (steps, room, context) => {
     return withStep(
       i + 1,
       context,
-      station(stopOf(i), 0.3 * size, 2, i === rows.length - 1, theme),
-      textAt('Label', name, room.x, y, theme.accent),
+      signs ? discAt(stopOf(i), signs, theme) : station(stopOf(i), 0.3 * size, 2, i === rows.length - 1, theme),
+      textAt('Label', name, room.x, y, frame ? subheadColor(theme) : theme.accent),
       textAt('Text', words, x + 24, y, theme.text),
     )
   })
-  return [[line(stopOf(0), stopOf(rows.length - 1), theme.line, 2), stops], top + h]
+  const [first, last] = [stopOf(0), stopOf(rows.length - 1)]
+  return [[signs ? railAt(first, last, signs) : line(first, last, theme.line, 2), stops], top + h]
 }

@@ -13,7 +13,7 @@ import { panelLook, withoutLoudFills } from '../panels'
 import { blockArrow } from './block-arrows'
 import { closingBox } from './closing-box'
 import { discsWithArrows } from './discs'
-import { drawnShapes } from './drawn-shapes'
+import { drawnShapes, shapesOnLayout } from './drawn-shapes'
 import { figureShapes } from './figure-shapes'
 import { filledBoxes, headsOfBoxes } from './filled-boxes'
 import { boxFinish, shadedBoxes } from './finish'
@@ -21,6 +21,7 @@ import { hasContentOnCards } from './on-cards'
 import { quoteLook } from './quotes'
 import { inColors, jobsOfColors } from './several-colors'
 import { stepLook } from './steps'
+import { stopLook } from './stops'
 import { strayColors } from './stray-colors'
 import { strongCards } from './strong-cards'
 import {
@@ -84,6 +85,7 @@ export async function boxesOf(
     finish: boxFinish(shapes, page),
     figures,
     steps: inColors(stepLook(shapes, page), boxes, colors?.fills ?? []) ?? discsWithArrows(shapes, page),
+    stops: stopLook(shapes, shapesOnLayout(layoutOf(part)), page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,
     idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),

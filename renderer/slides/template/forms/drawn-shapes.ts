@@ -92,6 +92,10 @@ export function drawnShapes(
   })
 }
 
+/** What a layout draws, with its master. */
+export const shapesOnLayout = ({ sheets }: Pick<TemplateLayout, 'sheets'>): DrawnShape[] =>
+  sheets.flatMap(({ tree, context }) => shapesIn(tree, slideMapping(context.k), context))
+
 function shapesIn(tree: Element | undefined, mapping: Mapping, context: PartContext): DrawnShape[] {
   return children(tree)
     .flatMap(withoutAlternatives)
