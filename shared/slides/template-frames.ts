@@ -257,6 +257,8 @@ export interface TemplateFrame {
   isForFewWords?: boolean
   /** The page's picture has a panel that begins right above the body: content begins on it, however much air is left above. */
   isOnPanel?: boolean
+  /** How far up the body could begin, before its boxes lay on what the page shows beside the title. */
+  freeFrom?: number
   /** Its own cover is all ornament, and has no room for words. */
   isInstead?: boolean
   /** It stands in for a cover that has room for few words. */

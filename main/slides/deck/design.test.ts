@@ -84,10 +84,25 @@ test('dates that were all written before what happens on them stand with it', ()
     ],
     places: [title, ...order.map(at => figureAt(at))],
   }
-  const said = ['8', '9', 'Lake', 'Town', first, second]
-  expect(
-    read({ layout: 'design', design: 'Days', title: 'T', places: said }, { w: 960, h: 540, designs: [mixed] }),
-  ).toMatchObject({ places: ['8', '9', 'Lake', first, 'Town', second].map(text => ({ text })) })
+  const readMixed = (...said: string[]) =>
+    read({ layout: 'design', design: 'Days', title: 'T', places: said }, { w: 960, h: 540, designs: [mixed] })
+  const found = { places: ['8', '9', 'Lake', first, 'Town', second].map(text => ({ text })) }
+  expect(readMixed('8', '9', 'Lake', 'Town', first, second)).toMatchObject(found)
+  expect(readMixed('8', 'Lake', first, '9', 'Town', second)).toMatchObject(found)
+  expect(readMixed('Lake', 'Town', first, second, '8', '9')).toMatchObject(found)
+  expect(readMixed('8', '9', 'Lake', first, 'Town', second)).toMatchObject(found)
+})
+
+test('of a slide with three parts two may be written, in any order', () => {
+  const parts = [0, 3, 6].map(at => [at + 1, at + 2, at + 3])
+  const foot: DesignPlace = { kind: 'text', order: 10, letters: 60 }
+  const places = [title, ...parts.flat().map(figureAt), foot]
+  const designs: NamedDesign[] = [{ name: 'Lakes', part: 'g', slide: 's', places, parts }]
+  const [first, second] = ['Every town sets its limits for gardens', 'The mayors look at the level of the lake again']
+  const said = ['8', '9', 'Lake', 'Town', first, second, 'Water 2026']
+  const made = read({ layout: 'design', design: 'Lakes', title: 'T', places: said }, { w: 960, h: 540, designs })
+  const found = ['8', 'Lake', first, '9', 'Town', second].map(text => ({ text }))
+  expect(made).toMatchObject({ places: [...found, {}, {}, {}, { text: 'Water 2026' }] })
 })
 
 /** A figure, a name and its words, for two parts. */

@@ -11,8 +11,9 @@ import {
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, present, textField, textOf } from './fields'
-import { inFittingPlaces, isEmpty, isPicture, partByPart, withPicturesLast } from './fitting-places'
+import { inFittingPlaces, isEmpty, isPicture, withPicturesLast } from './fitting-places'
 import { layoutNamed } from './layout-needs'
+import { partByPart } from './part-by-part'
 import type { DeckPage, Place } from './place'
 
 /** The slide is to be in one of the template's designs, however it says so. */

@@ -22,23 +22,6 @@ export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[])
   return swapped(best?.sorted ?? contents, places)
 }
 
-/** The places may go part by part. Some write first all dates, and then all that happens on them. */
-export function partByPart(contents: PlaceContent[], places: DesignPlace[], parts: number[][] = []): PlaceContent[] {
-  const held = parts.flat()
-  const start = places.findIndex(({ order }) => held.includes(order))
-  const slots = places.slice(start, start + held.length)
-  const areTogether = parts.length > 1 && slots.every(({ order }) => held.includes(order))
-  if (!areTogether || contents.length < start + slots.length) return contents
-  const written = contents.slice(start, start + slots.length)
-  const kindByKind = slots.map(({ order }) => {
-    const part = parts.findIndex(one => one.includes(order))
-    return written[(parts[part]?.indexOf(order) ?? 0) * parts.length + part] ?? {}
-  })
-  const fitOf = (all: PlaceContent[]) => slots.reduce((sum, place, i) => sum + suitability(all[i] ?? {}, place), 0)
-  const isBetter = fitOf(kindByKind) > fitOf(written) + 0.2 * parts.length
-  return isBetter ? contents.toSpliced(start, slots.length, ...kindByKind) : contents
-}
-
 /** The pictures at a slide's parts have their places after all words. Some write each with its part. */
 export function withPicturesLast(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
   const count = places.filter(({ kind }) => kind !== 'picture').length
@@ -50,7 +33,7 @@ export function withPicturesLast(contents: PlaceContent[], places: DesignPlace[]
 export const suitsWell = (content: PlaceContent, place: DesignPlace) => suitability(content, place) >= 2.9
 
 /** How well it stands there, from 0. */
-function suitability(content: PlaceContent, { kind, letters }: DesignPlace): number {
+export function suitability(content: PlaceContent, { kind, letters }: DesignPlace): number {
   if (isEmpty(content)) return 1
   if (!suits(content, { kind })) return 0
   if (!isWords(content)) return kind === 'content' ? 3 : 4
@@ -68,7 +51,7 @@ function isFigure({ text = '' }: ColumnContent): boolean {
   return text.length <= 12 && digits > 0 && digits >= (text.match(/\p{L}/gu)?.length ?? 0)
 }
 
-const lengthOf = ({ text = '', bullets = [] }: ColumnContent) =>
+export const lengthOf = ({ text = '', bullets = [] }: ColumnContent) =>
   text.length +
   bullets.reduce((sum, one) => sum + (typeof one === 'string' ? one : one.text + one.sub.join('')).length, 0)
 

@@ -82,7 +82,14 @@ export async function makeDeck(
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings,
-    notes: [...normalized.notes, ...notes, ...laid.notes, ...missingMarks(template), ...oldCover(deck, template)],
+    notes: [
+      ...normalized.notes,
+      ...notes,
+      ...laid.notes,
+      // Said once: no change of the deck can mend it.
+      ...(normalized.edit ? [] : missingMarks(template)),
+      ...oldCover(deck, template),
+    ],
   }
 }
 

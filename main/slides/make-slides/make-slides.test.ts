@@ -12,7 +12,7 @@ import type { TemplateParts } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { AttachmentStore } from '../../shell'
-import { type DeckWriteInput, loadPptxTemplate, writeDeck } from '../pptx'
+import { type DeckWriteInput, loadPptxTemplate, marksOfParts, writeDeck } from '../pptx'
 import type { SlidesContext } from '../tool-context'
 import { lookOf, turnOn } from '../tools.fixture'
 import type { SlidesPage, SlidesWindow } from '../window/slides-window'
@@ -178,6 +178,13 @@ test('a template is written into, and one that cannot be read is named as the re
   vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue({ name: 'lab.pptx', parts })
   expect((await make()).text).toContain('(in the template "lab.pptx")')
   expect(written().template).toMatchObject({ name: 'lab.pptx' })
+  // What no change of the deck can mend is said once.
+  vi.mocked(marksOfParts).mockReturnValue('1 2 3')
+  const changes = { from: 'd1', edits: [{ slide: 1, set: { title: 'New' } }] }
+  expect([(await make()).text, (await turn.make(changes)).text].map(text => text.includes('"1 2 3"'))).toEqual([
+    true,
+    false,
+  ])
   vi.mocked(loadPptxTemplate).mockRejectedValue(new Error('not a PowerPoint file'))
   expect(await make()).toMatchObject({ ok: false, meta: { error: '模板读不了：not a PowerPoint file' } })
 })

@@ -259,6 +259,11 @@ describe('a slide in HTML', () => {
       ],
     ],
     [
+      "lines that the page doesn't break, which no other typeface may break",
+      '<div style="display:inline-block">a grant<br>in 2026</div><p style="width:60px;font-size:20px">a grant in May</p>',
+      [{ nowrap: true }, expect.not.objectContaining({ nowrap: true })],
+    ],
+    [
       'lists in lists',
       '<ol start="3"><li>a<ul><li>b</li></ul></li><li>c</li></ol>',
       [{ paras: [{ number: 3 }] }, { paras: [{ mark: '○' }] }, { paras: [{ number: 4 }] }],
@@ -410,6 +415,13 @@ describe('a slide in HTML', () => {
         { t: 'path' },
         { name: 'Label', size: 16, x: 0 },
       ],
+    ],
+    [
+      'arrows as far as their heads reach',
+      svg(
+        '<marker id="m" viewBox="0 0 10 10" refX="8" markerWidth="5"><path d="M0 0L10 5L0 10z"/></marker><path d="M0 9H40" fill="none" stroke="red" stroke-width="2" marker-end="url(#m)"/>',
+      ),
+      [{ t: 'line', x2: 84, arrow: true }],
     ],
     [
       'a drawing that shapes cannot express',

@@ -426,6 +426,18 @@ test('whoever placed them, words whose letters touch others are told', async () 
   expect(await told(at(200, 'Owls by night'), at(242, 'Bats by day'))).toEqual([])
 })
 
+test("a box of the model's that covers the end of a template's shape is told, and one across a hairline isn't", async () => {
+  const told = async (drawn: string) => {
+    const template = { ...templateOf(960, 540), master: { part: 'm', rels: {}, xml: sheet('sldMaster', [drawn]) } }
+    const html =
+      '<div style="position:absolute;left:600px;top:200px;width:200px;height:100px;background:#fff;border:1px solid #bbb">Owl</div>'
+    return (await lay([{ layout: 'html', title: 'Birds', html }], template)).warnings
+  }
+  const grey = (at: At) => block(at).replaceAll(/srgbClr val="\w+"/g, 'srgbClr val="DDDDDD"')
+  expect(await told(grey([700, 250, 260, 120]))).toEqual([expect.stringMatching(/"Owl" touches something .* move it/)])
+  expect(await told(grey([500, 299, 460, 2]))).toEqual([])
+})
+
 test("words that the model has left to a dark theme can be read on the model's white panel", async () => {
   const html = '<p style="margin:60px;padding:20px;background:#fff;font-size:30px">Day</p>'
   const { texts, warnings } = await lay([{ layout: 'html', html, footer: false }], undefined, 'ink')

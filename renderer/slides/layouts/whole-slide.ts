@@ -47,7 +47,7 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const isFree = slide.layout === 'canvas' || slide.layout === 'html'
-  const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
+  const drawn = els.map(element => withCornersOf(theme, isFree ? element : inAccentOfShapes(element, theme)))
   const carded = onCards(drawn, slide, context)
   // A finished slide has what it draws behind them, and a layout may have a card there.
   const lowest = design ? 0.9 * context.page.h : context.contentFrame.bottom
@@ -105,10 +105,10 @@ function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement
   return { ...element, fill, stroke: tonedLine(element.stroke) }
 }
 
+/** A label that is round at its ends is no box. */
 function withCornersOf({ isSquare }: DeckTheme, element: SlideElement): SlideElement {
-  return isSquare && element.t === 'rect' && !element.tpl && element.name !== houseBox
-    ? { ...element, radius: undefined }
-    : element
+  if (!isSquare || element.t !== 'rect' || element.tpl || element.name === houseBox) return element
+  return (element.radius ?? 0) < 0.45 * Math.min(element.w, element.h) ? { ...element, radius: undefined } : element
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

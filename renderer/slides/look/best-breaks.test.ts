@@ -22,10 +22,12 @@ const widthOf = (words: string) =>
 
 /** The lines in a place so many times as wide as the letters are high. */
 function linesOf(text: string, room: number, isEven = false): string {
-  const words = text.split(' ')
-  const measured = { words, widths: words.map(widthOf), spaces: words.map(() => widthOf(' ')), room, isEven }
+  const words = text.split(/ |(?<=\p{L}-)(?=\p{L})/u)
+  const spaces = words.map((_, i) => (words[i - 1]?.endsWith('-') ? 0 : widthOf(' ')))
+  const measured = { words, widths: words.map(widthOf), spaces, room, isEven, hasFirmHyphens: true }
   const starts = startsIn(measured, heldWords(measured))
-  return words.map((word, i) => (starts.includes(i) ? `/ ${word}` : word)).join(' ')
+  const lines = words.map((word, i) => (starts.includes(i) ? `/ ${word}` : word)).join(' ')
+  return lines.replace(/(?<=\p{L}-) (?=\p{L})/gu, '')
 }
 
 test.each([
@@ -50,6 +52,8 @@ test.each([
   [15.4, 'A room of at least 65 m² / with a sink'],
   // No time without that until which it lasts.
   [16, 'Open 8:15 to 9:00 / and 15:00 to 16:00'],
+  // No line begins with the few letters after a hyphen.
+  [10.3, 'Put it in the back-up / fridge within / five minutes'],
   // No line ends in a word of one letter.
   [13, 'Zapraszamy do współpracy / w nowym roku z nami / i z partnerami'],
 ])('a text %s times as wide as its letters breaks so: %s', (room, lines) => {

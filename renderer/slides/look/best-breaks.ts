@@ -123,6 +123,8 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   const [before = '', next = '', after = ''] = words.slice(Math.max(0, i - 1), i + 2)
   if (i === 0) return 0
   if (/^[\p{Po}»\p{Sc}‰%](?!\p{L})/u.test(next) || /^[«„(]$/.test(before)) return 2
+  // "back-up", "e-mail"
+  if (before.endsWith('-') && (before.length < 5 || /^\p{L}{1,3}(?!\p{L})/u.test(next))) return 0.6
   if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
   if (counts(before, next)) return 0.8
   // "15:00 to 16:00"

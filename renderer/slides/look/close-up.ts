@@ -74,6 +74,26 @@ export class CloseUp {
     return this.edgesIn({ x: x - 1, y: y - 1, w: w + 2, h: h + 2 }, strong + 10) >= 16
   }
 
+  /** A shape goes on under the edge of the box: along that, one plain ground ends and another begins. A line is none. */
+  isCutBy(box: Box): boolean {
+    const around = { x: box.x - 3, y: box.y - 3, w: box.w + 6, h: box.h + 6 }
+    const { x, y, w, h } = overlapOf(around, { ...this.page, w: this.page.w - 2, h: this.page.h - 2 })
+    const [across, down] = [Math.floor(w), Math.floor(h)]
+    const corner = Math.round(y) * this.width + Math.round(x)
+    return (
+      [corner, corner + down * this.width].some(start => this.changesAlong(start, 1, across)) ||
+      [corner, corner + across].some(start => this.changesAlong(start, this.width, down))
+    )
+  }
+
+  private changesAlong(start: number, step: number, length: number): boolean {
+    const [near, far] = [12, 24]
+    const difference = (one: number, other: number) => this.difference(start + one * step, start + other * step)
+    const isPlain = (from: number) => difference(from, from + far - near) < faint / 4
+    const places = Array.from({ length: Math.max(0, length - 2 * far) }, (_, i) => i + far)
+    return places.some(at => difference(at - near, at + near) > faint && isPlain(at - far) && isPlain(at + near))
+  }
+
   /** How many of its points lie on edges. `width`: of an edge. */
   private edgesIn(box: Box, step: number, width = 1): number {
     const { x, y, w, h } = overlapOf(box, this.page)
@@ -90,10 +110,14 @@ export class CloseUp {
 
   /** From the pixel so many before it. */
   private changeAt(pixel: number, back: number): number {
-    const change = (channel: number) => {
-      const i = 4 * pixel + channel
-      return Math.abs((this.rgba[i] ?? 0) - (this.rgba[i - 4 * back] ?? 0))
-    }
-    return Math.max(change(0), change(1), change(2))
+    return this.difference(pixel, pixel - back)
+  }
+
+  /** On a dark ground, a line that is only more blue is hardly seen. */
+  private difference(one: number, other: number): number {
+    const valueAt = (pixel: number, channel: number) => this.rgba[4 * pixel + channel] ?? 0
+    const change = (channel: number) => Math.abs(valueAt(one, channel) - valueAt(other, channel))
+    const isDark = Math.max(valueAt(one, 1), valueAt(other, 1)) < 64
+    return Math.max(change(0), change(1), (isDark ? 0.6 : 1) * change(2))
   }
 }

@@ -13,7 +13,7 @@ import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground'
-import { ownTexts } from './looked'
+import { isWrittenInShape, ownTexts } from './looked'
 import { linesOf } from './set-lines'
 
 type Words = TextElement | TableElement
@@ -65,9 +65,22 @@ export class Clearance {
     if (words) return words
     const covering = slide.els.find(
       (element, place) =>
-        isBlock(element, this.laid.page) && isOpen(element, place) && drawn.isUnder(seenPart(element)),
+        isBlock(element, this.laid.page) &&
+        isOpen(element, place) &&
+        (drawn.isUnder(seenPart(element)) || (element.t === 'rect' && whole.isCutBy(element))),
     )
     return slide.els.find(one => covering?.t === 'rect' && isOwnWords(one) && liesInside(one, covering, 2)) ?? covering
+  }
+
+  /** Words in a shape of the template's own slide whose designer saw fewer lines there: the last one runs onto a drawing. */
+  async runningOn(slide: LaidSlide): Promise<SlideElement | undefined> {
+    const written = slide.els.filter(isWrittenInShape)
+    const drawn = await this.drawnOn({ ...slide, els: slide.els.filter(one => !isWrittenInShape(one)) })
+    return written.find(words => {
+      const [first, ...others] = this.linesOf(slide, words)
+      const last = others.at(-1)
+      return !!first && !!last && !words.turn && !drawn.disturbs(first) && drawn.disturbs(last)
+    })
   }
 
   /** The template draws a plate or a frame for each title, and here it has none. */

@@ -77,7 +77,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       }
       if (!isTold(i)) tellOfBrokenWords(looked)
       if (!isTold(i)) tellOfCollisions(looked)
-      const touching = isTold(i) ? undefined : await clearance.touching(slide)
+      const touching = isTold(i) ? undefined : ((await clearance.touching(slide)) ?? (await clearance.runningOn(slide)))
       if (touching)
         tell(
           `"${describeElement(touching)}" touches something that the template draws there — shorten it, or choose another design`,
@@ -118,10 +118,8 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       tellOfCollisions(looked)
     }
     const touching = isTold(i) ? undefined : await clearance.touching(slide)
-    if (touching)
-      tell(
-        `"${describeElement(touching)}" touches something that the template draws there — shorter text or another layout may keep clear of it`,
-      )
+    const way = isFree ? 'move it, or make it smaller' : 'shorter text or another layout may keep clear of it'
+    if (touching) tell(`"${describeElement(touching)}" touches something that the template draws there — ${way}`)
     if (!isTold(i)) tellOfCrossedWords(looked)
     if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
     // A last slide of points may stand on the house's own closing page.
@@ -154,7 +152,8 @@ function tellOfBrokenWords({ slide, m, tell }: Looked): void {
 /** `least`: the contrast below which they are. */
 function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it another colour' } = {}): void {
   const { slide, theme, ground, tell } = looked
-  const faint = [...textsOnGround(slide), ...slide.els.filter(isWrittenInShape)].filter(text => {
+  const inShapes = slide.els.filter(isWrittenInShape).filter(({ highlight }) => !highlight)
+  const faint = [...textsOnGround(slide), ...inShapes].filter(text => {
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
     ]

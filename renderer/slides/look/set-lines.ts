@@ -3,32 +3,53 @@ import { renderStage, type StageOptions } from '../stage/stage'
 
 const pen = document.createElement('canvas').getContext('2d')
 
+type Stage = Pick<StageOptions, 'theme' | 'page'>
+
 /** The lines in which the browser sets these words: for each the box that its letters fill. */
-export function linesOf(element: TextElement | TableElement, stage: Pick<StageOptions, 'theme' | 'page'>): Box[] {
+export const linesOf = (element: TextElement | TableElement, stage: Stage) => measured(element, stage, linesIn)
+
+/** The same letter by letter: a line may be as low as it is for the tail of one alone. */
+export const lettersOf = (element: TextElement, stage: Stage) => measured(element, stage, lettersIn)
+
+function measured(element: TextElement | TableElement, stage: Stage, boxesIn: (words: Node) => Box[]): Box[] {
   const holder = document.createElement('div')
   holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
   holder.innerHTML = renderStage({ els: [element] }, { ...stage, templateMedia: {}, partsOnly: false })
   document.body.append(holder)
   const words = document.createTreeWalker(holder, NodeFilter.SHOW_TEXT)
-  const lines: Box[] = []
-  while (words.nextNode()) lines.push(...linesIn(words.currentNode))
+  const boxes: Box[] = []
+  while (words.nextNode()) boxes.push(...boxesIn(words.currentNode))
   holder.remove()
-  return lines
+  return boxes
 }
 
 function linesIn(words: Node): Box[] {
-  const [text, parent] = [words.textContent ?? '', words.parentElement]
+  const range = document.createRange()
+  range.selectNodeContents(words)
+  return inkIn(range, words)
+}
+
+function lettersIn(words: Node): Box[] {
+  return Array.from({ length: words.textContent?.length ?? 0 }, (_, i) => {
+    const range = document.createRange()
+    range.setStart(words, i)
+    range.setEnd(words, i + 1)
+    return inkIn(range, words)
+  }).flat()
+}
+
+/** Where there is ink, between the top and the foot of these letters. */
+function inkIn(range: Range, { parentElement: parent }: Node): Box[] {
+  const text = range.toString()
   // A bullet alone is no word.
   if (!pen || !parent || !/[\p{L}\p{N}]/u.test(text)) return []
-  const { fontStyle, fontWeight, fontSize, fontFamily } = getComputedStyle(parent)
+  const { fontStyle, fontWeight, fontSize, fontFamily, textTransform } = getComputedStyle(parent)
   pen.font = [fontStyle, fontWeight, fontSize, fontFamily].join(' ')
   const {
     fontBoundingBoxAscent,
     actualBoundingBoxAscent: above,
     actualBoundingBoxDescent: below,
-  } = pen.measureText(text)
-  const range = document.createRange()
-  range.selectNodeContents(words)
+  } = pen.measureText(textTransform === 'uppercase' ? text.toUpperCase() : text)
   return [...range.getClientRects()]
     .filter(({ width }) => width > 2)
     .map(({ x, y, width }) => ({ x, y: y + fontBoundingBoxAscent - above, w: width, h: above + below }))

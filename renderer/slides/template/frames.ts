@@ -44,7 +44,7 @@ import { drawnForQuotes } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
 import { amongShapes } from './settle/among-shapes'
-import { isOnPanel, withEvenMargins, withinPanel } from './settle/body-room'
+import { freeFrom, isOnPanel, withEvenMargins, withinPanel } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
@@ -140,7 +140,7 @@ async function usualPages(
   const ground = await draw(frame.under)
   const even = withinPanel(withEvenMargins(withLowerBody(frame, ground), ground), ground)
   const placed = overMark(withUsualAir(even, examples.contents, oldSlides, page), moving)
-  const content = isOnPanel(placed, ground) ? { ...placed, isOnPanel: true } : placed
+  const content = { ...placed, isOnPanel: isOnPanel(placed, ground), freeFrom: freeFrom(placed, ground) }
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))

@@ -5,6 +5,7 @@ import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/sl
 import { rounded } from '../pieces/geometry'
 import { type Layer, line } from '../pieces/shapes'
 import { invisible, lengthIn, parseCssColor } from '../values/css-paint'
+import { upToTip } from './arrow-tips'
 import { strokeAlphaOf } from './boxes'
 import { alphaOf, boxOfRect, faceOf, fontSizeOf, isBold, type Reading, type Style } from './reading'
 import { outlineOf, rectOutline } from './svg-outline'
@@ -72,7 +73,7 @@ function labelOf(
 }
 
 function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opacity: number): Layer {
-  const segs = onPage(outlineOf(shape), matrix)
+  const segs = onPage(upToTip(outlineOf(shape), shape, style), matrix)
   const stroke = strokeOf(style, scaleOf(matrix), opacity)
   const fill = fillOf(style, opacity)
   if (segs.length < 2 || (!stroke && !fill)) return []

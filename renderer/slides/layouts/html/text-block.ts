@@ -32,6 +32,8 @@ export function textBlockElements(
   // A box that was just wide enough for its words must not be rounded down.
   const w = Math.ceil(100 * (Math.max(4, content.w) + outside)) / 100
   const letter = twoDecimals(lengthIn(style.letterSpacing))
+  // A wider typeface, where this one is missing, must not break what the page has on one line.
+  const isUnbroken = lines <= paras.length || ['nowrap', 'pre'].includes(style.whiteSpace)
   const text: TextElement = {
     t: 'text',
     name: 'Text',
@@ -45,7 +47,7 @@ export function textBlockElements(
     valign: 'top',
     ...(letter !== 0 && { letter }),
     ...alphaOf(own.opacity),
-    ...((lines === 1 || ['nowrap', 'pre'].includes(style.whiteSpace)) && { nowrap: true }),
+    ...(isUnbroken && { nowrap: true }),
   }
   return [words.highlights, words.objects, !!meeting(text, own.clip) && text]
 }

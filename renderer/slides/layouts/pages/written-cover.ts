@@ -30,8 +30,14 @@ interface PlacedBlock {
 /** A cover that is built as the company's people wrote theirs: each line in the place and the look of such a one. */
 export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutContext): Placed {
   const { theme, warn } = context
-  const { blocks, fits } = fitted(saidOn(slide, texts), context)
-  if (!fits) warn(tooLongForTemplate)
+  const fittedAs = (said: Cover) => fitted(saidOn(said, texts), context)
+  const usual = fittedAs(slide)
+  const { title, subtitle, authors } = slide
+  // Where the one has no room, there may be some for the other.
+  const turned =
+    !usual.fits && subtitle && authors ? fittedAs({ ...slide, subtitle: authors, authors: subtitle }) : usual
+  const { blocks, fits } = turned.fits ? turned : usual
+  if (!fits) warn(fittedAs({ layout: 'title', title }).fits ? tooMuchBeside : tooLongForTemplate)
   const colorOf = ({ look }: SaidPart) =>
     look.color && contrast(look.color, theme.bg) >= 1.8 ? look.color : theme.text
   const els = blocks.map(({ block, part, x, y }, i) => {
@@ -40,6 +46,8 @@ export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutCo
   })
   return { els: layers(els), bare: true }
 }
+
+const tooMuchBeside = 'its place in the template has no room for all that stands beside the title — say less there'
 
 const isTitle = (part: CoverPart | undefined) => !!part?.tells.includes('title')
 

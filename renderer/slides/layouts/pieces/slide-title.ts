@@ -72,7 +72,7 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: 
   const between = drawn
     .filter(one => one.y + one.h > end && one.y < room.y && (one.y > end || one.y + one.h < room.y))
     .map(one => one.y + one.h)
-  const y = Math.min(room.y, Math.max(end, ...between) + 26)
+  const y = Math.min(room.y, Math.max(Math.max(end, ...between) + 26, frame.freeFrom ?? 0))
   return { ...room, y, h: room.h + room.y - y }
 }
 

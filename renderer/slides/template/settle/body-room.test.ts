@@ -2,7 +2,28 @@ import { expect, test } from 'vitest'
 import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { Ground } from '../../look/ground'
-import { isOnPanel } from './body-room'
+import { freeFrom, isOnPanel } from './body-room'
+
+const frame: TemplateFrame = {
+  part: 'layout',
+  name: '',
+  role: 'content',
+  title: { x: 40, y: 20, w: 880, h: 80 },
+  body: { x: 40, y: 180, w: 880, h: 300 },
+  under: [{ t: 'image', ...usualPage, src: 'paper.png' }],
+}
+
+test('content grows up to its title only as far as nothing in the picture of the page is in its way', () => {
+  const paperWith = (drawnFrom: number, drawnTo: number) => {
+    const rgba = new Uint8ClampedArray(4 * 240 * 135).fill(255)
+    for (let y = drawnFrom / 4; y < drawnTo / 4; y++)
+      for (let x = 210; x < 225; x++) rgba.set([90, 60, 60], 4 * (240 * y + x))
+    return new Ground(usualPage, rgba)
+  }
+  expect(freeFrom(frame, paperWith(0, 0))).toBeUndefined()
+  expect(freeFrom(frame, paperWith(40, 120))).toBe(134)
+  expect(freeFrom(frame, paperWith(40, 176))).toBe(180)
+})
 
 test("content keeps to a pale panel of the page's picture that begins right above it", () => {
   /** The panel begins so far down, a little darker than the paper. */
@@ -11,13 +32,6 @@ test("content keeps to a pale panel of the page's picture that begins right abov
     for (let i = 0; i < 240 * 135; i++) if (Math.floor(i / 240) >= panel / 4) rgba.set([243, 240, 236], 4 * i)
     return new Ground(usualPage, rgba)
   }
-  const frame: TemplateFrame = {
-    part: 'layout',
-    name: '',
-    role: 'content',
-    title: { x: 40, y: 20, w: 880, h: 80 },
-    body: { x: 40, y: 126, w: 880, h: 300 },
-    under: [{ t: 'image', ...usualPage, src: 'paper.png' }],
-  }
-  expect([120, 300, 60].map(panel => isOnPanel(frame, paperWith(panel)))).toEqual([true, false, false])
+  const higher = { ...frame, body: { x: 40, y: 126, w: 880, h: 300 } }
+  expect([120, 300, 60].map(panel => isOnPanel(higher, paperWith(panel)))).toEqual([true, false, false])
 })

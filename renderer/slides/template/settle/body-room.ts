@@ -118,6 +118,13 @@ export function isOnPanel({ title, body, under }: TemplateFrame, ground: Ground)
   return ground.hasLevelEdge({ ...boxOf(body), y, h: body.y - y })
 }
 
+/** How far up the ground of the body reaches in all its width. */
+export function freeFrom({ body, sides }: TemplateFrame, ground: Ground): number | undefined {
+  if (!body) return undefined
+  const { y } = ground.withRoomAbove({ ...boxOf(body), ...sides }, body.y, 0, 0.999)
+  return y > 0 ? Math.min(body.y, y + footGap) : undefined
+}
+
 /** The same place for words, from there on and as wide. */
 export function movedAcross(place: PlaceLook, { x, w }: Pick<Box, 'x' | 'w'>): PlaceLook {
   const { box, outer } = place
