@@ -36,7 +36,7 @@ export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutCo
   // Where the one has no room, there may be some for the other.
   const turned =
     !usual.fits && subtitle && authors ? fittedAs({ ...slide, subtitle: authors, authors: subtitle }) : usual
-  const { blocks, fits } = turned.fits ? turned : usual
+  const { blocks, fits } = footOf(turned.blocks) < footOf(usual.blocks) ? turned : usual
   if (!fits) warn(fittedAs({ layout: 'title', title }).fits ? tooMuchBeside : tooLongForTemplate)
   const colorOf = ({ look }: SaidPart) =>
     look.color && contrast(look.color, theme.bg) >= 1.8 ? look.color : theme.text
@@ -46,6 +46,8 @@ export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutCo
   })
   return { els: layers(els), bare: true }
 }
+
+const footOf = (blocks: PlacedBlock[]) => Math.max(...blocks.map(({ y, block }) => y + block.h))
 
 const tooMuchBeside = 'its place in the template has no room for all that stands beside the title — say less there'
 
