@@ -59,8 +59,10 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const numbered = para.number !== undefined
   const ownMark = para.bullet && !para.mark && para.indent === undefined ? theme.marks?.[sub ? 1 : 0] : undefined
   const size = smaller(text.size)
-  const markRoom = Math.max(15, ownMark ? ownMarkWidth(ownMark, size) : Math.round((sub ? 0.75 : 0.62) * size))
-  const bulletIndent = (sub ? 21 : 5) + markRoom
+  const { bulletRoom } = theme
+  const leastRoom = Math.max(15, ownMark ? ownMarkWidth(ownMark, size) : Math.round((sub ? 0.75 : 0.62) * size))
+  const markRoom = sub ? leastRoom : Math.max(leastRoom, Math.round(Math.min(1.4, bulletRoom ?? 0) * size))
+  const bulletIndent = (sub ? 21 : bulletRoom === undefined ? 5 : 0) + markRoom
   const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
   const rtl = runsLeftwards(runsText(para.runs))
   const align = rtl && para.align !== 'c' && !para.isAtLeft ? 'r' : (para.align ?? 'l')

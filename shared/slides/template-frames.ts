@@ -112,6 +112,8 @@ export interface TemplateFrames {
   colors?: DeckTheme['told']
   /** Of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
+  /** From one of a point to its words, as a share of their size. */
+  bulletRoom?: number
   /** Of its tables. */
   table?: TableLook
   chart?: ChartColors
@@ -138,6 +140,8 @@ export interface TemplateFrames {
   titleBox?: TitleBox
   sideFrames?: SideFrames
   sideBoxes?: SideBoxes
+  /** Its own page for two texts has no boxes. */
+  hasBareSides?: boolean
   /** What leads from one thing to the next. */
   arrow?: BlockArrow
   closing?: ClosingBox

@@ -53,6 +53,8 @@ export interface DeckTheme {
   hasHeadedPoints?: boolean
   /** A template's own bullets, of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
+  /** In a template, the bullets of points stand right at the edge, and their words at least this share of their size after it. */
+  bulletRoom?: number
   /** A bar that counts has it, as what a template's people mark by hand: where they mark much, it's the accent. */
   stress?: string
   /** Its slides have neither a footer nor a page number. */
@@ -78,6 +80,8 @@ export interface DeckTheme {
   titleBox?: TitleBox
   sideFrames?: SideFrames
   sideBoxes?: SideBoxes
+  /** Two sides stand on the page itself, whatever has boxes there. */
+  hasBareSides?: boolean
   arrow?: BlockArrow
   closing?: ClosingBox
   /** A template without any boxes: figures, parts and remarks stand on the page itself. */

@@ -48,6 +48,18 @@ test('words can be read on the panels of every ground', () => {
   expect(contrast(section?.theme?.text ?? '', section?.theme?.surface ?? '')).toBeGreaterThan(4.5)
 })
 
+test('on a page in a strong colour, no stressed word is in a darker tone of that, which would be weaker than the others', () => {
+  const accentOn = (background: string) => {
+    const content = { ...frame(background, '#000000'), colors: { background, text: '#000000', accents: ['#802900'] } }
+    const { accent, accentOfShapes } = inThemeOf({ ...deck, style: undefined }, { fonts, content }).content.theme ?? {}
+    return [accent, accentOfShapes]
+  }
+  expect([accentOn('#FF9900'), accentOn('#FFFFFF')]).toEqual([
+    ['#000000', '#802900'],
+    ['#802900', undefined],
+  ])
+})
+
 test("a template's white boxes are taken over on white paper only if they have an outline that shows there", () => {
   const boxIn = (stroke: string) =>
     inThemeOf(deck, { ...frames, panels: { fills: ['#FFFFFF'], stroke, strokeW: 3 } }).content.theme?.panel?.stroke

@@ -60,6 +60,7 @@ export function themeOn(
     fonts,
     colors: told,
     marks,
+    bulletRoom = 0,
     table,
     chart,
     backings,
@@ -71,6 +72,7 @@ export function themeOn(
     titleBox,
     sideFrames,
     sideBoxes,
+    hasBareSides,
     arrow,
     closing,
     subhead,
@@ -90,15 +92,17 @@ export function themeOn(
     stress,
   }: TemplateFrames,
 ): DeckTheme {
-  const theme = withStress(
+  const usual = withStress(
     deck.style?.accent ? undefined : stress,
     templateTheme(deck, colors, { fonts, panel, panels }),
   )
+  const theme = deck.style?.accent ? usual : withStrongWords(usual)
   const own = {
     // What fills a template's page is drawn as a part of it, or nothing does.
     paper: '#FFFFFF',
     told: deck.style?.accent ? undefined : told,
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
+    bulletRoom,
     table: table
       ? tableOn(theme, isRuled(deck, table) ? ruled(theme, table) : table, backings?.table?.at(-1)?.fill)
       : likeBoxes(theme, panels),
@@ -111,6 +115,7 @@ export function themeOn(
     isAllBold,
     isCentred,
     hasHeadedPoints,
+    hasBareSides: hasBareSides && !deck.style?.surface,
     // Whoever asks for a footer has it all the same.
     isFootless: isFootless && !deck.footer,
     isHeadLight: !!content.title && !content.title.bold && fonts.head.latin !== fonts.body.latin,
@@ -170,6 +175,13 @@ function withStress(stress: TemplateFrames['stress'], theme: DeckTheme): DeckThe
   if (isForOne) return { ...theme, stress: color }
   const words = { accent: color, accentOfWords: color, isAccentForFigures: isForFigures }
   return { ...theme, ...words, accentOfShapes, stress: color }
+}
+
+/** On a page in a strong colour, words in a darker tone of that would be weaker than the black ones around them. */
+function withStrongWords(theme: DeckTheme): DeckTheme {
+  const { bg, text, accent, accentOfShapes = accent } = theme
+  const isTone = chroma(bg) > 100 && chroma(accent) > 40 && hueDistance(accent, bg) < 0.1
+  return isTone && contrast(accent, bg) < 0.7 * contrast(text, bg) ? { ...theme, accent: text, accentOfShapes } : theme
 }
 
 /** A bullet has the colour that the template gives it, unless that is the page's. */

@@ -235,7 +235,7 @@ test("who speaks and when stands in the template's own places, and its foot keep
       role: 'content',
       date,
       num: place(520, { around: ['― ', ' ―'] }),
-      foot: place(520, { words: 'Owl' }),
+      foot: place(520, { words: 'Owl  |  Sales', size: 9 }),
     },
     cover: { ...frame, role: 'cover', sub: place(200), date },
   }
@@ -250,8 +250,10 @@ test("who speaks and when stands in the template's own places, and its foot keep
   const said = slides.map(slide => ['Subtitle', 'Date', 'Slide Number', 'Footer'].map(name => wordsOf(slide, name)))
   expect(said).toEqual([
     ['A plan\nAnna Li', '02.05.2026', undefined, undefined],
-    [undefined, '02.05.2026', '― 2 ―', 'Owl'],
+    [undefined, '02.05.2026', '― 2 ―', 'Owl  |  Sales'],
   ])
+  // As small as on the finished slides beside it.
+  expect(named(slides[1], 'Footer')).toMatchObject({ size: 9 })
   expect(named(slides[0], 'Subtitle')).toMatchObject({ x: 40, y: 200, size: 16 })
   // Other houses have both in one line.
   const foot = place(520, { counted: { gap: '   ', bold: true } })
@@ -604,11 +606,13 @@ test('cards are numbered, unless they are to have no tags', () => {
 })
 
 test.each([
-  ['in its colour', '#2A6099', ['#000000', '#2A6099']],
-  ['in green beside red', '#F10D0C', ['#F10D0C', '#168253']],
-])("on a company's page, the heading of the better side is %s", (_, accent, expected) => {
+  ['in its colour', ['#2A6099', '#168253'], ['#000000', '#2A6099']],
+  ['in green beside red', ['#F10D0C', '#168253'], ['#F10D0C', '#168253']],
+  ['in red where that is its only colour', ['#F10D0C'], ['#000000', '#F10D0C']],
+])("on a company's page, the heading of the better side is %s", (_, series, expected) => {
   const title = { x: 50, y: 20, w: 800, h: 60 }
-  const colors = { accent, bg: '#FFFFFF', text: '#000000', series: [accent, '#168253'] }
+  const [accent = ''] = series
+  const colors = { accent, bg: '#FFFFFF', text: '#000000', series }
   const theme: DeckTheme = { ...pickDeckTheme({}), ...colors, isOpen: true }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
   const side = { heading: 'Side', points: ['One', 'Two'] }

@@ -190,6 +190,8 @@ const isMeasured = (number: string, next: string) => /\d$/.test(number) && unit.
 
 const unit = /^(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?(?![\p{L}\d]))/u
 
+export const leadsOn = (word: string) => small.test(word)
+
 /** Words that lead on to what follows them. */
 const small = new RegExp(
   `^(?:${[

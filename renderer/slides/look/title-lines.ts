@@ -1,9 +1,10 @@
 // Titles that stand on something, or beside it, and seem to run over its edge.
 import { colorDistance } from '../../../shared/slides/colors'
-import type { TextElement } from '../../../shared/slides/elements'
+import type { TextElement, TextPara } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
-import { rightOf } from '../layouts/pieces/geometry'
+import { bottomOf, rightOf } from '../layouts/pieces/geometry'
+import { leadsOn } from './best-breaks'
 import { changed } from './keep-clear'
 import { type Looked, ownTexts, wordsBox } from './looked'
 
@@ -35,16 +36,39 @@ export function keepOnTone({ slide, theme, m, ground }: Looked): void {
   }
 }
 
+/** A title of several lines may come close to the edge of a sheet or a band over it: it stands lower, where it has the room. */
+export function keepUnderEdges({ slide, theme, m, ground }: Looked): void {
+  const [title] = slide.bare ? [] : ownTexts(slide).filter(({ name }) => name === 'Title')
+  const box = title && wordsBox(title, m, theme)
+  if (!title || !box || title.turn || box.h < 1.5 * title.line) return
+  const [above, below] = [0.6 * title.size, 0.4 * title.size]
+  const next = Math.min(...slide.els.flatMap(one => (!one.tpl && 'y' in one && one.y > title.y ? one.y : [])))
+  const isFree = (down: number) =>
+    ground.evenness({ ...box, y: box.y + down - above, h: above + box.h + below }) > 0.995 &&
+    (down === 0 || bottomOf(box) + down + below <= next)
+  const down = [0, 4, 8, 12, 16, 20, 24].find(isFree)
+  if (down) Object.assign(title, changed(title, { scale: 1, down }))
+}
+
 /** Nothing where there is no room for them. */
 function onTwoLines(text: TextElement): TextElement | undefined {
   const [para, ...others] = text.paras
-  if (!para || others.length > 0 || para.runs.length > 1 || text.turn || text.h < 2 * text.line) return undefined
+  const broken = para && others.length === 0 && !text.turn && text.h >= 2 * text.line ? inTwoLines(para) : undefined
+  return broken && { ...text, paras: [broken] }
+}
+
+/** About as long as each other, and none ends in a word that leads on to the next one. */
+export function inTwoLines(para: TextPara): TextPara | undefined {
+  if (para.runs.length > 1) return undefined
   const words = runsText(para.runs)
   const places = Array.from(words.matchAll(/[ \u00a0]/g), ({ index }) => index)
-  const [middle] = places.toSorted(
-    (one, other) => Math.abs(2 * one - words.length) - Math.abs(2 * other - words.length),
-  )
+  const costOf = (place: number) => {
+    const [before = '', next = ''] = [words.slice(0, place).split(/\s/).at(-1), words.slice(place + 1).split(/\s/)[0]]
+    const phrase = Number(leadsOn(before)) - Number(leadsOn(next))
+    return Math.abs(2 * place - words.length) / words.length + 0.25 * phrase
+  }
+  const [middle] = places.toSorted((one, other) => costOf(one) - costOf(other))
   if (middle === undefined) return undefined
   const lines = `${words.slice(0, middle)}\n${words.slice(middle + 1)}`
-  return { ...text, paras: [{ ...para, runs: [{ ...para.runs[0], text: lines }] }] }
+  return { ...para, runs: [{ ...para.runs[0], text: lines }] }
 }

@@ -97,6 +97,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     colors: mainColors(parts),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(withWrittenBelow(marks, parts, layoutOf), slides, parts.media),
+    bulletRoom: chosen.bulletRoom,
     table,
     chart,
     backings: backingsOf(parts, layoutOf),

@@ -16,6 +16,7 @@ import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
 import { standingFooter } from './old-slides/words/old-words'
 import {
+  bulletRoom,
   datePlaces,
   marksOf,
   numberPlaces,
@@ -53,6 +54,7 @@ export interface TemplateLayout extends Places {
   masterBody?: FrameBox
   texts: TextPlace[]
   marks: TemplateFrames['marks']
+  bulletRoom: number
   /** What shows behind a title. */
   plate?: SlideElement
   bg?: SlideElement
@@ -244,6 +246,7 @@ function readLayout(
     ),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(largestFirst[0], master.placeholders, context, master.context.rels),
+    bulletRoom: bulletRoom(largestFirst[0], master.placeholders, context),
     plate: behindTitle && { ...behindTitle, tpl: true },
     masterBody,
     bg: bg ?? master.bg,

@@ -11,3 +11,16 @@ test('where the layouts have no bullets of their own, new points have those that
   }
   expect(await Promise.all([marksOf('■', '■', '■'), marksOf('■', '➢')])).toEqual(['■', undefined])
 })
+
+test('where the first level of a place is for sentences, points have the bullets of the next one', async () => {
+  const level = (n: number, sign: string) =>
+    `<a:lvl${n}pPr marL="228600" indent="-228600">${sign}<a:defRPr sz="1800"/></a:lvl${n}pPr>`
+  const marksWith = async (first: string) => {
+    const levels = level(1, first) + level(2, '<a:buChar char="■"/>') + level(3, '<a:buChar char="▪"/>')
+    const body = placeholder('body').replace('<a:p>', `<a:lstStyle>${levels}</a:lstStyle><a:p>`)
+    const { marks, bulletRoom } = await framesOf(design('m', { obj: [placeholder('title'), body] }))
+    return [...(marks ?? []).map(mark => mark?.text), bulletRoom]
+  }
+  expect(await marksWith('<a:buNone/>')).toEqual(['■', '▪', 1])
+  expect(await marksWith('<a:buChar char="◆"/>')).toEqual(['◆', '■', 1])
+})

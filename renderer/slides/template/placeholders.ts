@@ -12,7 +12,18 @@ import { roomInShape } from './drawing/room-in-shape'
 import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, highlightOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
-import { attribute, child, children, descendants, firstOf, flag, type Node, placeholderMark, share } from './nodes'
+import {
+  attribute,
+  child,
+  children,
+  descendants,
+  firstOf,
+  flag,
+  type Node,
+  placeholderMark,
+  share,
+  whole,
+} from './nodes'
 
 /** A shape that is a place for content. */
 export interface Placeholder {
@@ -104,7 +115,7 @@ export function markFrom(
   pal: PartContext['pal'],
   relsOf: (sign: Node) => PartContext['rels'],
 ): BulletMark | undefined {
-  const sign = firstOf(levels, level => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0])
+  const sign = signOf(levels)
   const face = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
   const char = attribute(sign, 'char') ?? ''
   const text = bulletGlyph(char, face)
@@ -121,25 +132,44 @@ export function markFrom(
   return { text, scale, color: chosen, ...(isSignFont(face) && { sign: { char, font: face } }) }
 }
 
+const signOf = (levels: Node[]) =>
+  firstOf(levels, level => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0])
+
 /** Neither a letter nor what stands for a sign that got lost. */
 const isSign = /^[^\p{L}\p{N}\p{C}\ufffd]$/u
+
+/**
+ * What points and sub-points inherit in a layout's place, the nearest first. Where the first level is for sentences, points
+ * are the next one.
+ */
+function pointLevels(body: Placeholder | undefined, ofMaster: Placeholder[], { textStyles }: PartContext): Node[][] {
+  const shapes = [body?.sp, ofMaster.find(({ type }) => type === 'body')?.sp]
+  const [first = [], ...others] = [1, 2, 3].map(level => {
+    const name = `lvl${level}pPr`
+    return [...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name)), child(textStyles, 'bodyStyle', name)]
+  })
+  const isForSentences = signOf(first)?.localName === 'buNone' && signOf(others[0] ?? [])?.localName === 'buChar'
+  return isForSentences ? others : [first, ...others.slice(0, 1)]
+}
 
 /** The bullets of points and sub-points. None where these have no colour and are the usual ones, or numbers. */
 export function marksOf(
   body: Placeholder | undefined,
   ofMaster: Placeholder[],
-  { textStyles, pal, rels }: PartContext,
+  context: PartContext,
   relsOfMaster: PartContext['rels'],
 ): (BulletMark | undefined)[] {
-  const shapes = [body?.sp, ofMaster.find(({ type }) => type === 'body')?.sp]
-  return ['•', '–'].map((usual, i) => {
-    const name = `lvl${i + 1}pPr`
-    const levels = [
-      ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name)),
-      child(textStyles, 'bodyStyle', name),
-    ]
-    return markFrom(levels, usual, pal, sign => (shapes[0]?.contains(sign ?? null) ? rels : relsOfMaster))
-  })
+  const relsOf = (sign: Node) => (body?.sp.contains(sign ?? null) ? context.rels : relsOfMaster)
+  return pointLevels(body, ofMaster, context).map((levels, i) =>
+    markFrom(levels, i === 0 ? '•' : '–', context.pal, relsOf),
+  )
+}
+
+/** From a bullet to the words after it, as a share of their size. */
+export function bulletRoom(body: Placeholder | undefined, ofMaster: Placeholder[], context: PartContext): number {
+  const [levels = []] = pointLevels(body, ofMaster, context)
+  const hangs = -(firstOf(levels, level => whole(level, 'indent')) ?? 0) * context.k
+  return hangs / (firstOf(levels, level => sizeOf(child(level, 'defRPr'), context)) ?? Infinity)
 }
 
 /** How a place is filled and outlined: in part the layout may say it, in part the master. */

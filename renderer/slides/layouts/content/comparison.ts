@@ -146,7 +146,7 @@ function headColor(good: boolean | undefined, columns: { good?: boolean }[], the
   const isRed = hueDistance(accent, '#FF0000') < 0.04 && chroma(accent) > 100
   const green = isRed ? series.find(color => isGreen(color) && contrast(color, bg) >= 3) : undefined
   if (areTold && green) return good ? green : accent
-  return good || (isOpen && isRed && !subhead) ? usual : (subhead?.color ?? text)
+  return good ? usual : (subhead?.color ?? text)
 }
 
 /** As the house has them in its own boxes for two sides. */

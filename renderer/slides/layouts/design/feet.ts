@@ -5,7 +5,6 @@ import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
-import { limited } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { spaced, textAt } from '../pieces/text'
 import { placeWords } from './placed-words'
@@ -76,7 +75,7 @@ export function numberAtFoot(number: number, look: PlaceLook, context: LayoutCon
 export function placeholderText(name: string, words: TextPara[], box: FrameBox, theme: DeckTheme, most: number) {
   const { w, h, bold, face: { latin } = {}, anchor: valign = 'middle' } = box
   const face = latin && latin !== theme.body.latin ? withFaces(theme.body, { latin }) : undefined
-  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), face, bold, valign, nowrap: true, turn: box.turn }
+  const style = { ...spaced(Math.min(box.size ?? 10, most), 1.3), face, bold, valign, nowrap: true, turn: box.turn }
   const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
   const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? theme.muted)
   return text && box.isFilled ? { ...text, tpl: true } : text && [box.plate, text]

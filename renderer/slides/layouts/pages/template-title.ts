@@ -1,8 +1,9 @@
 import { chroma, contrast, luminance } from '../../../../shared/slides/colors'
-import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox, FrameLabel } from '../../../../shared/slides/template-frames'
+import { inTwoLines } from '../../look/title-lines'
 import type { LayoutContext, Placed } from '../context'
-import { fitPlaceholder, headingLetters, reserve } from '../pieces/fit'
+import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve } from '../pieces/fit'
 import {
   bottomOf,
   boxOf,
@@ -45,7 +46,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const para = headingIn(box, words.title, theme.accent)
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
   const sizes = { size: 40, min: 22, max: 80, lines: words.mostLines ?? 3 }
-  const [title, fits] = fitPlaceholder(context, [para], box, sizes)
+  const [title, fits] = fitCoverTitle(context, para, box, sizes)
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
   const own = subtitleBox(box, context)
@@ -81,6 +82,16 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     ]),
   )
   return { els, bare: true }
+}
+
+/** In two lines of its own size, if it has to be made smaller for one. */
+function fitCoverTitle(context: LayoutContext, para: TextPara, box: FrameBox, sizes: PlaceholderOptions) {
+  const usual = fitPlaceholder(context, [para], box, sizes)
+  const [{ size, line }] = usual
+  const broken = inTwoLines(para)
+  if (size >= (box.size ?? 0) || !broken || context.m.text([para], box.w, usual[0]).h > 1.5 * line) return usual
+  const larger = fitPlaceholder(context, [broken], box, sizes)
+  return larger[1] && larger[0].size > size ? larger : usual
 }
 
 interface Labelled extends FrameLabel {

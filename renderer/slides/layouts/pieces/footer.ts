@@ -8,7 +8,6 @@ import type { LayoutContext } from '../context'
 import { countedRuns, numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
 import { dateLike, dayLike } from '../values/dates'
 import { dayOf, talkOn } from '../values/talk'
-import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { given, plain, textAt } from './text'
 
@@ -27,7 +26,7 @@ export function footerElements(
   const standing = own === undefined ? standingWords(title, context) : undefined
   const said = own ?? (frame?.foot?.around && eventOf(slides)) ?? title
   const { size = 10, w: room } = frame?.foot ?? {}
-  const isFitting = !!room && context.m.width(plain(said), { size: limited(size, 10, mostAtFoot) }) <= room
+  const isFitting = !!room && context.m.width(plain(said), { size: Math.min(size, mostAtFoot) }) <= room
   const text = plain(standing ?? (isFitting ? said : ellipsize(said.trim(), 60)), frame && 'l')
   const pageNumber: TextPara[] = [{ runs: countedRuns(number, frame?.num ?? {}), align: 'r' }]
   if (frame) {
@@ -87,7 +86,7 @@ export function usualFeet(
 function standingWords(title: string, { frame, m }: LayoutContext): string | undefined {
   const { words, isAfterTitle, size = 10, w = 0 } = frame?.foot ?? {}
   const whole = `${title.trim()}  |  ${words}`
-  return isAfterTitle && m.width(plain(whole), { size: limited(size, 10, mostAtFoot) }) <= w ? whole : words
+  return isAfterTitle && m.width(plain(whole), { size: Math.min(size, mostAtFoot) }) <= w ? whole : words
 }
 
 const sizeIn = ({ levels }: PlaceLook) => levels[0]?.size ?? 0

@@ -59,16 +59,23 @@ export const withoutEdge = (theme: DeckTheme): DeckTheme =>
 /** For one of so many columns: a house that fills one box after another with another colour does so here. */
 export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme {
   const { panel, text } = theme
-  const several = panel?.fills.filter(fill => contrast(text, fill) >= 4) ?? []
-  const fills = (count === 2 && panel?.sides) || (several.length > 1 && several) || []
+  if (!panel) return theme
+  const several = panel.fills.filter(fill => contrast(text, fill) >= 4)
+  const fills = (count === 2 && panel.sides) || (several.length > 1 && several) || []
   const fill = fills.every(fill => contrast(text, fill) >= 4) && fills.length >= count ? fills[i] : undefined
-  return panel && fill ? { ...theme, panel: { ...panel, fills: [fill] } } : theme
+  const edge = panel.edge?.colors[i]
+  const own = {
+    ...(fill && { fills: [fill] }),
+    ...(panel.edge && edge && { edge: { ...panel.edge, colors: [edge] } }),
+  }
+  return fill || edge ? { ...theme, panel: { ...panel, ...own } } : theme
 }
 
-/** For two columns that say a good deal each: the house may have other boxes for them than for a figure. */
+/** For two columns that say a good deal each: the house may have other boxes for them than for a figure, or none. */
 export function forSides(count: number, theme: DeckTheme): DeckTheme {
-  const { sideBoxes, bar } = theme
-  return count === 2 && sideBoxes && !bar ? { ...theme, panel: sideBoxes, isOpen: false } : theme
+  const { sideBoxes, hasBareSides, bar } = theme
+  if (count !== 2 || bar) return theme
+  return sideBoxes ? { ...theme, panel: sideBoxes, isOpen: false } : hasBareSides ? withoutBoxes(theme) : theme
 }
 
 export const withoutBoxes = (theme: DeckTheme): DeckTheme => ({

@@ -51,5 +51,5 @@ export function usualNumber(
 /** None where the words are those of a talk that was given. */
 export function standingWords(sample: string): string {
   const words = sample.replace(/\s+/g, ' ').trim()
-  return /^(©|\(c\))/i.test(words) ? sample : (standingFooter(words) ?? '')
+  return /^(©|\(c\))/i.test(words) || standingFooter(words) ? sample.trim() : ''
 }

@@ -73,12 +73,16 @@ export async function boxesOf(
     ...jobsOfColors(panels, figures, shapes, page),
     ...(areForMessages(panels, written, page) && { isForMessages: true }),
   }
+  const boxesOfSides = sideBoxes(written, page)
+  const isForBareSides = ({ type, deco, plates }: TemplateLayout) =>
+    /^two(Obj|TxTwoObj)$/.test(type) && !panelLook([[...deco, ...plates]], page, paper)
   return {
     panel: panelColor(oldSlides),
     panels: boxes,
     titleBox: title,
     sideFrames: sides,
-    sideBoxes: sideBoxes(written, page),
+    sideBoxes: boxesOfSides,
+    hasBareSides: !boxesOfSides && !sides && !boxes?.sides && drawnFor.some(isForBareSides),
     closing: closingBox(allShapes, page),
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),

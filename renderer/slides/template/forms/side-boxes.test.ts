@@ -24,9 +24,9 @@ const shares = ['CDA679', '8A5A3C', 'E39B3C'].flatMap((color, i) => [
   words('£30', [60 + 300 * i, 150, 260, 40]),
 ])
 
-async function boxesOn(...pages: string[][]) {
+async function boxesOn(layouts: Record<string, string[]>, ...pages: string[][]) {
   const frames = await framesOf(
-    design('m', plain),
+    design('m', layouts),
     [[], ...pages].map(shapes => ({ shapes: [placeholder('title', undefined, 'Tools'), ...shapes] })),
   )
   const points = ['Sharp', 'Long']
@@ -46,8 +46,20 @@ async function boxesOn(...pages: string[][]) {
 
 test('two sides stand alike in the boxes that a template has for two, and fields that show shares are none', async () => {
   const sides = [...framed([60, 130, 400, 300]), ...framed([500, 130, 400, 300])]
-  const [own, usual, bare] = await Promise.all([boxesOn(figures, sides), boxesOn(figures), boxesOn(shares)])
+  const [own, usual, bare] = await Promise.all([
+    boxesOn(plain, figures, sides),
+    boxesOn(plain, figures),
+    boxesOn(plain, shares),
+  ])
   expect(own).toEqual({ boxes: Array(2).fill({ fill: '#FFFFFF', stroke: '#C0C0C0' }), heads: [`#${red}`, `#${red}`] })
   expect(usual.boxes).toEqual(Array(2).fill({ fill: `#${pale}`, stroke: undefined }))
   expect(bare.boxes).toEqual([])
+})
+
+test("where a template's own page for two texts has no boxes, two sides have none, whatever stands in boxes elsewhere", async () => {
+  const halves = [60, 500].map(x => placeholder('body', [x, 130, 400, 300]))
+  const layouts = { ...plain, twoObj: [placeholder('title'), ...halves] }
+  const sides = [...framed([60, 130, 400, 300]), ...framed([500, 130, 400, 300])]
+  const [bare, own] = await Promise.all([boxesOn(layouts, figures), boxesOn(layouts, figures, sides)])
+  expect([bare.boxes.length, own.boxes.length]).toEqual([0, 2])
 })

@@ -94,14 +94,14 @@ function wordsAt(ph: string, { pieces }: ExampleSlide): string[] {
   return pieces.flatMap(({ words }) => words.filter(word => word.ph === ph).map(({ text }) => text))
 }
 
-/** Most covers have none, but for a place where the day is to stand. */
+/** Most covers have none, but for a place where the day is to stand. A number alone was shown by oversight. */
 function feetOfCover(first: ExampleSlide | undefined, layout: TemplateLayout, foot: FrameBox | undefined): Feet {
   const own = first?.layout.part === layout.part ? first : undefined
   const isShown = (ph: string) => !!own && wordsAt(ph, own).length > 0
   const { date } = layout
   return {
     foot: isShown('ftr') && layout.foot ? { ...layout.foot, words: foot?.words ?? layout.foot.words } : undefined,
-    num: isShown('sldNum') ? layout.num : undefined,
+    num: isShown('sldNum') && isShown('ftr') ? layout.num : undefined,
     date: date?.words && !isShown('dt') ? date : own && dateOf([own], layout),
   }
 }

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { type TextElement, usualPage } from '../../../shared/slides/elements'
+import { pickDeckTheme } from '../../../shared/slides/themes'
+import type { TextMeasurer } from '../layouts/pieces/measurer'
+import { paint } from '../template/template.fixture'
+import { inTwoLines, keepUnderEdges } from './title-lines'
+
+test('two lines of a title keep away from the edge of the sheet over them, and one line stays where it is', async () => {
+  const theme = pickDeckTheme({})
+  const sheet = { t: 'rect' as const, x: 0, y: 32, w: 960, h: 508, fill: '#FFFFFF' }
+  const ground = await paint([{ t: 'rect', ...usualPage, fill: '#2060A0' }, sheet])
+  const topOf = (words: string) => {
+    const m = { width: () => 400, text: () => ({ h: 34 * words.split('\n').length }) } as unknown as TextMeasurer
+    const place = { x: 100, y: 20, w: 700, h: 90, valign: 'middle' as const, size: 28, line: 34, font: 'head' as const }
+    const paras = [{ runs: [{ text: words }] }]
+    const title: TextElement = { t: 'text', name: 'Title', ...place, paras, color: '#000000' }
+    keepUnderEdges({ slide: { els: [title] }, theme, m, ground, tell() {} })
+    return title.y
+  }
+  expect([topOf('Owls'), topOf('Owls hunt\nat night')]).toEqual([20, 40])
+})
+
+test('a title on two lines breaks before a word that leads on', () => {
+  const broken = (text: string) => inTwoLines({ runs: [{ text }] })?.runs[0]?.text
+  expect([broken('Approve the seven labs by 9 February'), broken('Owls')]).toEqual([
+    'Approve the seven labs\nby 9 February',
+    undefined,
+  ])
+})
