@@ -5,7 +5,7 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { sum } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
-import type { TextStyle } from '../layouts/pieces/text'
+import { type TextStyle, withAirBetweenScripts } from '../layouts/pieces/text'
 import { evenest } from './even-lines'
 
 const headings = ['Title', 'Subtitle', 'Quote', 'Statement', 'Takeaway', 'Card Title', 'Column Title', 'Item']
@@ -52,7 +52,7 @@ function evenLines(
   const isThai = thai.test(words)
   if (!(isEastAsian(words) || isThai) || count < 2) return para
   const phrases = isThai ? words.split(/(?<=\s)(?=\S)/) : phrasesOf(words)
-  const widths = phrases.map(phrase => m.width([{ runs: [{ text: phrase }] }], text))
+  const widths = phrases.map(phrase => m.width([{ runs: [{ text: withAirBetweenScripts(phrase) }] }], text))
   const { indent } = paragraphShape(para, text, theme)
   const most = Math.max(count, Math.min(count + 1, Math.floor(text.h / text.line)))
   for (const lines of new Set([count, most])) {

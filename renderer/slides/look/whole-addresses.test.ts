@@ -53,4 +53,8 @@ test('things with dots between them are whole on their lines, which neither begi
   const text: TextElement = { t: 'text', x: 0, y: 0, w: 200, h: 90, size: 20, line: 28, color: '#000000', paras }
   breakAtDots(text, pickDeckTheme({}), m)
   expect(text.paras.map(({ runs }) => runsText(runs))).toEqual(['Ann Lee\nann@big-owl.example\nRoom 12'])
+  // Here, only smaller letters leave each whole.
+  const long = { ...text, paras: [{ runs: [{ text: 'Ann · ann@great-horned.example · 12' }] }] }
+  keepAddressesWhole(long, pickDeckTheme({}), m)
+  expect(long.paras.map(({ runs }) => runsText(runs))).toEqual(['Ann\nann@great-horned.example\n12'])
 })

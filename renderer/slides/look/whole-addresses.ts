@@ -50,8 +50,12 @@ export function keepAddressesWhole(text: TextElement, theme: DeckTheme, m: TextM
   })
   const share = Math.min(...shares)
   if (share < 1 && (text.inherits || share < leastShare)) return
-  if (share < 1) Object.assign(text, { size: 0.98 * share * text.size, line: 0.98 * share * text.line })
-  text.paras = joined.map(para => onOwnLine(para, text, m))
+  text.paras = joined
+  if (share < 1) {
+    Object.assign(text, { size: 0.98 * share * text.size, line: 0.98 * share * text.line })
+    breakAtDots(text, theme, m)
+  }
+  text.paras = text.paras.map(para => onOwnLine(para, text, m))
 }
 
 /** Much smaller letters than those beside them would look like an oversight. */

@@ -34,3 +34,14 @@ test('columns of figures are equally wide, and room goes where it saves lines', 
   // "for each", and what is free beside it.
   expect(cost).toBeGreaterThan(8 * 8 + 22)
 })
+
+test('a column of Chinese has room for what other programs leave free beside figures', () => {
+  const [counted = 0, written = 0] = ['15天内付', '十五天内付'].map(
+    cell =>
+      widthsOf(200, [
+        ['词', '期'],
+        ['一二三四五六', cell],
+      ])[1],
+  )
+  expect(counted).toBeGreaterThan(written)
+})

@@ -6,7 +6,7 @@ import { reserve } from './fit'
 import { limited, sum } from './geometry'
 import type { TextMeasurer } from './measurer'
 import { besideWords, type ColumnNeeds, type Row, runsOfCell } from './table-cells'
-import { wordsOfText } from './text'
+import { withAirBetweenScripts, wordsOfText } from './text'
 import { withFewestLines } from './wrapped-cells'
 
 /** Of the letters' size: how much further than others those columns are apart whose words would end and begin side by side. */
@@ -68,7 +68,7 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer): O
   // Where the typeface is missing, another and wider one may take its place.
   const widest = (lines: TextPara['runs'][]) =>
     m.width(
-      lines.map(runs => ({ runs })),
+      lines.map(runs => ({ runs: runs.map(run => ({ ...run, text: withAirBetweenScripts(run.text) })) })),
       { size },
     ) /
       reserve +

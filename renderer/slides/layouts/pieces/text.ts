@@ -101,6 +101,14 @@ export function dottedRows(line: string, isFitting: (row: string) => boolean): s
   return rows
 }
 
+/** Some programs leave a little free between Chinese or Japanese signs and the figures and Latin letters beside them. */
+export function withAirBetweenScripts(words: string): string {
+  return words.replace(
+    /(?<=[\u3040-\u30ff\p{Script=Han}])(?=[\w£$€])|(?<=[\w%])(?=[\u3040-\u30ff\p{Script=Han}])/gu,
+    '\u2005',
+  )
+}
+
 /** The texts that say something. */
 export function given(...texts: (string | undefined)[]): string[] {
   return texts.flatMap(text => text?.trim() || [])
