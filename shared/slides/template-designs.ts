@@ -108,6 +108,8 @@ export interface PlaceLook {
   lead?: Pick<LevelLook, 'color'>
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
+  /** What the house shows in this place for a picture, along a side of its pages: it stays where a slide has no other. */
+  housePicture?: ImageElement
   /** How much narrower than its box new words should be: it is filled up to its edges. */
   air?: number
   /** Of a figure: how large its unit is beside it, as a share of its size. */
@@ -258,6 +260,8 @@ export interface DesignPlace {
   points?: number
   /** Where nothing stands there, there is a hole in the page. */
   isNeeded?: boolean
+  /** The path of the picture that the house has there as part of its page: it stays where a slide has no other. */
+  housePicture?: string
 }
 
 /**

@@ -118,7 +118,9 @@ function onCover({ places, ...slide }: Fields & { places: PlaceContent[] }): Fie
   return isOfWords ? { ...slide, layout: 'title', authors, affiliation, venue, date: date.join(' · ') } : undefined
 }
 
-const restOf = (design: NamedDesign | undefined) => design?.places.filter(({ kind }) => kind !== 'title') ?? []
+/** The places that a slide has to fill. */
+const restOf = (design: NamedDesign | undefined) =>
+  design?.places.filter(({ kind, housePicture }) => kind !== 'title' && !housePicture) ?? []
 
 /**
  * A cover or an end, as the company's finished deck has it on a slide: there its colours and places are just those of

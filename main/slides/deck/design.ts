@@ -78,7 +78,8 @@ export function normalizeDesign(
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
-  const sorted = partByPart(design.signs ? withPicturesLast(inOrder, rest) : inOrder, rest, design.parts)
+  const endsInPictures = !!design.signs || rest.some(({ housePicture }) => housePicture)
+  const sorted = partByPart(endsInPictures ? withPicturesLast(inOrder, rest) : inOrder, rest, design.parts)
   const contents = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
     place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)

@@ -1,11 +1,11 @@
 import type { DeckSpec, PlaceContent } from '../../../shared/slides/deck'
 import { stretchesFor } from '../../../shared/slides/drawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
-import type { NamedDesign } from '../../../shared/slides/template-designs'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 
 /**
  * A slide that leaves the last parts of its design empty is in one with as many parts as it has, and one without the line
- * below them has them a little lower. Bars are as long as its numbers say.
+ * below them has them a little lower. Bars are as long as its numbers say, and the house's pictures stay.
  */
 export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   const { deck, template } = job
@@ -13,11 +13,9 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
   const slides = deck.slides.map(slide => {
     if (slide.layout !== 'design') return slide
     const design = template?.designs?.find(({ name }) => name === slide.design)
-    if (design?.places[0]?.kind !== 'title') return slide
-    const [smaller, left] = withoutEmptyParts(slide.places ?? [], design) ?? [design, slide.places ?? []]
-    const [denser, places] = withoutEmptyPlaces(left, smaller)
-    const [signed, contents] = withItsSigns(withoutLine(denser, places), places)
-    const own = withNewNumbers(signed, contents)
+    if (!design) return slide
+    const written = withItsPictures(design, slide.places ?? [])
+    const [own, contents] = design.places[0]?.kind === 'title' ? asManyAsSaid(...written) : written
     if (own === design) return slide
     fewer.set(own.name, own)
     return { ...slide, design: own.name, places: contents }
@@ -28,6 +26,13 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
     deck: { ...deck, slides },
     template: { ...template, designs: [...(template.designs ?? []), ...fewer.values()] },
   }
+}
+
+function asManyAsSaid(design: NamedDesign, written: PlaceContent[]): [NamedDesign, PlaceContent[]] {
+  const [smaller, left] = withoutEmptyParts(written, design) ?? [design, written]
+  const [denser, places] = withoutEmptyPlaces(left, smaller)
+  const [signed, contents] = withItsSigns(withoutLine(denser, places), places)
+  return [withNewNumbers(signed, contents), contents]
 }
 
 /** Where none of the parts says anything in the place before their last one, that moves up. */
@@ -75,10 +80,21 @@ function textIn(content: PlaceContent = {}): string {
 }
 
 /** The little pictures at its parts stay where they are, but for those that the slide has others for. */
-function withItsSigns(design: NamedDesign, contents: PlaceContent[]): [NamedDesign, PlaceContent[]] {
-  const { signs = [], places, name } = design
-  const [, ...rest] = places
-  const stay = rest.flatMap(({ order }, i) => (signs.includes(order) && !isFilled(contents[i]) ? order : []))
+const withItsSigns = (design: NamedDesign, contents: PlaceContent[]) =>
+  keeping(({ order }) => !!design.signs?.includes(order), design, contents)
+
+/** So does what lies behind its page or along a side of it. */
+const withItsPictures = (design: NamedDesign, contents: PlaceContent[]) =>
+  keeping(({ housePicture }) => !!design.slide && !!housePicture, design, contents)
+
+function keeping(
+  isKept: (place: DesignPlace) => boolean,
+  design: NamedDesign,
+  contents: PlaceContent[],
+): [NamedDesign, PlaceContent[]] {
+  const { places, name } = design
+  const rest = places.filter(({ kind }) => kind !== 'title')
+  const stay = rest.flatMap((place, i) => (isKept(place) && !isFilled(contents[i]) ? place.order : []))
   if (stay.length === 0) return [design, contents]
   return [
     {

@@ -135,6 +135,22 @@ test('dates stand in a form that names a place, too, without that', () => {
   })
 })
 
+test("the house's picture at the side of such a slide stays, unless the new one has its own", () => {
+  const side = { kind: 'picture' as const, order: 9, letters: 0, housePicture: 'moss.png' }
+  const steps = ['3 May', '1 July', '8 July'].map(label => ({ label, text: 'Mice' }))
+  const dates = form('dates', ['4 May', '2 June', '9 July'])
+  const design = { ...dates, places: [...dates.places, side] }
+  const countWith = (slide: object) => {
+    const deck = { slides: [slide] } as unknown as DeckSpec
+    const job = inFewerParts(onOwnForms({ deck, template: { designs: [design] } as unknown as TemplateParts }))
+    const [own] = job.deck.slides
+    return job.template.designs?.find(({ name }) => own?.layout === 'design' && name === own.design)?.places.length
+  }
+  expect(countWith({ layout: 'timeline', title: 'When', steps })).toBe(7)
+  const places = [...steps.flatMap(({ label, text }) => [{ text: label }, { text }]), { image: 'i1' }]
+  expect(countWith({ layout: 'design', design: 'dates', title: 'When', places })).toBe(8)
+})
+
 test('the pictures at the parts of such a slide stay there, but for those that a new one has its own for', () => {
   const [, , columns] = designs
   const signs = [20, 21, 22]

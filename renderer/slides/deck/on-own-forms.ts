@@ -35,7 +35,7 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
     if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > most) return []
     const beside = besideParts(
       said,
-      places.filter(({ order, isFoot }) => !isFoot && !parts.flat().includes(order)),
+      places.filter(({ order, isFoot, housePicture }) => !isFoot && !housePicture && !parts.flat().includes(order)),
       hasLine,
     )
     if (!beside) return []

@@ -13,6 +13,7 @@ import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
+import { withHousePictures } from './designs/pictures-in-layouts'
 import { isUnstyled, type NamedMaster, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { withDrawings } from './drawings'
@@ -192,8 +193,9 @@ function designsIn(
   const forms = onSlides.length > 0 ? [] : readOwnForms(sheets, slides, size)
   const offered = forms.map(({ slide }) => slide)
   const ownEnds = readOwnEnds(sheets, slides, size, ends, offered)
+  const onLayouts = withHousePictures(readDesigns(named, size), named, slides, size)
   return [
-    ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, size), named)),
+    ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, onLayouts, named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
     ...readOwnQuote(sheets, slides, size).filter(({ isForVoices }) => !isForVoices || onSlides.length === 0),
   ]

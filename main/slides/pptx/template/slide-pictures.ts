@@ -35,6 +35,8 @@ interface Shown {
   on: number[]
   leaf: Leaf
   comesAlong: boolean
+  /** Without it, a page after the cover would have a hole, unless one sees through it. */
+  isPartOfPage?: boolean
   /** What is written right under it, where it is smaller. */
   caption?: string
   /** A dish or a house, which other slides have in small. */
@@ -64,6 +66,7 @@ export function picturesOnSlides(
     .filter(
       one =>
         one.comesAlong &&
+        (!one.isPartOfPage || isSeenThrough(media[one.part])) &&
         (one.on.length >= Math.max(2, often) || isOuter(one)) &&
         (shareOf(one) < wholePage || (one.on.length > 1 && isSeenThrough(media[one.part]))),
     )
@@ -125,6 +128,7 @@ function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplatePart
       const one = shown.get(part) ?? { part, on: [], leaf, comesAlong: false }
       shown.set(part, one)
       if (!one.on.includes(i)) one.on.push(i)
+      one.isPartOfPage ||= i > 0 && !!house.partOfPage(leaf, i)
       one.caption ??= captionOf(leaf, leaves, page)
       one.isLargeSomewhere ||= leaf.box.w * leaf.box.h > 0.15 * page.w * page.h
       const isOfOnePage = i === 0 ? isSmall || /\.jpe?g$/i.test(part) : i === last && isSmall

@@ -3,17 +3,17 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { overlapOf } from '../pieces/geometry'
 
 /**
- * A picture along a whole side of the page is part of how that is built. Without one, what its designer filled the place
- * with stands there, where white would be a hole.
+ * A picture along a whole side of the page is part of how that is built. Without one, the house's own stands there, or else
+ * what its designer filled the place with, where white would be a hole.
  */
 export function fieldsForPictures(places: PlaceLook[], filled: PlaceLook[], page: Box): SlideElement[] {
   const isAlongPage = ({ outer }: PlaceLook) => {
     const { w, h } = overlapOf(outer, page)
     return h > 0.98 * page.h || w > 0.98 * page.w
   }
-  return places.flatMap(look =>
-    look.kind === 'picture' && look.plate && !filled.includes(look) && isAlongPage(look)
-      ? { ...look.plate, name: 'Field' }
-      : [],
-  )
+  return places.flatMap(look => {
+    if (look.kind !== 'picture' || filled.includes(look)) return []
+    if (look.housePicture) return { ...look.housePicture, fills: look.mark }
+    return look.plate && isAlongPage(look) ? { ...look.plate, name: 'Field' } : []
+  })
 }

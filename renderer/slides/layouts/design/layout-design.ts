@@ -308,7 +308,7 @@ function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolea
 
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
-  const empty = places.filter(look => !filled.includes(look))
+  const empty = places.filter(look => !filled.includes(look) && !look.housePicture)
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
   if (hole) warn(`its place for ${wanted[hole.kind] ?? 'content'} is empty — fill it, or choose a design without one`)
   else if (hasGapAmong(places, filled)) warn(gapAmongAlike)

@@ -18,6 +18,9 @@ export function asHouseEnd(
   // Drawn on one of the company's slides, it is as they have it.
   if (design?.filled) return slide
   if (at.isFirst) return asCover(slide, cover, design) ?? slide
+  // On that page itself, what was written into several places stays apart.
+  if (end && design?.frame.part === end.part && slide.layout === 'design' && (slide.places?.length ?? 0) > 1)
+    return slide
   return (at.isLast && end && asLastPage(slide, end)) || slide
 }
 

@@ -21,6 +21,7 @@ import { inkedLike, inkedOn } from './inks'
 import { likeUsualPage } from './like-usual-page'
 import { onOldSlide } from './on-old-slide'
 import { type MasterPlaces, readPlaceLook } from './place-look'
+import { shownIn } from './slide-pictures'
 
 interface Wanted {
   /** Their names. */
@@ -219,11 +220,12 @@ function placesOn(
   ground: Ground,
 ): PlaceLook[] {
   const covers = coversOn(layout, parts)
-  const asMade = design.places.flatMap(({ kind, order, box }) => {
+  const asMade = design.places.flatMap(({ kind, order, box, housePicture }) => {
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
-    const own = lookOf(kind, placeholders[order])
-    const look = own && box ? withHeight(box.h * layout.context.k, own) : own
-    return look ?? []
+    const look = lookOf(kind, placeholders[order])
+    const own =
+      look && housePicture ? { ...look, housePicture: shownIn(covers, housePicture, look.outer, layout.context) } : look
+    return (own && box ? withHeight(box.h * layout.context.k, own) : own) ?? []
   })
   // In a finished deck, only the slides tell where the company has things.
   const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner(layout)

@@ -1,5 +1,8 @@
-import type { ImageElement, SlideElement } from '../../../../shared/slides/elements'
-import { child, children, firstOf, type Node } from '../nodes'
+import type { Box, ImageElement, SlideElement } from '../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import { readPicture } from '../drawing/paint'
+import type { PartContext } from '../drawing/theme'
+import { child, children, firstOf, type Node, rootOf } from '../nodes'
 import { placeholderOf } from '../placeholders'
 
 const fillOf = (shape: Node) => child(shape, 'blipFill') ?? child(shape, 'spPr', 'blipFill')
@@ -33,3 +36,18 @@ export const showing =
     const picture = element.t === 'image' && pictures.find(({ src }) => element.src === `tpl:${src}`)
     return picture ? { ...element, src: picture.src, alt: picture.alt } : element
   }
+
+/** A picture in its place, cut as the first of these slides that shows it has it. */
+export function shownIn(
+  slides: TemplateParts['slides'],
+  picture: string,
+  place: Box,
+  context: PartContext,
+): ImageElement | undefined {
+  const fills = slides.flatMap(({ xml, rels }) => {
+    const pictures = children(child(rootOf(xml), 'cSld', 'spTree'), 'pic')
+    return pictures.flatMap(one => readPicture(child(one, 'blipFill'), { ...context, rels }) ?? [])
+  })
+  const fill = fills.find(({ part }) => part === picture)
+  return fill && { t: 'image', name: 'Picture', ...place, src: `tpl:${picture}`, ...fill.look }
+}

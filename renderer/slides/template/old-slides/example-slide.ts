@@ -53,6 +53,7 @@ import {
   placesOf,
   smallestBox,
 } from '../placeholders'
+import { asPutByHand } from './cover-pictures'
 
 /** One of a template's own slides, as it was read. */
 export interface ExampleSlide {
@@ -114,7 +115,8 @@ export interface SlideWord {
   fill?: string
 }
 
-export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout): ExampleSlide {
+/** `isOuter`: it is the first or the last one. */
+export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout, isOuter = false): ExampleSlide {
   const { part, rels } = slide
   const context = { ...layout.context, rels }
   const root = rootOfSlide(slide)
@@ -122,6 +124,7 @@ export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout): E
   const bg = child(cSld, 'bg')
   const shapes = children(child(cSld, 'spTree'))
     .flatMap(withoutAlternatives)
+    .map(node => (isOuter ? asPutByHand(node, layout) : node))
     .flatMap(node => withNumberApart(node, context))
     .map((node): SlidePiece => {
       const words = wordsIn(node, slideMapping(context.k), context, layout)

@@ -163,7 +163,7 @@ export class OldDeck {
     if (this.timesOf(look, isOuter ? this.drawn : inner) >= often) return this.isHolding(look, often) ? undefined : look
     // The last slide of a template is often its only page of content, and the picture there an example.
     if (isShown && slide > 0 && !this.said.thanks(slide)) return undefined
-    const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
+    const fillsFrame = !isOuter && this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
     if (look.hasPicture && fillsFrame) return undefined
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
     const isBetweenWords = this.said.isRead(slide) && box.y > 0.2 * this.page.h && bottomOf(box) < 0.86 * this.page.h

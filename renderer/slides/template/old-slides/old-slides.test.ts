@@ -264,6 +264,19 @@ describe('example slides', () => {
     expect([frames.section, frames.content.part]).toEqual([undefined, 'm/obj'])
   })
 
+  test("what fills a cover's place for a picture is as much its look as one that lies there by itself", async () => {
+    const place = placeholder('pic', [640, 0, 320, 540])
+    const mark = '<p:nvPr><p:ph type="pic"/></p:nvPr></p:nvPicPr>'
+    const shown = picture('photo', [0, 0, 0, 0])
+      .replace('</p:nvPicPr>', mark)
+      .replace(/<a:xfrm.*<\/a:xfrm>/, '')
+    const opening = { shapes: [placeholder('ctrTitle', [40, 200, 560, 80], 'Owls'), shown], layout: 'm/title' }
+    const layouts = { ...plain, title: [placeholder('ctrTitle', [40, 200, 560, 80]), place] }
+    const frames = await framesOf(design('m', layouts), [opening, page, page, page, page])
+    expect(frames.cover?.under).toContainEqual(expect.objectContaining({ src: 'tpl:photo.png', x: near({ x: 640 }).x }))
+    expect(JSON.stringify(frames.content.under)).not.toContain('photo')
+  })
+
   test('the logo of the customer whom the old deck was for is no part of the look, though every slide has it', async () => {
     const logo = (name: string, said: string, x: number) =>
       picture(name, [x, 500, 80, 30]).replace('name=""', `name="${said}"`)

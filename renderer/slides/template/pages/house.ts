@@ -44,7 +44,8 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   if (!first) throw new Error('the template has no slide layout')
   const layoutOf = (part: string) =>
     layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
-  const read = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
+  const isOuter = (i: number) => i === 0 || i === parts.slides.length - 1
+  const read = parts.slides.map((slide, i) => readExampleSlide(slide, layoutOf(slide.layout), isOuter(i)))
   const moving = movingMark(read, parts)
   const oldSlides = withoutMark(read, moving)
   const [opening, ...others] = parts.slides

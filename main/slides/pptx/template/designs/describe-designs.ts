@@ -30,10 +30,12 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
   return [
     isOfSlides &&
-      "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with a picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone, so send the user's or make one; a cover that had one takes layout title), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
+      "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone, so send the user's or make one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
     `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
     hasLine &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
+    usable.some(({ places }) => places.some(({ housePicture }) => housePicture)) &&
+      '  Where "" keeps the own picture of a design, you need none. Its decks live by these pictures: take such designs where they fit, each once.',
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
     ends.length > 0 && `  Take ${ends.join(' and ')}, and no other design: so its people set them.`,
     forms.length > 0 &&
@@ -130,9 +132,11 @@ function describeSigns(pictures: DesignPlace[]): string {
 
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
 function describePlace(place: DesignPlace, among = Infinity): string {
-  const { kind, prompt, letters, ratio, isCount, isSmall, points, isLine, isNeeded, upright } = place
+  const { kind, prompt, letters, ratio, isCount, isSmall, points, isLine, isNeeded, upright, housePicture } = place
   if (isCount) return `number ${JSON.stringify(prompt)}`
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
+  if (ratio && housePicture)
+    return `picture (${ratio.toFixed(2)} wide to 1 high; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
   if (ratio)
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${ratio.toFixed(2)} wide to 1 high${small}; the rest is cut off)`
   const said = upright

@@ -71,6 +71,20 @@ export class HousePictures {
     return times >= often || (i === 0 && times > 1 && isProduct(leaf, slide, leaves, this.size))
   }
 
+  /**
+   * It lies behind all of its page or fills one side of it, or stands alone on the cover or the last page: there it belongs
+   * to the design, though a slide may have another in its place. Answers its path.
+   */
+  partOfPage(leaf: Leaf, i: number): string | undefined {
+    const { slide, leaves = [] } = this.slides[i] ?? {}
+    if (leaf.kind !== 'picture' || showsOldTalk(leaf.said, true) || isPerson(leaf.told)) return undefined
+    const isAtSide = (one: Leaf) => edgesOf(one.box, this.size) > 2
+    const isWithin = (one: Leaf) => one.kind === 'picture' && !this.isSmall(one) && !isAtSide(one)
+    const isOuter = i === 0 || i === this.slides.length - 1
+    const isAlone = isOuter && isWithin(leaf) && leaves.filter(isWithin).length === 1
+    return isAlone || isAtSide(leaf) ? slide?.rels[leaf.picture ?? ''] : undefined
+  }
+
   /** Whatever lies behind the thanks at its end sets a mood for any talk. */
   private isFarewell(i: number): boolean {
     return i > 0 && i === this.slides.length - 1 && !!this.slides[i]?.leaves.some(({ words }) => isFarewell(words))
@@ -111,11 +125,6 @@ export class HousePictures {
 
   isOnSheet(part: string): boolean {
     return this.onSheets.has(part)
-  }
-
-  /** A screenshot in a slide's background would stay there. */
-  keepsGround(i: number): boolean {
-    return !groundPicture(this.slides[i]?.slide.xml ?? '') || this.isOnGround(i)
   }
 
   private isOnGround(i: number): boolean {
@@ -192,7 +201,10 @@ const isBand = ({ x, w, h }: Box, { cx, cy }: TemplateParts['size']) =>
   x <= 0.01 * cx && x + w >= 0.99 * cx && h < 0.35 * cy
 
 /** What fills the page or reaches over its corner frames it. */
-function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): boolean {
+const isAtEdges = (box: Box, size: TemplateParts['size']) => edgesOf(box, size) >= 2
+
+/** How many of the page's edges it reaches. */
+function edgesOf({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): number {
   const edges = [x <= 0.01 * cx, y <= 0.01 * cy, x + w >= 0.99 * cx, y + h >= 0.99 * cy]
-  return edges.filter(Boolean).length >= 2
+  return edges.filter(Boolean).length
 }

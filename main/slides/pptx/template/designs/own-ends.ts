@@ -33,7 +33,9 @@ export function readOwnEnds(
     const isOwn = (kind: 'ground' | 'title') =>
       !!own[kind] && inner.filter(other => other[kind] === own[kind]).length <= inner.length / 5
     const isBehind = ({ picture, box }: Leaf, order: number) =>
-      !!picture && box.w * box.h > 0.2 * size.cx * size.cy && !design.places.some(place => place.order === order)
+      !!picture &&
+      box.w * box.h > 0.2 * size.cx * size.cy &&
+      !design.places.some(place => place.order === order && !place.housePicture)
     const isDesigned = isOwn('ground') || isOwn('title') || own.leaves.some(isBehind)
     if (!isDesigned && !(i > 0 && asksFor(own.leaves) && !forms.includes(part))) return []
     return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }

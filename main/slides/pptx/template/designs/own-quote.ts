@@ -1,5 +1,4 @@
-import { isPerson } from '../../../../../shared/slides/names'
-import { showsOldTalk, wholePage } from '../../../../../shared/slides/old-pictures'
+import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { ReadSlide } from './house-pictures'
@@ -23,7 +22,8 @@ export function readOwnQuote(
   const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
   const designs = designsOn(read, size, sheets, slides.length - 1).map(design => {
     const leaves = read.find(one => one.slide.part === design.slide)?.leaves ?? []
-    const places = design.places.filter(({ order }) => !isSidePicture(leaves[order], size))
+    // It may be whoever was quoted, unless somebody wrote what it shows.
+    const places = design.places.filter(({ order, housePicture }) => !housePicture || !leaves[order]?.told)
     return { ...design, places, leaves }
   })
   const found = designs.find(({ leaves, places }) => holdsQuote(leaves, places))
@@ -76,11 +76,3 @@ function besidePicture(
 /** Many a slide has a title over it. */
 const isUnderTitle = (leaves: Leaf[], places: NamedDesign['places']) =>
   places.length > 2 && !!leaves[places[0]?.order ?? -1]?.isTitle
-
-/** What the house makes or does, from the upper edge of the page to the lower one. It may be whoever was quoted. */
-function isSidePicture(leaf: Leaf | undefined, { cx, cy }: TemplateParts['size']): boolean {
-  if (leaf?.kind !== 'picture' || !leaf.told || isPerson(leaf.told) || showsOldTalk(leaf.said, true)) return false
-  const { x, y, w, h } = leaf.box
-  const isAtSide = x <= 0.01 * cx || x + w >= 0.99 * cx
-  return isAtSide && y <= 0.01 * cy && y + h >= 0.99 * cy && w < 0.5 * cx
-}

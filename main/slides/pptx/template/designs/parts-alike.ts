@@ -10,7 +10,9 @@ import { inRows } from './parts-in-rows'
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
   const leaves = read.find(({ slide }) => slide.part === design.slide)?.leaves ?? []
-  const all = design.places.flatMap(({ kind, order }) => (kind === 'title' ? [] : (leaves[order] ?? [])))
+  const all = design.places.flatMap(({ kind, order, housePicture }) =>
+    kind === 'title' || housePicture ? [] : (leaves[order] ?? []),
+  )
   const drawn = all.filter(({ isPlaced }) => !isPlaced)
   // What fills the layout's own places says something beside the parts that were drawn.
   const held = design.isForm && drawn.length >= 4 ? drawn : all
@@ -27,9 +29,9 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const counts = parts.map(([order = 0]) => order)
   const isCounted = !!countingOf(counts.map(order => leaves[order]?.words ?? ''))
   const end = Math.max(...parts.flat().map(order => bottomOf(leaves[order])))
-  const beside = ({ order, isOfLayout }: DesignPlace): Partial<DesignPlace> => {
+  const beside = ({ order, isOfLayout, housePicture }: DesignPlace): Partial<DesignPlace> => {
     const { y = 0, h = size.cy } = leaves[order]?.box ?? {}
-    if (isOfLayout || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
+    if (isOfLayout || housePicture || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
     return y + h / 2 > 0.9 * size.cy ? { isFoot: true } : { isUnderParts: true }
   }
   const places = partsTogether(inOrderOf(parts, inFile(found), design.places), parts.flat()).map(place => ({

@@ -275,31 +275,37 @@ test('what a house is named after, works with or shows on both of its ends stays
   expect(picturesIn('Jane Crane', [0, 9], { isDrawn: true })).toEqual(['replaced', 'replaced'])
 })
 
-test('a photograph behind the thanks of a talk stays there, as one behind other words goes', () => {
+test('a picture behind a page, along its side or alone on the last one stays unless a slide has its own there', () => {
   const page = (title: string, ...more: string[]) => [
     block([0, 0, 960, 9]),
     words(title, [40, 24, 640, 40], 28),
     ...more,
   ]
-  const whole = (id: string) => picture(id, [0, 0, 960, 540])
+  const told = (id: string, text: string) =>
+    picture(id, [600, 0, 360, 540]).replace('name=""', `name="" descr="${text}"`)
   const slides = [
     page('Owls', words('Ann Lee', [40, 100, 300, 200])),
-    [whole('sea'), words('At the sea', [40, 24, 640, 40], 28), words('We swam', [40, 400, 300, 40])],
-    page('Why', words('Because', [40, 100, 500, 200])),
-    page('How', words('So', [40, 300, 300, 200])),
-    [whole('sky'), words('Thank you!', [40, 200, 640, 40], 48), words('ann@owls.example', [40, 300, 500, 40])],
+    [picture('sea', [0, 0, 960, 540]), ...page('At the sea', words('We swam', [40, 400, 300, 40]))],
+    page('Nests', told('nest', 'Moss'), words('They are soft', [40, 120, 300, 40])),
+    page('Who', told('face', 'Portrait of Ann Lee'), words('She counts', [40, 140, 300, 40])),
+    page('Where', picture('map', [500, 100, 300, 300]), words('In barns', [40, 160, 300, 40])),
+    page('Call us', words('ann@owls.example', [40, 300, 500, 40]), picture('barn', [500, 100, 300, 300])),
   ].map((shapes, i) => ({
     part: `slide${i + 1}`,
     layout: 'blank',
-    rels: { sea: 'sea.png', sky: 'sky.png' },
+    rels: Object.fromEntries(['sea', 'nest', 'face', 'map', 'barn'].map(id => [id, `${id}.png`])),
     xml: sheet('sld', [...shapes, block([0, 530, 960, 10])]),
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
   const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
-  const kinds = [designs[1], designs.at(-1)].map(design => design?.places.map(({ kind }) => kind))
-  expect(kinds).toEqual([
-    ['title', 'picture', 'text'],
-    ['title', 'text'],
+  const pictures = designs.flatMap(({ places }) => places.filter(({ kind }) => kind === 'picture'))
+  expect(pictures.map(({ housePicture, isNeeded }) => (isNeeded ? 'needed' : housePicture))).toEqual([
+    'sea.png',
+    'nest.png',
+    'needed',
+    'needed',
+    'barn.png',
   ])
+  expect(describeDesigns(designs).join('\n')).toContain('· picture (0.67 wide to 1 high; "" keeps its own, "Moss")')
 })

@@ -59,7 +59,6 @@ export function designsOn(
   )
   const seen = new Set<string>()
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
-    if (!pictures.keepsGround(i)) return []
     const isKnown = (leaf: Leaf) =>
       leaf.picture === undefined || pictures.has(leaf, i) || (last > 0 && isOrnament(leaf, leaves, slide.rels))
     const isKept = (leaf: Leaf) =>
@@ -84,17 +83,20 @@ export function designsOn(
     const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || isSpeck(leaf) || icons.includes(order) ? order : []))
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
     const places = leaves.flatMap((leaf, order) =>
-      isKept(leaf) || isGone(leaf) || isSpeck(leaf) || order === number ? [] : placeOf(leaf, order, size),
+      isKept(leaf) || isGone(leaf) || isSpeck(leaf) || order === number
+        ? []
+        : placeOf(leaf, order, size, pictures.partOfPage(leaf, i)),
     )
     const largest = titleAmong(places, size)
     const title = largest && !last && isHeadOfPart(largest, places, size) ? titleOver(largest, places, size) : largest
     const isLeftwards = runsLeftwards(leaves.map(({ words }) => words).join(' '))
-    const below = places.filter(place => place !== title)
+    const below = places.filter(place => place !== title && !place.housePicture)
     const drawn = drawnNumbersIn(
       leaves,
       places.map(({ order }) => order),
     )
-    const rest = downBars(inReadingOrder(below, isLeftwards), drawn)
+    const inOrder = downBars(inReadingOrder(below, isLeftwards), drawn)
+    const rest = [...inOrder, ...places.filter(({ housePicture }) => housePicture)]
     const look = JSON.stringify(
       rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
     )
@@ -191,9 +193,10 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
 }
 
 function placeOf(
-  { kind, box, words, lines, size, isTitle, isPlaced }: Leaf,
+  { kind, box, words, lines, size, isTitle, isPlaced, told }: Leaf,
   order: number,
   page: TemplateParts['size'],
+  housePicture: string | undefined,
 ): ReadPlace[] {
   if (kind === 'drawn') return []
   const count = (signs: RegExp) => words.match(signs)?.length ?? 0
@@ -212,7 +215,9 @@ function placeOf(
       letters,
       ...(known === 'text' && isLongLine(box, size, letters) && { isLine: true }),
       ...(kind === 'picture' && { ratio: box.w / box.h }),
-      ...(kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
+      ...(housePicture
+        ? { housePicture, prompt: told || undefined }
+        : kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
       ...(isPlaced && !isTitle && { isOfLayout: true }),
       box,
       size,

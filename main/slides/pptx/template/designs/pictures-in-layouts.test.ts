@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { withHousePictures } from './pictures-in-layouts'
+import { readDesigns } from './read-designs'
+
+test("a layout's place for a picture along its side has what the house's slides show there, and one in its midst has not", () => {
+  const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
+  const page = (part: string, x: number) => {
+    const shapes = [placeholder('title', [40, 20, 400, 60]), placeholder('pic', [x, 0, 360, 540])]
+    return { part, rels: {}, xml: sheet('sldLayout', shapes, { name: part }) }
+  }
+  const sheets = [{ theme: '', look: '', master, layouts: [page('side', 600), page('middle', 500)] }]
+  const slides = [
+    ['side', 600],
+    ['middle', 500],
+    ['side', 600],
+  ].map(([layout, x], i) => {
+    const shown = picture('own', [Number(x), 0, 360, 540]).replace(
+      '</p:nvPicPr>',
+      '<p:nvPr><p:ph type="pic"/></p:nvPr>$&',
+    )
+    const xml = sheet('sld', [words('Owls', [40, 20, 400, 60]), shown])
+    return { part: `slide${i}`, layout: `${layout}`, rels: { own: `${i}.png` }, xml }
+  })
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = withHousePictures(readDesigns(sheets, size), sheets, slides, size)
+  const shown = designs.map(({ places }) => places.find(({ kind }) => kind === 'picture')?.housePicture)
+  expect(shown).toEqual(['0.png', undefined])
+})

@@ -1,0 +1,16 @@
+import { showPlaces, withOwnBoxes } from '../designs/inherited-looks'
+import type { TemplateLayout } from '../layouts'
+import { children, placeholderMark } from '../nodes'
+import { placeholdersOf } from '../placeholders'
+
+/** What fills a cover's place for a picture is as much its look as one that was put there by hand. */
+export function asPutByHand(node: Element, { sheets }: TemplateLayout): Element {
+  const tree = node.parentElement
+  if (node.localName !== 'pic' || !placeholderMark(node) || !tree) return node
+  const above = sheets.map(sheet => placeholdersOf(sheet.tree)).toReversed()
+  const alone = tree.cloneNode(false) as Element
+  alone.append(node.cloneNode(true))
+  const placed = withOwnBoxes(alone, above)
+  showPlaces(placed, above)
+  return children(placed)[0] ?? node
+}
