@@ -3,11 +3,30 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { fill, houseShare } from '../pieces/fit'
-import { asHighAsOwn, boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
+import {
+  asHighAsOwn,
+  boxHeight,
+  closeToWords,
+  columnsIn,
+  contentTop,
+  isUpright,
+  leastAtTop,
+  tallest,
+} from '../pieces/geometry'
+import type { TextMeasurer } from '../pieces/measurer'
 import { forColumn, forSides, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import {
+  bulletParas,
+  paragraph,
+  spaced,
+  subheadAt,
+  subheadColor,
+  subheadStyle,
+  type TextBlock,
+  textAt,
+} from '../pieces/text'
 import { usualSize } from './open-columns'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
@@ -66,12 +85,16 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
   // What people draw by hand holds its words closely.
   const own = rows === 1 ? theme.panel?.h : undefined
-  const high = theme.panel?.isCentred ? asHighAsOwn(needed, most, own) : boxHeight(needed, most, own)
+  const high = theme.panel?.isCentred
+    ? closeToWords(asHighAsOwn(needed, most, own), needed)
+    : closeToWords(boxHeight(needed, most, own), needed, leastAtTop * most)
   const h = context.frame && !theme.isOpen && !frames ? high : needed
   const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : 0.36)
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14
   const over = between && barH + between
+  const longest = Math.max(...columns.map(({ points }) => points.length))
+  const spread = context.frame && !areTexts ? spreadBy((h - needed) / longest, m) : (points: TextBlock) => points
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
@@ -108,12 +131,27 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             theme,
             stroke ?? heads?.[isBetter(i) ? 1 : 0] ?? headColor(good, columns, theme),
           ),
-        textAt(areTexts ? 'Card Text' : 'Points', points, x + inset, y + aboveWords + headH + apart, theme.text),
+        textAt(
+          areTexts ? 'Card Text' : 'Points',
+          spread(points),
+          x + inset,
+          y + aboveWords + headH + apart,
+          theme.text,
+        ),
       ),
     )
   })
   return { els: layers(title, panels) }
 }
+
+/** Points go apart where their box is higher than they need, up to half a line. */
+const spreadBy =
+  (more: number, m: TextMeasurer) =>
+  ({ paras, ...block }: TextBlock): TextBlock => {
+    const apart = Math.round(Math.min(more, 0.5 * block.size))
+    const airy = paras.map(para => (para.before ? { ...para, before: para.before + apart } : para))
+    return apart > 0 ? m.text(airy, block.w, block) : { paras, ...block }
+  }
 
 /** On a page that is drawn for two sides, each has its own half. */
 function halvesOf(frame: LayoutContext['frame'], count: number): ReturnType<typeof columnsIn> | undefined {

@@ -4,7 +4,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { CountedLook, StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import { boxHeight, columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
+import { boxHeight, closeToWords, columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
 import { inkOn, insetOf, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { countedAs, onPlate } from '../pieces/plates'
 import { slantedShape } from '../pieces/ready-made'
@@ -46,7 +46,7 @@ export function countedSteps(
   )
   if (!fits) return undefined
   const needed = wordsH + 2 * pad
-  const cardH = isOnCards ? boxHeight(needed, room.h - markH - between) : needed
+  const cardH = isOnCards ? closeToWords(boxHeight(needed, room.h - markH - between), needed) : needed
   const whole = markH + between + cardH
   const top = contentTop(room, whole, context, 0.3)
   const markAt = (i: number): Box => ({

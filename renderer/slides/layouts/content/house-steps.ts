@@ -4,7 +4,16 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import {
+  boxHeight,
+  closeToWords,
+  columnsIn,
+  contentTop,
+  isUpright,
+  limited,
+  tallest,
+  withGap,
+} from '../pieces/geometry'
 import { inkOn, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { slantedShape } from '../pieces/ready-made'
 import { withStep } from '../pieces/shapes'
@@ -122,11 +131,11 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
       heightWith(tried.h + withGap(between + 2 * pad, { h: tallest(tried.texts) })) <= room.h,
   )
   if (!fits) return undefined
-  const cards = columnsIn(room, perRow, 16)
+  const cardW = pitch - 16
   const most = room.h - h - between
-  const texts = isOnCards && rows === 1 ? largerTexts(small, cards.w - 2 * inset, most - 2 * pad, context) : small
+  const texts = isOnCards && rows === 1 ? largerTexts(small, cardW - 2 * inset, most - 2 * pad, context) : small
   const wordsH = tallest(texts) + 2 * pad
-  const cardH = isOnCards && rows === 1 ? boxHeight(wordsH, most) : wordsH
+  const cardH = isOnCards && rows === 1 ? closeToWords(boxHeight(wordsH, most), wordsH) : wordsH
   const needed = h + withGap(between, { h: cardH })
   const start = contentTop(room, heightWith(needed), context, 0.3)
   const shapes = heads.map((head, i) => {
@@ -154,21 +163,8 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
         inkOf(look, fill, theme),
       ),
       isOnCards &&
-        panelAt(
-          { x: cards.left(i % perRow), y: top + h + between, w: cards.w, h: cardH },
-          0,
-          withoutEdge(theme),
-          8,
-          outlineBelow(fill, look),
-        ),
-      text &&
-        textAt(
-          'Text',
-          text,
-          (isOnCards ? cards.left(i % perRow) : x) + inset,
-          top + h + between + pad,
-          isOnCards ? inkOn(0, theme).text : theme.text,
-        ),
+        panelAt({ x, y: top + h + between, w: cardW, h: cardH }, 0, withoutEdge(theme), 8, outlineBelow(fill, look)),
+      text && textAt('Text', text, x + inset, top + h + between + pad, isOnCards ? inkOn(0, theme).text : theme.text),
     )
   })
   return [shapes, start + heightWith(needed), heads[0]?.size ?? 0]

@@ -229,16 +229,7 @@ function drawFigure(
   { value, label, note }: Measured['figures'][number],
   i: number,
   box: Box,
-  {
-    isWide,
-    beside,
-    isInLine,
-    pad,
-    labelTop,
-    labelH,
-    needed,
-    figures: { length: count },
-  }: Grid & Measured & { isInLine: boolean },
+  { isWide, beside, isInLine, pad, labelTop, labelH, needed, figures }: Grid & Measured & { isInLine: boolean },
   theme: DeckTheme,
   { m }: LayoutContext,
 ): Layer {
@@ -250,9 +241,10 @@ function drawFigure(
   const middle = (piece: { h: number }) => y + (h - piece.h) / 2
   const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : first + labelTop
   const ink = inkOn(i, theme)
-  const color = inkInTurn(i, count, theme) ?? ink.accent
-  // In a row, all notes begin at one height, also where one of the labels has two lines.
-  const noteY = labelY + (isWide ? label.h : labelH) + 8
+  const color = inkInTurn(i, figures.length, theme) ?? ink.accent
+  // In a row, all notes begin at one height, also where one of the labels has two lines. A single one follows its own.
+  const isAlone = figures.filter(one => one.note.h > 0).length === 1
+  const noteY = labelY + (isWide || isAlone ? label.h : labelH) + 8
   const noteInk = theme.isAllBold ? ink.text : ink.muted
   return [
     panelAt(box, i, theme, 14),

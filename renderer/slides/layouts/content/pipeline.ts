@@ -5,9 +5,11 @@ import type { Layout, LayoutContext } from '../context'
 import { fill, holdWords, squeeze } from '../pieces/fit'
 import {
   boxHeight,
+  closeToWords,
   columnsIn,
   contentTop,
   isUpright,
+  leastAtTop,
   limited,
   perRowIn,
   tallest,
@@ -158,14 +160,14 @@ function inPanels(
   )
   const [usual] = squeeze({ from, to: 11, step: 0.5 }, measure, fits)
   const { heads, texts, headH, needed } = isFound ? inLine : usual
-  const h = theme.isOpen ? needed : boxHeight(needed, most)
+  const h = theme.isOpen ? needed : closeToWords(boxHeight(needed, most), needed, leastAtTop * most)
   const whole = rows * h + (rows - 1) * rowGap
   // Mere words under a title look lost, unless they stand in the middle of their room.
   const first = theme.isOpen ? topIn(room, whole, 0.45) : contentTop(room, whole, context, 0.4)
   const boxes = heads.map((head, i) => {
     const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)
-    const start = top + (align ? (h - needed) / 2 : 0) + 20
+    const start = top + (h - needed) / 2 + 20
     const middle = theme.isOpen ? start + head.line / 2 : top + h / 2
     return withStep(
       i + 1,

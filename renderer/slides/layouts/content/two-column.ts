@@ -3,7 +3,16 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
-import { asHighAsOwn, boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
+import {
+  asHighAsOwn,
+  boxHeight,
+  closeToWords,
+  contentTop,
+  isUpright,
+  leastAtTop,
+  tallest,
+  withGap,
+} from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { forColumn, forSides, headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
@@ -59,7 +68,9 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const brief = fitted(22, panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
     const { isCentred, h: own } = context.theme.panel ?? {}
-    const usual = isCentred ? asHighAsOwn(needed, room.h, own) : boxHeight(needed, room.h, own)
+    const usual = isCentred
+      ? closeToWords(asHighAsOwn(needed, room.h, own), needed)
+      : closeToWords(boxHeight(needed, room.h, own), needed, leastAtTop * room.h)
     const h = context.frame ? usual : Math.max(needed, 0.6 * room.h)
     const box = { y: room.y, h: Math.min(room.h, h) }
     const down = contentTop(room, box.h, context, 0.3) - room.y

@@ -57,7 +57,7 @@ export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): numbe
 }
 
 /** What has less of its room would leave a hole below when it stood at the top. */
-const leastAtTop = 0.52
+export const leastAtTop = 0.52
 
 /**
  * The same for all that a slide has under its title. An upright page is filled from its top, and so is a company's: there,
@@ -79,6 +79,9 @@ export function boxHeight(needed: number, most: number, own = 0): number {
 
 export const asHighAsOwn = (needed: number, most: number, own = 0) =>
   Math.max(needed, Math.min(own, most, 2.2 * needed))
+
+/** Where words begin at the top of a box and not in its middle, much room below them looks forgotten. */
+export const closeToWords = (h: number, needed: number, least = 0) => Math.min(h, Math.max(least, 1.5 * needed))
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */
 export const isUpright = ({ w, h }: Size) => h > w

@@ -9,10 +9,10 @@ const disc = (x: number, side = 80, color = '205040') =>
 const icon = (x: number) => shape(`${xfrm([x + 20, 150, 40, 40])}<a:prstGeom prst="sun"/>${fill('FFEEDD')}`)
 
 /** What is written on its slide for three parts, whose icons are gone. */
-async function numbersOn(discs: string[], heads: string[]) {
+async function numbersOn(discs: string[], heads: string[], second = 330) {
   const icons = [100, 400, 700].map(icon)
   // The second part's words stand lower, and those of the first one are closer to its disc.
-  const texts = heads.map((text, i) => words(text, [20 + 300 * i, i === 1 ? 330 : 230, 280, 60]))
+  const texts = heads.map((text, i) => words(text, [20 + 300 * i, i === 1 ? second : 230, 280, 60]))
   const parts = {
     ...design('m', plain),
     size: { cx: 12192000, cy: 6858000 },
@@ -58,6 +58,15 @@ test('discs that lost the icons of old words have the numbers of their parts, in
   const pale = ['CCDD66', '6699CC', '205040'].map((color, i) => disc(100 + 300 * i, 80, color))
   const colors = (await numbersOn(pale, ['Nest', 'Hunt', 'Fly'])).map(([, , color]) => color)
   expect(colors).toEqual(['000000', '000000', 'FFEEDD'])
+})
+
+test('icons that stood over words on the page itself leave the numbers of their parts, but none over an address', async () => {
+  const heads = ['Nest', 'Hunt', 'Fly']
+  const numbers = await numbersOn([], heads, 230)
+  expect(numbers.map(([text, , color]) => [text, color])).toEqual(['1', '2', '3'].map(text => [text, 'FFEEDD']))
+  expect(await numbersOn([], ['Nest', 'ann@owls.example', 'Fly'], 230)).toEqual([])
+  // Its icon is not over it.
+  expect(await numbersOn([], heads)).toEqual([])
 })
 
 test.each([

@@ -3,10 +3,12 @@ import { contrast, mixColor } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { LevelLook, NamedDesign } from '../../../../shared/slides/template-designs'
 import { areaOf, boxOf, liesInside, medianOf, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
+import { mailAddress } from '../../layouts/pieces/text'
 import { readLine, shapeFill } from '../drawing/paint'
 import { pageColors } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
+import { type BareIcon, iconsOverWords } from './bare-icons'
 import type { Leaf } from './leaves'
 import { isSeen } from './words-in-fields'
 
@@ -19,9 +21,18 @@ interface Plate {
   ground?: string
 }
 
+interface PartNumber {
+  /** Its middle, or where it begins. */
+  x: number
+  y: number
+  size: number
+  color?: string
+  align: BareIcon['align']
+}
+
 /**
- * Where icons stood on plates that are the house's, these would be blank: each has the number of its part there, in the
- * icon's colour and the letters of the `title`. `gone`: what no new slide has.
+ * Where icons stood on plates that are the house's, or in a row over words, there would be gaps: each has the number of its
+ * part there, in the icon's colour and the letters of the `title`. `gone`: what no new slide has.
  */
 export function numberPlates(
   tree: Element,
@@ -33,14 +44,31 @@ export function numberPlates(
 ): void {
   const orders = places.map(({ order }) => order)
   const texts = places.flatMap(({ order, kind }) => (kind === 'title' ? [] : (leaves[order] ?? [])))
+  const said = texts.map(({ node }) => wordsOf(node))
+  // What leads each part in large letters may be a word.
+  const areFigures = hasFigures && said.some(words => /^\D?\d/.test(words))
+  // Nobody counts the ways to reach somebody.
+  const isCounted = areFigures || said.filter(words => /^0?\d\b/.test(words)).length > 1 || said.some(isAddress)
+  if (isCounted) return
   const plates = platesIn(leaves, gone, orders, context)
+  const numbers =
+    plates.length > 0 ? onPlates(plates, texts, context) : overWords(iconsIn(leaves, gone), texts, context)
+  for (const [i, number] of numbers.entries()) {
+    const written = rootOf(writtenNumber(`${i + 1}`, number, title, context.k))
+    if (written) tree.append(written)
+  }
+}
+
+const isAddress = (words: string) => mailAddress.test(words)
+
+function onPlates(found: Plate[], texts: Leaf[], context: PartContext): PartNumber[] {
+  const plates = found
     .map(plate => ({ ...plate, part: nearestTo(plate.box, texts) }))
     .toSorted((one, other) => one.part - other.part)
   const [first] = plates
   const isAlike = ({ box }: Plate) => !!first && Math.abs(box.w - first.box.w) + Math.abs(box.h - first.box.h) < 4
-  const isCounted = hasFigures || texts.filter(({ node }) => /^0?\d\b/.test(wordsOf(node))).length > 1
   const haveParts = new Set(plates.map(({ part }) => part)).size === plates.length
-  if (!first || plates.length < 2 || !plates.every(isAlike) || !haveParts || isCounted) return
+  if (!first || plates.length < 2 || !plates.every(isAlike) || !haveParts) return []
   const size = Math.max(
     0.8 * medianOf(plates.map(({ icon }) => Math.max(icon.w, icon.h))),
     0.3 * Math.min(first.box.w, first.box.h),
@@ -49,11 +77,19 @@ export function numberPlates(
   const offset = (middle: (box: Box) => number) => medianOf(plates.map(({ box, icon }) => middle(icon) - middle(box)))
   const [across, down] = [offset(middleAcross), offset(middleDown)]
   const inks = inksOn(plates, pageColors(context).text ?? '#000000')
-  for (const [i, { box }] of plates.entries()) {
-    const middle = { x: middleAcross(box) + across, y: middleDown(box) + down }
-    const number = rootOf(writtenNumber(`${i + 1}`, middle, size, inks[i], title, context.k))
-    if (number) tree.append(number)
-  }
+  return plates.map(({ box }, i) => ({
+    x: middleAcross(box) + across,
+    y: middleDown(box) + down,
+    size,
+    color: inks[i],
+    align: 'ctr',
+  }))
+}
+
+function overWords(icons: Leaf[], texts: Leaf[], context: PartContext): PartNumber[] {
+  const found = iconsOverWords(icons, texts)
+  const size = 0.8 * medianOf(found.map(({ h }) => h))
+  return found.map(({ x, y, align, largest }) => ({ x, y, align, size, color: inkOf(largest, context) }))
 }
 
 /** An icon may be paler than a number can be: then each of these is in its colour or in that of `text`, as it shows more. */
@@ -63,11 +99,14 @@ function inksOn(plates: Plate[], text: string): string[] {
   return plates.map(plate => (arePale && shows(text, plate) > shows(plate.color, plate) ? text : plate.color))
 }
 
-function platesIn(leaves: Leaf[], gone: number[], places: number[], context: PartContext): Plate[] {
-  const icons = gone.flatMap(order => {
+const iconsIn = (leaves: Leaf[], gone: number[]) =>
+  gone.flatMap(order => {
     const leaf = leaves[order]
     return leaf?.box && leaf.node.localName === 'sp' && !wordsOf(leaf.node) ? { node: leaf.node, box: leaf.box } : []
   })
+
+function platesIn(leaves: Leaf[], gone: number[], places: number[], context: PartContext): Plate[] {
+  const icons = iconsIn(leaves, gone)
   const middleOf = (box: Box) => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
   const holdsWords = (box: Box) =>
     places.some(order => {
@@ -92,8 +131,7 @@ function platesIn(leaves: Leaf[], gone: number[], places: number[], context: Par
   return [...plates].flatMap(([{ node, box }, strokes]) => {
     const largest = strokes.toSorted((one, other) => areaOf(other.box) - areaOf(one.box))[0]
     if (!box || !largest) return []
-    const color = fillOf(largest.node, context) ?? lineOf(largest.node, context) ?? '#FFFFFF'
-    return { box, icon: largest.box, color, ground: fillOf(node, context) }
+    return { box, icon: largest.box, color: inkOf(largest.node, context), ground: fillOf(node, context) }
   })
 }
 
@@ -119,6 +157,8 @@ function fillOf(shape: Element, context: PartContext): string | undefined {
   return first && last && mixColor(first.col.c, last.col.c, 0.5)
 }
 
+const inkOf = (icon: Element, context: PartContext) => fillOf(icon, context) ?? lineOf(icon, context) ?? '#FFFFFF'
+
 const lineOf = (shape: Element, context: PartContext) =>
   readLine(child(shape, 'spPr'), child(shape, 'style'), context)?.col.c
 
@@ -140,16 +180,14 @@ function nearestTo(plate: Box, texts: Leaf[]): number {
 
 function writtenNumber(
   text: string,
-  { x, y }: { x: number; y: number },
-  size: number,
-  color = '#FFFFFF',
+  { x, y, size, color = '#FFFFFF', align }: PartNumber,
   { face, bold }: Partial<LevelLook> = {},
   k: number,
 ): string {
   const emu = (points: number) => Math.round(points / k)
   const side = 1.5 * size
   const frame = [
-    el('a:off', { x: emu(x - side / 2), y: emu(y - side / 2) }),
+    el('a:off', { x: emu(align === 'l' ? x : x - side / 2), y: emu(y - side / 2) }),
     el('a:ext', { cx: emu(side), cy: emu(side) }),
   ]
   const look = el(
@@ -168,7 +206,7 @@ function writtenNumber(
     wrap(
       'p:txBody',
       el('a:bodyPr', { wrap: 'none', lIns: 0, tIns: 0, rIns: 0, bIns: 0, anchor: 'ctr' }),
-      wrap('a:p', el('a:pPr', { algn: 'ctr' }), wrap('a:r', look, wrap('a:t', text))),
+      wrap('a:p', el('a:pPr', { algn: align }), wrap('a:r', look, wrap('a:t', text))),
     ),
   )
 }

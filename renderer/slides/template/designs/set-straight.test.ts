@@ -52,6 +52,13 @@ test('what was set by hand stands in line before new words go into it', () => {
   })
 })
 
+test('a head in a place for titles stands over the middle of its text, too', () => {
+  const head: Place = ['title', 'l', 110, 200, 180, 30, 18]
+  const text: Place = ['text', 'c', 90, 232, 210, 120, 14]
+  const found = correctionsOf([['title', 'c', 100, 20, 600, 60, 40], head, text])
+  expect(found).toMatchObject({ 1: { align: 'c', across: -5 } })
+})
+
 test('the dates of a history are equally far apart, as large as most, and have their words beside them', () => {
   const heights = [100, 210, 260, 340]
   const dates = heights.map((y, i): Place => ['text', 'c', i === 1 ? 30 : 50, y, i === 1 ? 100 : 60, 40, 12])

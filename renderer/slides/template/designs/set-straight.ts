@@ -45,8 +45,10 @@ export function corrections(
     if (inHistory) return [[order, inHistory]]
     const own = isFigure
       ? besideWords(look, texts)
-      : { ...underHead(look, texts), ...inRow(look, texts), ...fromEdge(look) }
-    if (ground && (look.kind === 'title' || isLabel(look))) Object.assign(own, overFreeGround(look, looks, ground))
+      : { ...(look !== title && underHead(look, texts)), ...inRow(look, texts), ...fromEdge(look) }
+    const isOverText = 'align' in own || 'across' in own
+    if (ground && !isOverText && (look.kind === 'title' || isLabel(look)))
+      Object.assign(own, overFreeGround(look, looks, ground))
     if (look.kind === 'title') Object.assign(own, overNext(look, texts))
     const { across = 0, down = 0 } = closer(look)
     if (across) own.across = (own.across ?? 0) + across
@@ -158,7 +160,7 @@ function underHead(head: PlaceLook, texts: PlaceLook[]): Correction {
     const isNext = outer.y > head.outer.y && gap > -0.5 * head.box.h && gap < 36 && box.h >= head.box.h
     return kind === 'text' && isNext && Math.abs(middleAcross(box) - middleAcross(head.box)) < 0.08 * box.w
   })
-  if (!below || head.kind === 'title' || alignOf(below) !== 'c') return {}
+  if (!below || alignOf(below) !== 'c') return {}
   const across = middleAcross(below.box) - middleAcross(head.box)
   return { ...(alignOf(head) !== 'c' && { align: 'c' as const }), ...(Math.abs(across) > 0.5 && { across }) }
 }

@@ -1,0 +1,52 @@
+import type { Box } from '../../../../shared/slides/elements'
+import { bottomOf, medianOf, middleAcross, middleDown, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import type { Leaf } from './leaves'
+
+/** An icon that stood over its words on the page itself, or on the card of these. */
+export interface BareIcon {
+  /** Its middle, or its left edge where its words begin there. */
+  x: number
+  y: number
+  align: 'ctr' | 'l'
+  h: number
+  largest: Element
+}
+
+/** Those in a row, each over other words. None where one is somewhere else, as beside a telephone number. */
+export function iconsOverWords(icons: Leaf[], texts: Leaf[]): BareIcon[] {
+  const drawings: Required<Leaf>[][] = []
+  for (const { node, box } of icons) {
+    const own = box && drawings.find(strokes => strokes.some(stroke => isOn(stroke.box, box)))
+    if (own) own.push({ node, box })
+    else if (box) drawings.push([{ node, box }])
+  }
+  const found = drawings.flatMap(strokes => {
+    const box = spanOf(strokes.map(stroke => stroke.box))
+    const [largest] = strokes.toSorted((one, other) => other.box.w * other.box.h - one.box.w * one.box.h)
+    const text = texts.find(one => !!box && !!one.box && isOver(box, one.box))
+    return box && largest && text?.box ? [{ box, text, words: text.box, largest: largest.node }] : []
+  })
+  const areApart = new Set(found.map(({ words }) => words)).size === found.length
+  if (found.length < 2 || found.length < drawings.length || !areApart) return []
+  const isCentred = found.every(({ box, words }) => Math.abs(middleAcross(box) - middleAcross(words)) < 0.1 * words.w)
+  const indent = medianOf(found.map(({ box, words }) => box.x - words.x))
+  return found
+    .toSorted((one, other) => texts.indexOf(one.text) - texts.indexOf(other.text))
+    .map(({ box, words, largest }) => {
+      const row = found.filter(other => Math.abs(middleDown(other.box) - middleDown(box)) < 0.5 * box.h)
+      const y = medianOf(row.map(other => middleDown(other.box)))
+      const x = isCentred ? middleAcross(words) : words.x + indent
+      return { x, y, align: isCentred ? 'ctr' : 'l', h: Math.max(box.w, box.h), largest }
+    })
+}
+
+const isOn = (one: Box, other: Box) => {
+  const { w, h } = overlapOf(one, other)
+  return w > 0 && h > 0
+}
+
+function isOver(icon: Box, words: Box): boolean {
+  const below = words.y - bottomOf(icon)
+  const isAcross = middleAcross(icon) > words.x && middleAcross(icon) < words.x + words.w
+  return isAcross && below > -0.3 * icon.h && below < 1.5 * icon.h
+}
