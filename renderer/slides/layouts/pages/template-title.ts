@@ -84,11 +84,11 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   return { els, bare: true }
 }
 
-/** In two lines of its own size, if it has to be made smaller for one. */
+/** In two lines of its own size, if it has to be made smaller for one. On a slant, the second would run into what follows. */
 function fitCoverTitle(context: LayoutContext, para: TextPara, box: FrameBox, sizes: PlaceholderOptions) {
   const usual = fitPlaceholder(context, [para], box, sizes)
   const [{ size, line }] = usual
-  const broken = inTwoLines(para)
+  const broken = box.turn ? undefined : inTwoLines(para)
   if (size >= (box.size ?? 0) || !broken || context.m.text([para], box.w, usual[0]).h > 1.5 * line) return usual
   const larger = fitPlaceholder(context, [broken], box, sizes)
   return larger[1] && larger[0].size > size ? larger : usual
