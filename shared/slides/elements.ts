@@ -389,6 +389,8 @@ export interface ChartElement extends Photographed {
   isNamed?: boolean
   /** The series that the slide is about, where none is picked out. */
   counts?: string
+  /** What stands over it on its slide. */
+  said?: string
 }
 
 export interface DrawElement extends Photographed {
@@ -413,6 +415,8 @@ export interface TableElement extends ElementBase, Box {
   rtl?: boolean
   /** What stands in the middle of its columns, as in a house's own tables. */
   centred?: 'figures' | 'besideNames' | 'all'
+  /** From its edges to its words, where that isn't the usual. */
+  inset?: number
   ground?: OwnGround
 }
 
@@ -423,6 +427,8 @@ export interface TableRow {
   header?: boolean
   /** Picked out. */
   hi?: boolean
+  /** What the rows above it come to. */
+  isSum?: boolean
 }
 
 /** The elements of which the main process takes a picture for the file. */

@@ -45,6 +45,7 @@ test('amounts are known with their units in any language, and stand clear of the
     [['周六 9:00', '周六 14:00', '周日 9:00'], 'l'],
     [['6 February', '20 Feb.', '2 March'], 'l'],
     [['ca. 12 kg', 'CHF 1200', '40 kg'], 'r'],
+    [['2.14', 'Hall', 'Hall'], 'l'],
   ]
   const table = {
     cols: columns.map(() => 90),
@@ -122,6 +123,48 @@ test('the one column that is stressed has the ground and the frame of a house, a
   expect([picked?.fill, picked?.cells.map(({ bold, fill }) => [bold, fill])]).toEqual([
     '#F4EEE0',
     rows[1]?.map(() => [false, undefined]),
+  ])
+})
+
+test('a sum is bold under a dark line, in the colour of the other words, or as a house has its own', () => {
+  const rows = ['Was', 'Pumpe', 'Filter', 'Werk'].map((name, i) => ({
+    cells: [name, i === 3 ? '**12**' : '6'],
+    header: i === 0,
+    hi: i === 1,
+    isSum: i === 3,
+    h: 20,
+  }))
+  const table = { cols: [90, 90], rows } as unknown as TableElement
+  const looksIn = (own: TableLook) => {
+    const theme = { ...deckThemes.clarity, table: { size: 18, strong: '#00713A', ...own } }
+    const [above, sum] = [2, 3].map(i => tableRowLook(table, i, theme))
+    return [above?.below?.color, sum?.fill, sum?.cells[1]?.bold, sum?.cells[1]?.strong]
+  }
+  const [pale, dark] = ['#DDDDDD', '#202020'].map(color => ({ width: 1, color }))
+  expect(looksIn({ lines: { rows: pale, underHead: dark } })).toEqual(['#202020', undefined, true, undefined])
+  expect(looksIn({ lines: { rows: pale }, total: '#F4EEE0' })).toEqual(['#DDDDDD', '#F4EEE0', true, undefined])
+  const bare = { total: '#F4EEE0', hasBareSums: true, hasBoldTotal: true }
+  expect(looksIn({ lines: { rows: pale, overSums: dark }, ...bare })).toEqual(['#202020', undefined, true, undefined])
+})
+
+test('what is compared in columns stands alike in all of them', () => {
+  const alignsUnder = (...head: string[]) => {
+    const offers = [
+      head,
+      ['Price', '€2,500', '€10,000', '€40,000'],
+      ['Logo', '–', 'on the web', 'all media, main stage'],
+    ]
+    const rows = [...offers, ['Seats', '4', '12', '40'], ['Left', '3', '7', '1']].map((cells, i) => ({
+      cells,
+      header: i === 0,
+    }))
+    return columnLooks({ cols: [90, 90, 90, 90], rows })
+      .map(({ align }) => align)
+      .join('')
+  }
+  expect([alignsUnder('', 'Friend', 'Partner', 'Sponsor'), alignsUnder('Offer', 'A', 'B', 'C')]).toEqual([
+    'lccc',
+    'lrrl',
   ])
 })
 

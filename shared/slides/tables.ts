@@ -10,6 +10,8 @@ export interface TableRowLook {
   fill?: string
   above?: TableRule
   below?: TableRule
+  /** How large its letters are beside the table's usual ones. */
+  share: number
   cells: TableCellLook[]
 }
 
@@ -36,24 +38,25 @@ export interface TableCellLook {
  */
 export function tableRowLook(table: TableElement, index: number, theme: DeckTheme): TableRowLook {
   const { rows, cols } = table
-  const { header, hi: isPicked, cells: words = [] } = rows[index] ?? {}
+  const { header, hi: isPicked, isSum, cells: words = [] } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
   // A house that fills its sums does so for those that are stressed from end to end, too.
   const hi = isPicked || (!!own?.total && index > 2 && index === rows.length - 1 && isStressed(words))
   const usual = index % 2 === 0 ? own?.band : own?.between
-  const fill = header ? own?.head : hi ? fillOfPicked(usual, own, theme) : usual
+  const fill = header ? own?.head : isSum ? fillOfSum(usual, own) : hi ? fillOfPicked(usual, own, theme) : usual
   const paper = theme.backings?.table?.at(-1)?.fill ?? theme.bg
   const shown = (color?: string, ground = paper) => (color && contrast(color, ground) >= leastInk ? color : undefined)
   // On a house's tint, its words stay as they are.
-  const accent = theme.table ? undefined : accentOnSurface(theme)
+  const accent = theme.table || isSum ? undefined : accentOnSurface(theme)
   // Where all words are bold and no row is filled, only a colour picks one out.
   const ofTotal = own?.onTotal ?? (theme.isAllBold && !fill ? own?.onHead : undefined)
   const ofPicked = accent && contrast(accent, fill ?? paper) >= 3 ? accent : shown(ofTotal, fill)
-  const { above, below, between, sides } = rulesAt(table, index, theme)
+  const { above, below: usualBelow, between, sides } = rulesAt(table, index, theme)
+  const below = (!header && rows[index + 1]?.isSum && ruleOverSums(theme)) || usualBelow
   const ink = inkOn(fill, theme)
   const ended = own?.ends && !header && !hi ? endsColumn(table, own) : undefined
   const picked = own?.column ? pickedColumn(table) : undefined
-  const isStrong = !!hi && !(own?.total && own.hasPlainTotal)
+  const isStrong = !!isSum || (!!hi && !(own?.total && own.hasPlainTotal))
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
     const special = isName ? own?.names : column === ended ? own?.ends : undefined
@@ -67,13 +70,14 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
         column === picked ||
         (!header && !!own?.hasBoldNames && isName),
       color: header ? shown(own?.onHead, fill) : ((isStrong ? ofPicked : shown(special, fill)) ?? ink),
-      strong: header || hi ? undefined : (shown(own?.strong, fill) ?? ink),
+      strong: header || hi || isSum || (isName && own?.hasBoldNames) ? undefined : (shown(own?.strong, fill) ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
       ...(picked !== undefined && besidePicked(column - picked, table, index, own?.column)),
     }
   }
-  return { fill, above, below, cells: cols.map((_, column) => cellAt(column)) }
+  const share = (header && own?.headShare) || 1
+  return { fill, above, below, share, cells: cols.map((_, column) => cellAt(column)) }
 }
 
 /** The typeface of headings, where a house has it in its tables. */
@@ -102,12 +106,15 @@ function besidePicked(after: number, { rows }: TableElement, index: number, look
 
 const isStressed = (cells: string[]) => cells.every(cell => /^(\*\*[^*]+\*\*)?$/.test(cell.trim()))
 
-/** On a dark page, a house's white rows have its dark words, and on the page itself its tables may have stronger ones. */
-function inkOn(fill: string | undefined, { table, text, bg }: DeckTheme): string | undefined {
+/** On a dark page, a house's white rows have its dark words, and on the page itself its tables may have others than the rest. */
+function inkOn(fill: string | undefined, { table, bg }: DeckTheme): string | undefined {
   const { ink } = table ?? {}
-  const isWanted = !!ink && (fill ? contrast(text, fill) < 4.5 : contrast(ink, bg) > contrast(text, bg))
-  return isWanted ? ink : undefined
+  return ink && contrast(ink, fill ?? bg) >= 4.5 ? ink : undefined
 }
+
+/** A line over them and bold words set sums off, unless the house fills its own. */
+const fillOfSum = (usual: string | undefined, own: TableLook | undefined) =>
+  own?.total && !own.hasBareSums ? own.total : usual
 
 /** Beside tables of a house's own, it is a stronger tone of their stripes, or a little darker than these. */
 function fillOfPicked(usual: string | undefined, own: TableLook | undefined, { text, bg, surface }: DeckTheme) {
@@ -162,6 +169,13 @@ function rulesAt(
   return { above: isFirst ? edge : undefined, below: isLast ? edge : between }
 }
 
+/** As a house has it over its own, whose fill may be enough. */
+function ruleOverSums({ table: own, text, rule }: DeckTheme): TableRule | undefined {
+  const hasOwn = !!own?.lines?.rows && (own.hasBoldTotal || (!!own.total && !own.hasBareSums))
+  const color = own?.lines ? own.lines.underHead?.color : (own?.head ?? rule)
+  return own?.lines?.overSums ?? (hasOwn ? undefined : { width: 1.25, color: color ?? text })
+}
+
 export const tableLine = ({ size }: TableElement, { body }: DeckTheme) =>
   Math.round(size * Math.max(1.38, leastPitch(body)))
 
@@ -178,15 +192,15 @@ const side = 10
 /** Longer words begin below each other, also where a house has short ones in the middle. */
 const longestCentred = 22
 
-type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'centred'> & {
+type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'centred' | 'inset'> & {
   rows: Pick<TableRow, 'header' | 'cells'>[]
 }
 
 /** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
 export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
-  const { cols, spare, rows, rtl, centred } = table
+  const { cols, spare, rows, rtl, centred, inset = side } = table
   const names = namesColumn(table)
-  const columns = cols.map((_, column) => {
+  const own = cols.map((_, column) => {
     const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
     // The same everywhere is no amount to compare.
     const isSame = cells.length > 2 && new Set(cells).size === 1 && lettersIn(cells[0] ?? '') < 5
@@ -194,19 +208,28 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     const length = cells.join('').replace(eastAsian, 'mm').length / cells.length
     return column === names || length > 3.5 ? 'words' : 'marks'
   })
+  // What is compared stands alike, also where one of several offers says more in words.
+  const isMixed = comparesColumns(table) && new Set(own.toSpliced(names, 1)).size > 1
+  const isShort = rows.every(({ cells }) => cells.toSpliced(names, 1).every(cell => cell.length <= longestCentred))
+  const columns = own.map((kind, column) => (isMixed && column !== names ? (isShort ? 'marks' : 'words') : kind))
   return columns.map((kind, column): ColumnLook => {
-    const usual = { left: side, right: side }
+    const usual = { left: column === 0 ? inset : side, right: column === cols.length - 1 ? inset : side }
     const said = rows.map(({ cells }) => cells[column]?.length ?? 0)
     const isCentred =
       centred === 'all' || (centred === 'besideNames' && column !== names && Math.max(...said) <= longestCentred)
-    if (kind === 'marks' || isCentred || (kind === 'amounts' && centred)) return { align: 'c', ...usual }
+    if (kind === 'marks' || isCentred || (kind === 'amounts' && centred)) return { align: 'c', left: side, right: side }
     // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
     if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
     // What ends a column is far enough from the words that begin the next one.
     const isBeforeWords = columns[column + 1] === 'words'
     const end = side + (spare?.[column] ?? 0) / (isBeforeWords ? 1 : 2)
-    return { align: 'r', left: side, right: end }
+    return { align: 'r', left: side, right: column === cols.length - 1 && inset < side ? inset : end }
   })
+}
+
+/** Where no name stands over what begins the rows, the columns are things to compare. */
+export function comparesColumns({ cols, rows: [first], rtl }: ColumnsOfTable): boolean {
+  return cols.length > 2 && !!first?.header && !first.cells[namesColumn({ cols, rtl })]?.trim()
 }
 
 /** Most cells do, and none says more in words. Those that only say that there is nothing don't count. */
@@ -220,6 +243,8 @@ export function holdsAmounts(cells: string[]): boolean {
   const others = told.filter((cell, i) => !isAmount(cell, isShared(units[i])))
   // Beside prices, a short word says that there is none: "free".
   const isPriced = told.some(cell => /\p{Sc}/u.test(cell))
+  // What comes twice is a value like the numbers: a room that has a name.
+  if (!isPriced && new Set(others).size < others.length) return false
   const most = isPriced ? told.length / 2 : (told.length - 1) / 2
   return others.length <= most && others.every(cell => lettersIn(cell) <= 16)
 }

@@ -241,6 +241,10 @@ export interface TableLook {
   total?: string
   /** That of its letters. */
   size?: number
+  /** That of the names of its columns beside it, where these are smaller. */
+  headShare?: number
+  /** From its edges to its words. */
+  inset?: number
   /** How high its rows are at least, in sizes of its letters. */
   pitch?: number
   /** The colours of what begins a row, of what is stressed in one, and of the row that is picked out. */
@@ -266,6 +270,8 @@ export interface TableLook {
   hasBoldTotal?: boolean
   /** Only its fill picks that row out. */
   hasPlainTotal?: boolean
+  /** Its sums don't have that fill. */
+  hasBareSums?: boolean
   /** Behind and around the column that counts. */
   column?: { fill: string; frame?: TableRule }
   /** What stands in the middle of its columns. Else words begin there, and figures end. */
@@ -273,7 +279,7 @@ export interface TableLook {
   /** Those that it lacks aren't drawn. None: the usual ones are. */
   lines?: TableLines
   /** Where it begins and ends on the page. */
-  edges?: Record<'left' | 'right', number>
+  edges?: Record<'left' | 'right' | 'top', number>
   note?: TableNote
 }
 
@@ -300,6 +306,8 @@ export interface TableLines {
   underHead?: TableRule
   rows?: TableRule
   below?: TableRule
+  /** Between the rows and what they come to. */
+  overSums?: TableRule
   columns?: TableRule
   /** To its left and right. */
   sides?: TableRule

@@ -79,6 +79,8 @@ function steppingBack(chart: ColoredChart, theme: DeckTheme, index: number, usua
   const beside = besidePicked(chart, theme, usual)
   if (beside) return beside
   if (signalOf(chart, theme) || hasNoTone(theme)) return mainColor(theme)
+  // As a thin line, a paler tone would pass for the same colour.
+  if (theme.chart && chart.type === 'line') return mixColor(theme.text, theme.bg, 0.45 + 0.15 * (index % 2))
   return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 

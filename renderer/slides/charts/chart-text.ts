@@ -13,6 +13,8 @@ export interface DrawnChart extends ChartSpec {
   isPlain?: boolean
   /** The series that the slide is about, where none is picked out. */
   counts?: string
+  /** What stands over it on its slide. */
+  said?: string
 }
 
 /**
@@ -93,8 +95,10 @@ export function inTwo(label: string, fonts: string): string[] {
   return ways[widths.indexOf(Math.min(...widths))] ?? [label]
 }
 
+type CountedChart = Pick<DrawnChart, 'lang' | 'series' | 'unit' | 'axis' | 'said'>
+
 /** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
-export function formatChartNumber(value: number, chart: Pick<DrawnChart, 'lang' | 'series' | 'unit' | 'axis'>): string {
+export function formatChartNumber(value: number, chart: CountedChart): string {
   const size = Math.abs(value)
   if (size >= 1000) return withAllDigits(Math.round(value), chart.lang)
   if (size < 0.1 && size > 0) return withAllDigits(Number(value.toPrecision(3)), chart.lang)
@@ -102,17 +106,18 @@ export function formatChartNumber(value: number, chart: Pick<DrawnChart, 'lang' 
 }
 
 /** Beside "6.4" stands "9.0". A price of 2.4 pounds is "£2.40", but 2.4 million aren't. */
-function decimalsOf({ series, unit = '', axis = '' }: Pick<DrawnChart, 'series' | 'unit' | 'axis'>): number {
+function decimalsOf({ series, unit = '', axis = '', said = '' }: CountedChart): number {
   const values = series.flatMap(({ values }) => values)
   const isMixed = values.some(value => Math.abs(value) >= 1000 || (value !== 0 && Math.abs(value) < 0.1))
   const decimals = Math.max(0, ...values.map(value => `${twoDecimals(value)}`.split('.')[1]?.length ?? 0))
-  const isPrice = decimals === 1 && /^((?!¢)\p{Sc}|CHF)$/u.test(unit.trim()) && !isScaled.test(axis)
+  const words = [axis, said, ...series.map(({ name }) => name)].join('\n')
+  const isPrice = decimals === 1 && /^((?!¢)\p{Sc}|CHF)$/u.test(unit.trim()) && !isScaled.test(words)
   return isMixed ? 0 : isPrice ? 2 : decimals
 }
 
-/** "£ million", "in Mio. €", "€bn", "亿元" */
+/** "£ million", "in Mio. €", "€bn", "£2.4m", "亿元" */
 const isScaled =
-  /\b(m|k|bn|mn|mio|mrd|tsd)\b|[\p{Sc}](m|k|bn|mn)\b|mill|bill|thous|taus|mil\b|миллиа?|тыс|[万亿千萬億만억]/iu
+  /\b(m|k|bn|mn|mio|mrd|tsd)\b|[\p{Sc}\p{Nd}](m|k|bn|mn)\b|mill|bill|thous|taus|mil\b|миллиа?|тыс|[万亿千萬億만억]/iu
 
 /** "135K", or as the language has it. */
 export function shortChartNumber(value: number, { lang }: Pick<DrawnChart, 'lang'>): string {

@@ -59,6 +59,24 @@ test('numbers side by side have as many decimals', () => {
     '2.4',
     '2.4',
   ])
+  const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'a', values: [2.4] }], unit: '£' }
+  const under = (said: string) => chartSvg(chart, theme, { w: 600, h: 300 }, { isPlain: true, said })
+  expect([under('We raised £2.4m'), under('What a cup costs')]).toEqual([
+    expect.stringContaining('>£2.4<'),
+    expect.stringContaining('>£2.40<'),
+  ])
+})
+
+test('a limit is a line without points, below the one that is measured against it', () => {
+  const { all } = draw(
+    [
+      [3, 5, 8],
+      [6, 6, 6],
+    ],
+    { type: 'line' },
+  )
+  expect(all('circle', 'r')).toHaveLength(3)
+  expect(all('polyline', 'points')[0]).toMatch(/^\S+,(\S+) \S+,\1 \S+,\1$/)
 })
 
 test('numbers that would touch over their bars are shortened, or left to the axis', () => {

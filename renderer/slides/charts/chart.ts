@@ -23,13 +23,15 @@ export interface ChartLook {
   isPlain?: boolean
   /** The series that the slide is about, where none is picked out. */
   counts?: string
+  /** What stands over it on its slide. */
+  said?: string
 }
 
 export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1, zero, lang = 'en-US', isUnitApart, isPlain, counts }: ChartLook = {},
+  { rtl, zoom = 1, zero, lang = 'en-US', isUnitApart, isPlain, counts, said }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
@@ -38,7 +40,7 @@ export function chartSvg(
     'font-variant-east-asian': !/^(?:zh|ja)/.test(lang) && 'proportional-width', // as for the words of a slide
   })
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style }
-  const marks = marksOf({ ...chart, lang, isUnitApart, isPlain, counts }, theme, size)
+  const marks = marksOf({ ...chart, lang, isUnitApart, isPlain, counts, said }, theme, size)
   const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
   return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
 }

@@ -81,17 +81,24 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const written = numbersOver(chart, slotBeside(besideTicks()), theme, isPlain)
   const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
   const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
-  const highest = () => ticks.at(-1) ?? 1
-  const yOf = (value: number) => y + h - ((value - first) / (highest() - first || 1)) * h
+  const ends = (): [number, number] => [ticks[0] ?? 0, ticks.at(-1) ?? 1]
+  const yOf = (value: number) => {
+    const [lowest, highest] = ends()
+    return y + h - ((value - lowest) / (highest - lowest || 1)) * h
+  }
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
   const number = Math.max(baseSize, numberSize(theme))
   const isTight = !!written && most > 0 && yOf(most) - 6 - number < above
   if (written && most > 0 && isPlain) {
-    // No line has to stand at a round value, so the tallest bar may reach to the top.
-    const room = y + h - (y > 10 ? y + 2 : above) - 8 - number
-    ticks.splice(0, ticks.length, first, first + ((most - first) * h) / Math.max(1, room))
-  } else if (isTight) ticks.push(tidy(highest() + second - first))
+    // No line has to stand at a round value, so bars may take all the height that their numbers leave.
+    const least = Math.min(0, ...values)
+    const underBars = least < 0 ? number + 10 : 0
+    const room = y + h - (y > 10 ? y + 2 : above) - 8 - number - underBars
+    const perPixel = (most - least) / Math.max(1, room)
+    const lowest = least - underBars * perPixel
+    ticks.splice(0, ticks.length, lowest, lowest + h * perPixel)
+  } else if (isTight) ticks.push(tidy(ends()[1] + second - first))
   const x = besideTicks()
   const slot = slotBeside(x)
   // Lines end before that number.

@@ -43,15 +43,18 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
   return [...drawn.map(({ bar }) => bar), ...drawn.map(({ number }) => number)]
 }
 
-/** The one that is picked out lies on top. */
+/** The one that is picked out lies on top, and a limit below what is measured against it. */
 export function lines(plot: Plot): string[] {
   const { series, highlight } = plot.chart
   const drawn = series.map(({ name, values }, i) => ({
-    picked: name === highlight,
+    rank: name === highlight ? 2 : isLimit(values) ? 0 : 1,
     marks: line(plot, values, i, name === highlight),
   }))
-  return drawn.toSorted((a, b) => Number(a.picked) - Number(b.picked)).flatMap(({ marks }) => marks)
+  return drawn.toSorted((a, b) => a.rank - b.rank).flatMap(({ marks }) => marks)
 }
+
+/** A goal or a limit was never measured: it is the same everywhere. */
+const isLimit = (values: number[]) => values.length > 2 && new Set(values).size === 1
 
 interface Point {
   cx: number
@@ -67,7 +70,7 @@ function line(plot: Plot, values: number[], index: number, picked: boolean): str
   })
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
-  const dots = points.length <= 24 ? points : []
+  const dots = points.length <= 24 && !isLimit(values) ? points : []
   const end = picked && plot.last ? points.at(-1) : undefined
   return [
     tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? 3 : 2, ...round }),

@@ -253,8 +253,9 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLo
   const isClear = seen.length > 0 || !!look.hasUnderlinedHeads || fills.band !== fills.between || !!look.names
   const lines = isClear ? look.lines && Object.fromEntries(seen) : undefined
   const words = isSeen ? { head, onHead: onHead && contrast(onHead, head) >= 2 ? onHead : wordsOn(head) } : { onHead }
-  const isStronger = !!ink && rows.length === 0 && contrast(ink, bg) > 1.3 * contrast(text, bg)
-  return { ...look, ...words, ...fills, ...((isInked || isStronger) && { ink }), lines }
+  // Only one column has a bright colour.
+  const isOfAll = !!ink && chroma(ink) < 40 && [bg, ...filled].every(fill => contrast(fill, ink) >= 4.5)
+  return { ...look, ...words, ...fills, ...((isInked || isOfAll) && { ink }), lines }
 }
 
 /** Where only the bars over its columns tell of a house's tables, Japanese ones have lines on all sides of their cells. */

@@ -345,15 +345,21 @@ test('where columns have no room to spare, figures still keep clear of the words
   expect(free).toBeGreaterThan(10 + 0.5 * size)
 })
 
-test("figures in a table on a company's template end where their column does", () => {
+test("on a company's template, words and figures end where their table does, unless one of its rows is filled", () => {
   const place = { x: 40, y: 20, w: 880, h: 40 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }
   const table: SlideSpec = { layout: 'table', title: 'Sales', header: ['Owl', 'Sold'], rows: [['Barn', '120']] }
-  const endIn = (template?: TemplateFrames) => {
-    const element = lay([table], {}, template).slides[0]?.els.find(({ t }) => t === 'table')
-    return element?.t === 'table' ? columnLooks(element)[1]?.right : undefined
+  const edgesIn = (template?: TemplateFrames, highlight?: number) => {
+    const element = lay([{ ...table, highlight }], {}, template).slides[0]?.els.find(({ t }) => t === 'table')
+    const [first, last] = element?.t === 'table' ? columnLooks(element) : []
+    return [first?.left, last?.right]
   }
-  expect([endIn({ fonts: { head: {}, body: {} }, content }), (endIn() ?? 0) > 50]).toEqual([10, true])
+  const template = { fonts: { head: {}, body: {} }, content }
+  expect([edgesIn(template), edgesIn(template, 0)]).toEqual([
+    [0, 0],
+    [10, 10],
+  ])
+  expect(edgesIn()[1]).toBeGreaterThan(50)
 })
 
 test("a page in HTML has the template's paper, logo and title, unless it is designed otherwise", () => {
@@ -487,7 +493,7 @@ test('the line under dates goes over the whole width of a page, with one small d
   expect(Math.max(...discs)).toBeLessThanOrEqual(20)
 })
 
-test("what a company's slide says beside its chart is no larger than its other words", () => {
+test("what a company's slide says beside its chart is a little larger than its other words, but no headline", () => {
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
   const sizeBeside = (size: number) => {
     const body = { x: 50, y: 120, w: 860, h: 350, size }
@@ -499,7 +505,7 @@ test("what a company's slide says beside its chart is no larger than its other w
     const said = named(slide, 'Takeaway')
     return said?.t === 'text' && said.size
   }
-  expect([sizeBeside(16), sizeBeside(32)]).toEqual([16, 24])
+  expect([sizeBeside(16), sizeBeside(32)]).toEqual([20, 28])
 })
 
 test('a quote has marks once, and a chart says what it measures, once', () => {

@@ -14,9 +14,10 @@ import { asHousePage, designOf, type HousePage } from './house/house-page'
 import { HouseTitles, type TitledSlide } from './house/house-titles'
 import { withOwnSigns } from './own-signs'
 import { clearOfLine } from './pieces/line-under-title'
-import { sayingWhat } from './pieces/measured'
+import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { seriesThatCounts, withBothSeries, withPickedBar } from './pieces/picked-bar'
+import { insetOf } from './pieces/table-inset'
 import { readable } from './pieces/table-size'
 import { hasWiderGap, usualGap } from './point-gaps'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
@@ -148,14 +149,18 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
   const lang = numberLanguageIn(slides)
   for (const { els, theme: own } of slides)
     for (const element of els) {
-      if (element.t === 'table') element.centred = own?.table?.centred
+      if (element.t === 'table') {
+        element.centred = own?.table?.centred
+        if (isOnTemplate) element.inset = insetOf(element, own ?? theme, els)
+      }
       if (element.t !== 'chart') continue
       const { unit } = element.chart
       const look = own ?? theme
       const inHouse = () => withPickedBar(withBothSeries(element.chart, look), els, look)
       const chart = isOnTemplate ? inHouse() : element.chart
       Object.assign(element, {
-        chart: element.isNamed ? chart : sayingWhat(chart, els),
+        chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els), els),
+        said: saidOver(els),
         lang,
         ...(isOnTemplate && { isPlain: true, counts: seriesThatCounts(element.chart, els) }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,

@@ -68,11 +68,14 @@ export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHea
       const start = at
       at += run.text.length
       const firm = (sign: string, i: number) => (!held.has(start + i) ? sign : sign === '-' ? '\u2011' : '\u00a0')
-      return { ...run, text: run.text.replace(/[ -]/g, firm) }
+      return { ...run, text: run.text.replace(/[ -]/g, firm).replace(beforeHeld, '\u2011') }
     })
     return { ...para, runs }
   })
 }
+
+/** "7-day" that is held to "target" would else be broken itself. */
+const beforeHeld = /(?<=\p{Nd})-(?=\p{L}+\u00a0)/gu
 
 function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): TableElement {
   const looks = columnLooks(table)

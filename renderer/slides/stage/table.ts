@@ -29,7 +29,7 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
 }
 
 function rowHtml(row: TableRow, index: number, table: TableElement, looks: ColumnLook[], theme: DeckTheme): string {
-  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
+  const { fill, above, below, share, cells: own } = tableRowLook(table, index, theme)
   const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
   const cells = row.cells.map((cell, column) => {
     const { align, left, right } = looks[column] ?? { align: 'c', left: 0, right: 0 }
@@ -37,6 +37,7 @@ function rowHtml(row: TableRow, index: number, table: TableElement, looks: Colum
     const style = css({
       padding: `0 ${right}px 0 ${left}px`, // the row's height holds the rest; with it the rules would make each row taller than laid out
       'vertical-align': 'middle',
+      'font-size': share !== 1 && share * table.size,
       'font-weight': look?.bold ? '700' : '400',
       color: look?.color,
       'border-top': ruled(look?.above ?? above),

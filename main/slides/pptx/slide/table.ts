@@ -36,8 +36,8 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
 
 function writeCells(index: number, table: TableElement, looks: ColumnLook[], context: ShapeContext): string[] {
   const theme = themeOn(table.ground, context.theme)
-  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
-  const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
+  const { fill, above, below, share, cells: own } = tableRowLook(table, index, theme)
+  const look = { size: share * table.size, line: tableLine(table, theme), color: theme.text }
   const up = clamp(table.raised ?? 0, -table.pad, table.pad)
   const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
   const edge = (name: string, rule?: TableRule) =>

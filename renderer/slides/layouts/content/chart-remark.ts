@@ -4,7 +4,7 @@ import type { Box, Size, TextPara } from '../../../../shared/slides/elements'
 import { type ChartRemark, wordsOn } from '../../../../shared/slides/themes'
 import { stressBeside } from '../../charts/chart-colors'
 import type { LayoutContext } from '../context'
-import { fitText, type Sizes, shrinkToFloor } from '../pieces/fit'
+import { fitText, holdWords, type Sizes, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { hung } from '../pieces/hung'
 import { finished, panelAt } from '../pieces/panels'
@@ -18,10 +18,10 @@ import { figureOfBar, mainFigure } from '../values/main-figure'
 export const mainFigureName = 'Main Figure'
 export const houseRule = 'House Rule'
 
-/** Where no finished slide tells, it is one more text of the house's, beside the middle of the chart. */
+/** Where no finished slide tells, it is one more text of the house's, in a narrow column: the chart has the room. */
 export function usualRemark({ frame, theme }: LayoutContext): ChartRemark | undefined {
   const words = { font: 'body', color: theme.text, size: frame?.body?.size ?? 18, bold: !!theme.isAllBold } as const
-  return frame && { words, top: 0, width: 0.32, gap: 30 }
+  return frame && { words, top: 0, width: 0.27 }
 }
 
 /** On the page itself, along the whole chart. */
@@ -40,15 +40,20 @@ export function remarkOfHouse(
   context: LayoutContext,
 ): Layer {
   const { box } = look
-  const top = Math.min(look.top, 0.25) * beside.h
+  // A line along the chart holds a few words at its top, and a card is as high as the chart's.
+  const [isHeld, isLevel] = [!!look.side, look.gap !== undefined]
+  const top = isHeld || isLevel ? Math.min(look.top, 0.25) * beside.h : 0
   const inset = box ? { x: Math.min(box.inset.x, 24), y: Math.min(box.inset.y, 24) } : { x: 0, y: 0 }
   const [x, y] = [beside.x + inset.x + (look.side?.inset ?? 0), beside.y + top + inset.y]
   const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
   const written = layers(wordsIn(room, takeaway, chart, look, context))
   const used = Math.max(...written.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
-  const isLevel = look.gap !== undefined
-  const words = isLevel ? written.map(one => movedDown(one, Math.max(0, room.h - used) / 2)) : written
-  const place = { ...beside, y: beside.y + top, h: isLevel ? beside.h - top : used + 2 * inset.y }
+  // Others would leave the rest of their column bare there.
+  const down = isHeld ? 0 : Math.max(0, room.h - used) / 2
+  const words = written.map(one => movedDown(one, down))
+  const place = isLevel
+    ? { ...beside, y: beside.y + top, h: beside.h - top }
+    : { ...beside, y: beside.y + top + down, h: used + 2 * inset.y }
   const shadows = box?.shadows?.map(({ fill, x, y }) =>
     plateAt(box.plate, { ...place, x: place.x + x, y: place.y + y }, fill),
   )
@@ -82,7 +87,9 @@ function wordsIn(
     const { color: ink = color, size = words.size, ...letters } = look.heading ?? {}
     const head = m.text(plain(name, align), w, { ...letters, ...spaced(limited(size, 14, 24), 1.25) })
     const below = withGap(8, head)
-    const sizes = { from: limited(words.size, 14, 24), to: 12 }
+    // The only words beside a chart are seen from afar.
+    const isAlone = !box && !look.side && !name
+    const sizes = { from: isAlone ? limited(1.25 * words.size, 18, 28) : limited(words.size, 14, 24), to: 12 }
     const block = inFewLines(context, [paragraph(takeaway, stress, { align })], { w, h: h - below }, sizes, own)
     return [
       textAt('Heading', head, x, y, contrast(ink, ground) >= 3 ? ink : color),
@@ -129,7 +136,7 @@ export function inFewLines(
   const [block, areFew] = shrinkToFloor(
     { from: sizes.from, to: Math.max(sizes.to, 0.75 * sizes.from), step: 0.5 },
     size => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
-    ({ h, line }) => h <= room.h && h < 5.5 * line,
+    block => block.h <= room.h && block.h < 5.5 * block.line && holdWords([block], context.m),
   )
   return areFew ? block : fitText(context, paras, room, sizes, style)[0]
 }

@@ -15,9 +15,11 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const { theme, frame } = context
   const [title, usual] = underTitle(name, 22, context)
   // A card behind it begins where all others do.
-  const free = subtitle || theme.backings?.chart ? usual : upToTitle(usual, title, context)
-  const room = insideOutline(free, context)
   const { isLast = false, isClosed, remark = usualRemark(context) } = theme.chart ?? {}
+  // What is drawn over the words beside it leaves a chart its height.
+  const ofChart = takeaway && !isLast ? { ...usual, w: 0.7 * usual.w } : usual
+  const free = subtitle || theme.backings?.chart ? usual : { ...upToTitle(ofChart, title, context), w: usual.w }
+  const room = insideOutline(free, context)
   // In narrow room, words beside the chart would break after each of them.
   const under = isUpright(room) || room.w < 520
   if (takeaway && !under && ((isClosed && closingBoxIn(room, context)) || remark?.isBelow)) {

@@ -44,7 +44,10 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
     : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
   const remark = remarkUnderTable(slide.caption, w, context, Math.min(tall.size, 18))
-  return { els: layers(title, { ...tall, x, y, h }, remark.at(x, y + h + card + remark.gap)) }
+  // Not nearer to the title than the house's own.
+  const lower = limited((context.theme.table?.edges?.top ?? y) - y, 0, Math.min(40, most - h))
+  const top = y + lower
+  return { els: layers(title, { ...tall, x, y: top, h }, remark.at(x, top + h + card + remark.gap)) }
 }
 
 /** Unless the house has tables of its own, few rows are higher, so that the page below them isn't left empty. */

@@ -1,7 +1,7 @@
 // How the columns of a table share its width.
 import type { TextPara } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import { type ColumnLook, columnLooks } from '../../../../shared/slides/tables'
+import { type ColumnLook, columnLooks, comparesColumns } from '../../../../shared/slides/tables'
 import { reserve } from './fit'
 import { limited, sum } from './geometry'
 import type { TextMeasurer } from './measurer'
@@ -20,12 +20,16 @@ export interface SharedWidth extends Record<'natural' | 'calm' | 'narrowest', nu
 
 export function shareWidth(rows: Row[], size: number, w: number, m: TextMeasurer): SharedWidth {
   const own = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
-  const looks = columnLooks({ cols: own.map(({ natural }) => natural), rows, centred: m.theme.table?.centred })
+  const table = { cols: own.map(({ natural }) => natural), rows, centred: m.theme.table?.centred }
+  const looks = columnLooks(table)
   const needs = own.map(({ natural, calm, narrowest }, i): ColumnNeeds => {
     const gap = looks[i]?.align === 'r' && looks[i + 1]?.align === 'l' ? gapAfterFigures * size : 0
     return { natural: natural + gap, calm: calm + gap, narrowest, gap }
   })
-  const columns = alikeInWidth(needs, looks, w)
+  const compared = comparesColumns(table)
+  // The width of a column shows where its words stand in its middle.
+  const isSeen = compared && looks.every(({ align }, i) => i === 0 || align === 'c')
+  const columns = alikeInWidth(needs, compared ? [0, 1] : startsOfKinds(looks), isSeen, w)
   const natural = sum(columns.map(column => column.natural))
   const narrowest = sum(columns.map(column => column.narrowest))
   const calm = sum(columns.map(column => column.calm))
@@ -44,16 +48,25 @@ export function shareWidth(rows: Row[], size: number, w: number, m: TextMeasurer
   return { cols, spare, natural, calm, narrowest }
 }
 
-/** Columns of figures beside each other are as wide as the widest of them, if the table has room for that. */
-function alikeInWidth(columns: ColumnNeeds[], looks: ColumnLook[], w: number): ColumnNeeds[] {
-  const starts = columns.flatMap((_, i) => (isLikeLast(looks, i) ? [] : [i]))
-  const alike = starts.flatMap((start, i) => {
-    const group = columns.slice(start, starts[i + 1])
-    const natural = Math.max(...group.map(column => column.natural))
-    return group.map(column => ({ ...column, natural }))
-  })
-  return sum(alike.map(({ natural }) => natural)) <= w ? alike : columns
+/**
+ * Columns of one kind are as wide as the widest of them, if the table has room for that. Where it is seen, the names
+ * of things that are compared rather take a second line.
+ */
+function alikeInWidth(columns: ColumnNeeds[], starts: number[], isSeen: boolean, w: number): ColumnNeeds[] {
+  const asWide = (widthOf: (column: ColumnNeeds) => number) =>
+    starts.flatMap((start, i) => {
+      const group = columns.slice(start, starts[i + 1])
+      const natural = Math.max(...group.map(widthOf))
+      return group.map(column => ({ ...column, natural }))
+    })
+  const ways = [
+    asWide(({ natural }) => natural),
+    ...(isSeen ? [asWide(({ natural, calm }) => Math.max(calm, 0.56 * natural))] : []),
+  ]
+  return ways.find(alike => sum(alike.map(({ natural }) => natural)) <= w) ?? columns
 }
+
+const startsOfKinds = (looks: ColumnLook[]) => looks.flatMap((_, i) => (isLikeLast(looks, i) ? [] : [i]))
 
 /** What begins a row is none of them. */
 export const isLikeLast = (looks: ColumnLook[], column: number) =>
@@ -66,14 +79,18 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer): O
     return wordsOfText(runsText(runs)).map(text => [{ ...look, text }])
   })
   // Where the typeface is missing, another and wider one may take its place.
-  const widest = (lines: TextPara['runs'][]) =>
+  const widest = (lines: TextPara['runs'][], own = size) =>
     m.width(
       lines.map(runs => ({ runs: runs.map(run => ({ ...run, text: withAirBetweenScripts(run.text) })) })),
-      { size },
+      { size: own },
     ) /
       reserve +
     besideWords
-  const natural = limited(widest(cells), 48, 360)
+  const isHead = (_: unknown, i: number) => !!rows[i]?.header
+  const [heads, others] = [cells.filter(isHead), cells.filter((cell, i) => !isHead(cell, i))]
+  const ofOthers = widest(others)
+  const headSize = size * (m.theme.table?.headShare ?? 1)
+  const natural = limited(Math.max(widest(heads, headSize), ofOthers), 48, 360)
   const narrowest = limited(widest(pieces), 24, natural)
-  return { natural, narrowest, calm: limited(widest(cells.filter((_, i) => !rows[i]?.header)), narrowest, natural) }
+  return { natural, narrowest, calm: limited(ofOthers, narrowest, natural) }
 }

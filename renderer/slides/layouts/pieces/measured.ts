@@ -20,6 +20,21 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }
 
+/** Where a unit like "kg" stands over a chart, as in "Honey (kg)" or "Sales in £m", its numbers are bare. */
+export function withUnitOnce(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
+  const over = [chart.axis ?? '', ...slide.flatMap(captionsIn)]
+  const units = over.flatMap(text =>
+    Array.from(text.matchAll(/(?:[(,/] ?|\p{Sc}|\bin )(\p{L}[^\s,;:)]*)/gu), ([, unit]) => unit),
+  )
+  return units.includes(chart.unit?.trim()) ? { ...chart, unit: undefined } : chart
+}
+
+/** What the slide and the lines around a chart say of its numbers. */
+export const saidOver = (slide: SlideElement[]) =>
+  [wordsIn(slide.filter(isTitle)), ...slide.flatMap(captionsIn)].join('\n')
+
+export const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /title/i.test(fills?.type ?? '')
+
 /** On a finished slide, it may stand in any of its small places, and begin or end what is said beside the chart. */
 function captionsIn(one: SlideElement): string[] {
   if (one.name === 'Caption') return [wordsIn([one])]

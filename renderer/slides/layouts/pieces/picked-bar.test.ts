@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { deckThemes } from '../../../../shared/slides/themes'
-import { sayingWhat } from './measured'
+import { sayingWhat, withUnitOnce } from './measured'
 import { seriesThatCounts, withBothSeries, withPickedBar } from './picked-bar'
 
 const house = { ...deckThemes.clarity, chart: { quiet: '#F6BA32', picked: '#C8242F' } }
@@ -64,4 +64,15 @@ test.each([
   expect(sayingWhat(chart, [{ ...inPlace, paras } as SlideElement]).axis).toBe(axis)
   // Alone, "(thousand)" would say nothing.
   expect(sayingWhat({ ...chart, unit: 'thousand' }, [below]).axis).toBe(name)
+})
+
+test.each([
+  ['Honey (kg)', 'kg', undefined],
+  ['Claims, £m, by year', 'm', undefined],
+  ['Wait in min', 'min', undefined],
+  ['Metres run', 'm', 'm'],
+  ['Share, %', '%', '%'],
+])('under "%s", numbers in %s have the unit %s', (axis, unit, shown) => {
+  const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'a', values: [1] }], axis, unit }
+  expect(withUnitOnce(chart, []).unit).toBe(shown)
 })

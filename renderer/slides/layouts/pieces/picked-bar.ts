@@ -2,7 +2,7 @@ import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { marksOneBar } from '../../charts/chart-colors'
-import { lettersOf, wordsIn } from './measured'
+import { isTitle, lettersOf, wordsIn } from './measured'
 
 /** In a new template, two series have its first two colours, as PowerPoint gives them: none of them steps back. */
 export function withBothSeries(chart: ChartSpec, { chart: own }: DeckTheme): ChartSpec {
@@ -29,8 +29,6 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
   const picked = namedIn(slide.filter(isTitle)) ?? (isHighest ? labels.at(-1) : namedIn(slide))
   return picked === undefined ? chart : { ...chart, highlight: picked }
 }
-
-const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /title/i.test(fills?.type ?? '')
 
 /** The one of several series that the slide is about: that which its title names or, of several times, the last. */
 export function seriesThatCounts({ series, highlight }: ChartSpec, slide: SlideElement[]): string | undefined {

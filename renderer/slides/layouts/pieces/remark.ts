@@ -50,12 +50,7 @@ export function remarkUnderTable(
 ): Remark {
   const { theme, m } = context
   const { note } = theme.table ?? {}
-  if (!note || !text?.trim() || isSource.test(text)) {
-    const remark = remarkUnder(text, w, context, undefined, largest)
-    // Without lines, the table begins where its words do.
-    const inset = theme.table?.hasUnderlinedHeads ? 10 : 0
-    return { ...remark, at: (x, y) => remark.at(x + inset, y) }
-  }
+  if (!note || !text?.trim() || isSource.test(text)) return remarkUnder(text, w, context, undefined, largest)
   const { size, bold, align } = note
   const color = contrast(note.color, theme.bg) >= 2.3 ? note.color : theme.text
   const block = m.words(text, w, { ...spaced(limited(size, 12, 20), 1.4), bold, align })

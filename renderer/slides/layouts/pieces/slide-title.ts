@@ -9,7 +9,7 @@ import type { LayoutContext, Logo } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
 import { uprightTitle } from '../values/upright-words'
 import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve, shrink } from './fit'
-import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, seenBox } from './geometry'
+import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, rightOf, seenBox } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
 import { heading, headingIn, paragraph, spaced, type TextBlock, textAt } from './text'
@@ -65,7 +65,7 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: 
   const { paras, w, valign = 'top' } = words
   const { h } = m.text(paras, w, words)
   const end = words.y + h + { top: 0, middle: 0.5, bottom: 1 }[valign] * Math.max(0, words.h - h)
-  const drawn = drawnOn(frame)
+  const drawn = drawnOn(frame).filter(one => one.x < rightOf(room) && rightOf(one) > room.x)
   // What hangs down from a band may go on to where the content begins.
   const hangs = (one: Box) => one.y <= end && one.y + one.h >= room.y && one.y + one.h < 0.5 * page.h
   if (drawn.some(hangs)) return room

@@ -26,7 +26,7 @@ const isBoldName = ({ header }: Row, column: number, { theme }: TextMeasurer) =>
 /** The words of a cell as they are drawn. */
 export function runsOfCell(row: Row, column: number, m: TextMeasurer): TextPara['runs'] {
   const cell = row.cells[column] ?? ''
-  const bold = row.header || row.hi || isBoldName(row, column, m) || cell.includes('**')
+  const bold = row.header || row.hi || row.isSum || isBoldName(row, column, m) || cell.includes('**')
   const face = faceInTable(m.theme, m.theme.table, !!row.header, column === 0)
   return stressRuns(cell, undefined, { bold, ...(face && { face }) })
 }

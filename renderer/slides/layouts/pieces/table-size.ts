@@ -1,6 +1,6 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
-import type { Box, Size, TableElement } from '../../../../shared/slides/elements'
-import { columnLooks } from '../../../../shared/slides/tables'
+import type { Box, Size, TableElement, TableRow } from '../../../../shared/slides/elements'
+import { columnLooks, comparesColumns } from '../../../../shared/slides/tables'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { gapAfterFigures, isLikeLast, shareWidth } from './column-widths'
@@ -8,6 +8,7 @@ import { type Fitted, shrinkToFloor, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
 import { type Row, runsOfCell } from './table-cells'
+import { withSums } from './table-sums'
 import { spaced } from './text'
 
 /** The grid is worked out here and not by the browser, so that the preview and PowerPoint draw the same one. */
@@ -73,9 +74,9 @@ const airyRows = [0.48, 0.42, 0.36, 0.3]
 /** The least size of words that everybody in a room can read. */
 export const readable = 12
 
-/** Few rows have larger letters: as the house's own tables have them, or else its texts. `scale`: the page's. */
+/** Few rows have larger letters: as the house's own tables have them, or else its texts, if these aren't small. `scale`: the page's. */
 export function roomySize({ table }: DeckTheme, start: number, words = start, scale = 1): number {
-  return table?.size ? limited(table.size, start, 28 * scale) : limited(words, start, 22 * scale)
+  return table?.size ? limited(table.size, start, 28 * scale) : limited(Math.max(words, 18 * scale), start, 22 * scale)
 }
 
 /** In letters as large as the model asks for, if these have room at all: rows stand closer rather than getting smaller. */
@@ -182,14 +183,16 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
   const length = Math.max(1, header.length, ...rows.map(row => row.length))
   const filled = (cells: string[]) => Array.from({ length }, (_, i) => cells[i] ?? '')
   const body = rows.map((row, i) => ({ cells: filled(row), ...(i === highlight && { hi: true }) }))
-  return header.length > 0 ? [{ cells: filled(header), header: true }, ...body] : body
+  return header.length > 0 ? [{ cells: filled(header), header: true }, ...withSums(body)] : body
 }
 
 function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer) {
   const { cols, spare, natural, calm, narrowest } = shareWidth(rows, size, w, m)
   const pad = Math.round(size * padding)
-  const style = spaced(size, 1.38)
+  const usual = spaced(size, 1.38)
+  const ofHeads = { ...usual, size: size * (m.theme.table?.headShare ?? 1) }
   const measured = rows.map(row => {
+    const style = row.header ? ofHeads : usual
     const cells = cols.map((width, i) => {
       return m.text([{ runs: runsOfCell(row, i, m) }], Math.max(10, width - 20), style)
     })
@@ -205,7 +208,10 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     size,
     pad,
   }
-  const oneLine = natural <= w && measured.every(({ h }) => h - 2 * pad < 2.4 * size)
+  // The names of things that are compared may take a second one.
+  const compared = comparesColumns({ cols, rows })
+  const isLine = ({ header, h }: TableRow) => h - 2 * pad < (header && compared ? 3.2 : 2.4) * size
+  const oneLine = natural <= w && measured.every(isLine)
   const isStacked = measured.some(({ header, h }) => header && h - 2 * pad > 3.5 * size)
   return { sized, isStacked, tight: narrowest > w + 0.5, oneLine, isAiry: calm + 0.8 * size * cols.length <= w }
 }

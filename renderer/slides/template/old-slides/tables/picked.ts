@@ -4,7 +4,7 @@ import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import type { PartContext } from '../../drawing/theme'
 import { child, descendants, flag, whole } from '../../nodes'
 
-type PickedLook = Pick<TableLook, 'total' | 'hasPlainTotal' | 'column'>
+type PickedLook = Pick<TableLook, 'total' | 'hasPlainTotal' | 'hasBareSums' | 'column'>
 
 /** `rows`: those below the names of columns. */
 export function pickedIn(rows: Element[][], { pal, k }: PartContext): PickedLook {
@@ -14,7 +14,11 @@ export function pickedIn(rows: Element[][], { pal, k }: PartContext): PickedLook
     filled.length > 0 && areTogether(fills) && 2 * filled.length < rows.length ? fills.filter(Boolean) : []
   const column = columnOf(rows, { pal, k })
   return {
-    ...(total && { total, ...(!filled.flat().slice(1).every(isBold) && { hasPlainTotal: true }) }),
+    ...(total && {
+      total,
+      ...(!filled.flat().slice(1).every(isBold) && { hasPlainTotal: true }),
+      ...(!fills.at(-1) && { hasBareSums: true }),
+    }),
     ...(column && { column }),
   }
 }

@@ -22,6 +22,6 @@ export function edgesOfTables(
   const isLikeFirst = (box: Box) =>
     !!first && Math.abs(box.x - first.x) < 2 && Math.abs(rightOf(box) - rightOf(first)) < 2
   return first && others.filter(isLikeFirst).length >= others.length / 2
-    ? { left: first.x, right: rightOf(first) }
+    ? { left: first.x, right: rightOf(first), top: Math.min(...boxes.map(({ y }) => y)) }
     : undefined
 }

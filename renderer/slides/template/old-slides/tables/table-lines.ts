@@ -10,7 +10,12 @@ type Said = TableRule | 'none' | undefined
 const thinnest = 0.5
 
 /** The lines that its cells have, else those of its style. None where neither of them tells. */
-export function linesOf(rows: Element[][], style: Node, { pal, k }: PartContext): TableLines | undefined {
+export function linesOf(
+  rows: Element[][],
+  style: Node,
+  { pal, k }: PartContext,
+  hasSums = false,
+): TableLines | undefined {
   const read = (line: Node, place: Node = line): Said => {
     const color = colorChild(child(line, 'solidFill') ?? place, pal)?.c
     const width = whole(line, 'w') ?? 12_700
@@ -42,5 +47,8 @@ export function linesOf(rows: Element[][], style: Node, { pal, k }: PartContext)
   }
   const said = Object.entries(found).flatMap(([place, rule]) => (rule ? [[place, rule] as const] : []))
   if (said.length === 0) return undefined
-  return Object.fromEntries(said.filter(([, rule]) => rule !== 'none'))
+  const lines: TableLines = Object.fromEntries(said.filter(([, rule]) => rule !== 'none'))
+  const isOther = (rule: Said) => typeof rule === 'object' && JSON.stringify(rule) !== JSON.stringify(lines.rows)
+  const overSums = [at(last, 'lnT'), at(starts.at(-2), 'lnB'), ...inStyle('lastRow', 'top')].find(isOther)
+  return hasSums && typeof overSums === 'object' ? { ...lines, overSums } : lines
 }

@@ -45,6 +45,30 @@ test('a house tells by its table with names over the columns, and what it does w
   expect([look?.names, look?.head]).toEqual([undefined, undefined])
 })
 
+test('new tables have the small names, the bare edges and the line over its sums that a house has', () => {
+  const ruled = (side: string, color: string, w: number) => `<a:${side} w="${w}">${fill(color)}</a:${side}>`
+  const row = (text: string, look: string, lines = ruled('lnB', 'C0C0C0', 6350)) => {
+    const cell = `<a:tc><a:txBody><a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr marL="0">${lines}</a:tcPr></a:tc>`
+    return `<a:tr h="400000">${cell.repeat(2)}</a:tr>`
+  }
+  const sum = row('Sum', 'sz="1500" b="1"', ruled('lnT', '202020', 12_700) + ruled('lnB', 'C0C0C0', 6350))
+  const rows = [
+    row('Name', 'sz="1200"'),
+    row('Owl', 'sz="1500"'),
+    row('Bat', 'sz="1500"'),
+    row('Cat', 'sz="1500"'),
+    sum,
+  ]
+  const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${rows.join('')}</a:tbl></p:sld>`
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const parts = { slides: [{ xml, layout: '' }] } as unknown as TemplateParts
+  expect(tableLookOf(parts, () => layout, [layout])).toMatchObject({
+    headShare: 0.8,
+    inset: 0,
+    lines: { rows: { color: '#C0C0C0' }, overSums: { color: '#202020', width: 1 } },
+  })
+})
+
 test('coloured cells without words are the key to a chart, and no header', () => {
   const cell = (text: string, color = '') =>
     `<a:tc><a:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`

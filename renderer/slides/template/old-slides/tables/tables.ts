@@ -63,7 +63,8 @@ export function tableLookOf(
       : []
     return tables.flatMap(table => {
       const look = lookOf(table, styled, context)
-      return look ? { ...look, hasHeads: flag(child(table, 'tblPr'), 'firstRow') === true } : []
+      const count = descendants(table, 'tc').length
+      return look ? { ...look, count, hasHeads: flag(child(table, 'tblPr'), 'firstRow') === true } : []
     })
   })
   // A house may have a style of its own for the tables to come.
@@ -76,19 +77,20 @@ export function tableLookOf(
   if (!slides.some(({ xml }) => xml.includes('<a:tbl>')))
     return colorsOfBars(layouts) ?? (slides.length === 0 ? asInserted(layouts) : undefined)
   const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
-  // New ones have names over their columns. A list of contents is a table only to the program.
+  // New ones have names over their columns. A list of contents is a table only to the program, and a few lines beside a chart are no model.
   const [chosen, ...others] = found.toSorted(
-    (a, b) => timesOf(b) - timesOf(a) || Number(b.hasHeads) - Number(a.hasHeads),
+    (a, b) => timesOf(b) - timesOf(a) || Number(b.hasHeads) - Number(a.hasHeads) || b.count - a.count,
   )
   if (!chosen) return undefined
-  const { hasHeads, ...usual } = chosen
+  const { hasHeads, count: _, ...usual } = chosen
   const alike = [chosen, ...others.filter(other => other.hasHeads === hasHeads)]
   const picked = usual.total || usual.hasBoldTotal ? undefined : alike.find(({ total }) => total)
   const isBold = 2 * alike.filter(({ hasBoldNames }) => hasBoldNames).length > alike.length
   return {
     ...usual,
-    ...(picked && { total: picked.total, hasPlainTotal: picked.hasPlainTotal }),
+    ...(picked && { total: picked.total, hasPlainTotal: picked.hasPlainTotal, hasBareSums: picked.hasBareSums }),
     hasBoldNames: isBold || undefined,
+    names: usual.hasBoldNames && !isBold ? undefined : usual.names,
     centred: alike.flatMap(({ centred }) => centred ?? [])[0],
     pitch: Math.max(...alike.map(({ pitch = 0 }) => pitch)) || undefined,
     column: alike.flatMap(({ column }) => column ?? [])[0],
@@ -135,9 +137,9 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const rows = children(table, 'tr').map(row => children(row, 'tc'))
   const id = child(table, 'tblPr', 'tableStyleId')?.textContent?.trim()
   const style = styled(id)
-  const lines = rows.length > 2 ? linesOf(rows, style, context) : undefined
   const colors = colorsOf(table, styled, context.pal)
-  const size = sizeIn(rows)
+  const size = sizeIn(rows.slice(1))
+  const headSize = sizeIn(rows.slice(0, 1))
   const [, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
   const pitch = size && heights.length > 1 ? Math.min(...heights) / size : undefined
   const isNamed = flag(child(table, 'tblPr'), 'firstCol') === true && isBoldIn(style, 'firstCol')
@@ -146,11 +148,15 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
     (!id || withoutLook.test(id)) && !rows[0]?.some(cell => descendants(cell, 'rPr').some(run => flag(run, 'b')))
   const words = {
     ...wordsOf(rows, context.pal),
+    ...(flag(child(table, 'tblPr'), 'lastRow') && { hasBoldTotal: true }),
     ...(isNamed && { hasBoldNames: true }),
     ...(isPlain && { hasPlainHeads: true }),
   }
   const picked = pickedIn(rows.slice(1), context)
-  return colors || lines ? { ...words, ...picked, ...colors, lines, size, pitch } : undefined
+  const lines = rows.length > 2 ? linesOf(rows, style, context, words.hasBoldTotal) : undefined
+  const headShare = size && headSize && headSize < size ? Math.max(0.75, headSize / size) : undefined
+  const inset = insetIn(rows, context)
+  return colors || lines ? { ...words, ...picked, ...colors, lines, size, headShare, inset, pitch } : undefined
 }
 
 /** Without a table in it. */
@@ -164,9 +170,15 @@ function lookOfStyle(style: Node, context: PartContext): TableLook | undefined {
 
 const isBoldIn = (style: Node, part: string) => attribute(child(style, part, 'tcTxStyle'), 'b') === 'on'
 
-/** Of most of its letters, but for the names of its columns. */
+/** What most rows have free before their first words. */
+function insetIn(rows: Element[][], { k }: PartContext): number {
+  const free = rows.map(([first]) => k * (whole(child(first, 'tcPr'), 'marL') ?? 91_440)).toSorted((a, b) => a - b)
+  return free[Math.floor(free.length / 2)] ?? 0
+}
+
+/** Of most of its letters. */
 function sizeIn(rows: Element[][]): number | undefined {
-  const runs = rows.slice(1).flatMap(cells => cells.flatMap(cell => descendants(cell, 'r')))
+  const runs = rows.flatMap(cells => cells.flatMap(cell => descendants(cell, 'r')))
   const sizes = runs.map(run => Number(attribute(child(run, 'rPr'), 'sz') ?? 1800) / 100).toSorted((a, b) => a - b)
   return sizes[Math.floor(sizes.length / 2)]
 }

@@ -31,6 +31,15 @@ test.each([
     { onHead: '#FFEE00', strong: '#FF9900' },
   ],
   ['with a line under each name and a green row', heads.join('') + band, { total: '#80FF80' }],
+  [
+    'with a line under the heading of each box',
+    [0, 1, 2]
+      .map(i => shape(`${xfrm([32 + 200 * i, 90, 110, 300])}<a:prstGeom prst="rect"/>${fill('202040')}`))
+      .join('') +
+      heads.join('') +
+      band,
+    undefined,
+  ],
   ['of plain words with tabs', typed(...['a\tb', 'c\td', 'e\tf'].map(line => run(line, 'FFFFFF'))), undefined],
 ])('new tables are like one %s', (_, shapes, look) => {
   const xml = `<p:sld ${prefixes}><p:cSld><p:spTree>${shapes}</p:spTree></p:cSld></p:sld>`

@@ -1,8 +1,9 @@
 // Many people make a table without PowerPoint's help: of words with tabs between them, or of words and lines of their own.
 import { chroma, colorDistance, mixColor } from '../../../../../shared/slides/colors'
+import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { TableLook } from '../../../../../shared/slides/themes'
-import { bottomOf, overlapOf, rightOf, sum } from '../../../layouts/pieces/geometry'
+import { bottomOf, liesInside, overlapOf, rightOf, sum } from '../../../layouts/pieces/geometry'
 import { colorOf, pageColors, textOf } from '../../drawing/text'
 import { type DrawnShape, drawnShapes } from '../../forms/drawn-shapes'
 import type { TemplateLayout } from '../../layouts'
@@ -63,7 +64,11 @@ const isMostly = (letters: Letters[], isSo: (one: Letters) => boolean) =>
 function drawn(slide: Slide, layoutOf: (part: string) => TemplateLayout): TableLook | undefined {
   const shapes = drawnShapes({ slides: [slide] }, layoutOf).flat()
   const isRule = ({ w, h, stroke, isArrow }: DrawnShape) => h < 1 && w > 16 && w < 200 && !!stroke && !isArrow
-  const named = shapes.filter(isRule).filter(rule =>
+  // Under the heading of a box, it is a part of that.
+  const isInBox = (rule: Box) =>
+    shapes.some(one => !!one.fill && one.w < 2 * rule.w && one.h > 60 && liesInside(rule, one, 2))
+  const rules = shapes.filter(one => isRule(one) && !isInBox(one))
+  const named = rules.filter(rule =>
     shapes.some(({ words, ...box }) => {
       const isOver = Math.abs(bottomOf(box) - rule.y) < 12 && box.h < 50
       return !!words && isOver && overlapOf({ ...rule, y: box.y, h: 1 }, box).w > 0.6 * rule.w
