@@ -124,6 +124,9 @@ test('the one column that is stressed has the ground and the frame of a house, a
     '#F4EEE0',
     rows[1]?.map(() => [false, undefined]),
   ])
+  const steps = ['Buy', 'Build', 'Open'].map((name, i) => ({ cells: [`${i + 1}`, `**${name}**`, 'soon'], h: 20 }))
+  const numbered = { cols: [20, 90, 90], rows: [{ cells: ['', 'Step', 'When'], header: true, h: 20 }, ...steps] }
+  expect(tableRowLook(numbered as unknown as TableElement, 1, theme).cells[1]?.fill).toBeUndefined()
 })
 
 test('a sum is bold under a dark line, in the colour of the other words, or as a house has its own', () => {

@@ -86,14 +86,18 @@ export function faceInTable({ head }: DeckTheme, own: TableLook | undefined, isH
   return face && [head.latin, '+mj-lt'].includes(face) ? head : undefined
 }
 
-/** The only one with stressed cells, if most of them are. */
+/** The only one with stressed cells, if most of them are from end to end. Beside mere numbers, these are names. */
 function pickedColumn(table: TableElement): number | undefined {
   const rows = table.rows.filter(({ header }) => !header)
-  const counts = table.cols.map((_, column) => rows.filter(({ cells }) => cells[column]?.includes('**')).length)
-  const stressed = counts.flatMap((count, column) => (count > 0 && column !== namesColumn(table) ? [column] : []))
-  const [picked, ...others] = stressed
-  const isMost = picked !== undefined && 3 * (counts[picked] ?? 0) >= 2 * rows.length
-  return rows.length > 2 && isMost && others.length === 0 && !rows.some(({ hi }) => hi) ? picked : undefined
+  const first = namesColumn(table)
+  const areNumbered = rows.every(({ cells }) => /^\W*\d{0,2}\W*$/.test(cells[first] ?? ''))
+  const names = areNumbered ? [first, first + (table.rtl ? -1 : 1)] : [first]
+  const isAnyStressed = (column: number) => rows.some(({ cells }) => cells[column]?.includes('**'))
+  const stressed = table.cols.flatMap((_, column) => (!names.includes(column) && isAnyStressed(column) ? [column] : []))
+  const [picked = -1, ...others] = stressed
+  const whole = rows.filter(({ cells }) => !!cells[picked] && isStressed([cells[picked]]))
+  const isMost = rows.length > 2 && 3 * whole.length >= 2 * rows.length
+  return isMost && others.length === 0 && !rows.some(({ hi }) => hi) ? picked : undefined
 }
 
 /** `after`: by how many columns. A frame is a line of its neighbours, too. */

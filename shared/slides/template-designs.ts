@@ -7,6 +7,7 @@ import type {
   OwnLook,
   RectElement,
   Shadow,
+  Size,
   SlideElement,
   TemplateCopy,
   TextElement,
@@ -244,8 +245,8 @@ export interface DesignPlace {
   isLine?: boolean
   /** Of a title that runs downwards: how many letters and columns it has at most. */
   upright?: { letters: number; columns: number }
-  /** Of a place for a picture: its width by its height. */
-  ratio?: number
+  /** Of a place for a picture: how large it is, in points of our page. */
+  extent?: Size
   /** It counts the parts of its slide: 1, 2, 3. */
   isCount?: boolean
   /** Of a finished slide: its layout has this place, too, which any page there may leave empty. */

@@ -128,11 +128,12 @@ const restOf = (design: NamedDesign | undefined) =>
  */
 export function onOwnSlide(written: Fields, layout: unknown, designs: NamedDesign[]): Fields | undefined {
   // Many a talk ends on a usual page.
-  const [cover, last] = [designs[0], designs.findLast(({ places }) => isFarewell(places[0]?.prompt ?? ''))]
+  const farewell = designs.findLast(({ places }) => isFarewell(places[0]?.prompt ?? ''))
+  const [cover, last] = [designs[0], designs.find(({ end }) => end === 'last') ?? farewell]
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
   const title = asText(written.title)
   for (const design of layout === 'title' ? [cover] : [last, cover]) {
-    const places = design?.slide && !design.end ? wordsOnEnd(written, design) : undefined
+    const places = design?.slide ? wordsOnEnd(written, design) : undefined
     if (!title || !design || !places || (design.places[0]?.letters ?? 0) * 1.5 < title.length) continue
     const { notes, script, transition } = written
     return { layout: 'design', design: design.name, title, places, notes, script, transition }

@@ -45,15 +45,22 @@ test("a picture for a slide that keeps the company's own leaves the words in the
   expect(notes).toEqual([expect.stringContaining("isn't shown")])
 })
 
-test('of a design that a slide is drawn without, only that is told', () => {
+test('two sides stand in the two places of the design they ask for, or it is told that they are drawn without it', () => {
   const content = (order: number): DesignPlace => ({ kind: 'content', order, letters: 300 })
-  const sides: NamedDesign = { name: 'Two sides', part: 'h', places: [title, content(1), content(2)] }
-  const written = { layout: 'two-column', leftTitle: 'Day', left: ['Sleeps'], rightTitle: 'Night', right: ['Hunts'] }
+  const sides: NamedDesign = { name: 'Two sides', part: 'h', places: [title, line, content(1), content(2)] }
   const page = { w: 960, h: 540, designs: [sides] }
-  expect(read({ ...written, design: 'Two sides', title: 'Owls' }, page)).toMatchObject({
-    layout: 'two-column',
-    notes: [expect.stringContaining('drawn without that design')],
-  })
+  const readIn = (written: object) => read({ ...written, design: 'Two sides', places: ['A1'], title: 'Owls' }, page)
+  const found = { places: [{ text: 'A1' }, { bullets: ['**Day**', 'Sleeps'] }, { bullets: ['**Night**', 'Hunts'] }] }
+  const [left, right] = [['Sleeps'], { bullets: ['Hunts'] }]
+  expect(readIn({ layout: 'two-column', leftTitle: 'Day', left, rightTitle: 'Night', right })).toMatchObject(found)
+  const columns = [
+    { heading: 'Day', points: ['Sleeps'] },
+    { heading: 'Night', points: ['Hunts'] },
+  ]
+  expect(readIn({ layout: 'comparison', columns })).toMatchObject(found)
+  const drawn = { layout: 'two-column', leftTitle: 'Day', left, rightTitle: 'Night', right: { chart } }
+  const notes = expect.arrayContaining([expect.stringContaining('drawn without that design')])
+  expect(readIn(drawn)).toMatchObject({ layout: 'two-column', notes })
 })
 
 test('dates that were all written before what happens on them stand with it', () => {

@@ -10,7 +10,7 @@ import {
 } from '../../../shared/slides/deck'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { normalizeColumnContent } from './content'
-import { type Fields, given, letterSize, present, textField, textOf } from './fields'
+import { type Fields, given, letterSize, listOf, present, textField, textOf } from './fields'
 import { inFittingPlaces, isEmpty, isPicture, withPicturesLast } from './fitting-places'
 import { layoutNamed } from './layout-needs'
 import { partByPart } from './part-by-part'
@@ -172,11 +172,38 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
     const at = places.findIndex(takesLayouts)
     return all.length > at && !all[at] ? all.with(at, own) : [...all, own]
   }
+  const sides = sidesOf(slide)
+  const rooms = places.filter(takesLayouts)
+  if (sides && sides.length === rooms.length && !listed.some(isRecord)) {
+    const others = [...first, ...listed]
+    return places.map((place, i) => (takesLayouts(place) ? sides[rooms.indexOf(place)] : others[i]))
+  }
   if (Array.isArray(written)) return [...first, ...written]
   if (isRecord(written) && !isContent(written)) return byName(written, places)
   if (written) return [written]
   if (present(slide, 'rows')) return [{ table: slide }]
   return Object.entries(slide).flatMap(([name, value]) => (aside.test(name) ? [] : piecesOf(name, value)))
+}
+
+/** What stands beside each other in another layout, each as a list under its heading. */
+function sidesOf(slide: Fields): unknown[] | undefined {
+  const { left, leftTitle, right, rightTitle, columns } = slide
+  const layout = layoutNamed(textOf(slide, 40, 'layout'))
+  const written =
+    layout === 'comparison' && Array.isArray(columns)
+      ? columns.filter(isRecord).map(({ heading, points }) => ({ heading, side: points }))
+      : [
+          { heading: leftTitle, side: left },
+          { heading: rightTitle, side: right },
+        ]
+  if (layout !== 'comparison' && layout !== 'two-column') return undefined
+  const sides = written.map(({ heading, side }) => {
+    const points = isRecord(side) ? present(side, 'bullets', 'points', 'text') : side
+    const head = textField(heading, 120).replaceAll('**', '')
+    if (!head) return side
+    return points && [`**${head}**`, ...listOf(points)]
+  })
+  return sides.every(Boolean) ? sides : undefined
 }
 
 /** Cards, figures and the like have several words each. */

@@ -66,7 +66,7 @@ export function normalizeSlide(
     // What was said of its places is no longer so.
     notes?.splice(noted ?? 0)
     place.note(
-      `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design`,
+      `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design — to have it, give what stands there as its places`,
     )
     for (const words of textList(places)) place.note(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
     return normalizeSlide(alone, number, errors, media, page, notes)

@@ -327,7 +327,10 @@ test("html in a design's place fills it with what can be edited, and is a pictur
   const filled = await shown(card('height: 100%; padding: 99px'))
   expect(filled).toMatchObject({ boxes: [{ t: 'rect', fill: '#AA0001' }], words: ['Owls', 'Barn owls'] })
   const large = await shown(card('width: 1400px'))
-  expect(large).toMatchObject({ boxes: [{ t: 'draw' }], warnings: [expect.stringContaining('needs more room')] })
+  expect(large).toMatchObject({
+    boxes: [{ t: 'draw' }],
+    warnings: [expect.stringMatching(/a box goes \d+ px past its right edge/)],
+  })
 })
 
 test('a long title takes a line more of the page, in even lines, and never the logo over it', async () => {

@@ -87,6 +87,13 @@ export interface Logo extends Size {
 export interface ImportedSlide {
   els: SlideElement[]
   warnings: string[]
-  /** What stands in places of a design, by how it was written. `room`: where it was read. */
-  inPlaces?: ReadonlyMap<string, ImportedSlide & { room: Box }>
+  /** What stands in places of a design, by how it was written. */
+  inPlaces?: ReadonlyMap<string, PageInPlace>
+}
+
+export interface PageInPlace extends ImportedSlide {
+  /** Where it was read. */
+  room: Box
+  /** Why it can't stand there but as a picture. */
+  outside?: string
 }

@@ -45,7 +45,9 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   // In a company's boxes, a single text is no list.
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
   const { sides, below } = habitsFor(columns.length, areTexts, theme)
-  const heads = sides?.colors ?? (frames || theme.isOpen ? undefined : headsInBoxes(theme))
+  const houseHeads = sides?.colors ?? (frames || theme.isOpen ? undefined : headsInBoxes(theme))
+  // Two that are alike don't tell which one is better.
+  const heads = areTold(columns) && houseHeads?.[0] === houseHeads?.[1] ? undefined : houseHeads
   const inset = below ? 22 : 0
   const halves = halvesOf(context.frame, columns.length)
   const rows = isUpright(room) && !halves ? columns.length : 1
@@ -107,7 +109,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       panelAt(
         { x: column, y: y + over, w, h: h - over },
         0,
-        own,
+        withOwnEdge(own, i, columns),
         12,
         (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
           // A house's own boxes are all alike, with an outline or without: the heading tells which one is better.
@@ -165,25 +167,38 @@ function inFrames({ radius }: SideFrames, theme: DeckTheme): DeckTheme {
   return { ...theme, isOpen: false, bar: undefined, panel: { fills: [theme.bg], radius } }
 }
 
+type Columns = { good?: boolean }[]
+
+/** Which ones are better. */
+const areTold = (columns: Columns) => columns.some(({ good }) => good) && !columns.every(({ good }) => good)
+
+/** Where a house's boxes have a bar each, the better one has its first colour, and the others another one. */
+function withOwnEdge(theme: DeckTheme, i: number, columns: Columns): DeckTheme {
+  const { panel, muted } = theme
+  const [first = muted, second = muted] = panel?.edge?.colors ?? []
+  if (!panel?.edge || !areTold(columns)) return theme
+  return { ...theme, panel: { ...panel, edge: { ...panel.edge, colors: [columns[i]?.good ? first : second] } } }
+}
+
 /** Green is for the better one. */
-function frameColor({ colors }: SideFrames, i: number, columns: { good?: boolean }[]): string {
+function frameColor({ colors }: SideFrames, i: number, columns: Columns): string {
   const green = colors.find(isGreen)
-  const areTold = columns.filter(({ good }) => good).length === 1
-  if (!green || !areTold) return colors[i % 2] ?? ''
+  const isOneBetter = columns.filter(({ good }) => good).length === 1
+  if (!green || !isOneBetter) return colors[i % 2] ?? ''
   return (columns[i]?.good ? green : colors.find(color => color !== green)) ?? green
 }
 
 /** That of the better one shows it: green beside a house's red, which says that something is wrong, and else its colour beside black. */
-function headColor(good: boolean | undefined, columns: { good?: boolean }[], theme: DeckTheme): string {
+function headColor(good: boolean | undefined, columns: Columns, theme: DeckTheme): string {
   const { subhead, isOpen, accent, text, bg, series } = theme
-  const areTold = columns.some(({ good }) => good) && !columns.every(({ good }) => good)
+  const isTold = areTold(columns)
   const isColored = !!subhead && chroma(subhead.color) > 40
   const usual = isColored || (isOpen && !subhead) ? subheadColor(theme) : accent
-  if (!areTold && (subhead || isOpen)) return subheadColor(theme)
+  if (!isTold && (subhead || isOpen)) return subheadColor(theme)
   if (isColored) return good ? usual : text
   const isRed = hueDistance(accent, '#FF0000') < 0.04 && chroma(accent) > 100
   const green = isRed ? series.find(color => isGreen(color) && contrast(color, bg) >= 3) : undefined
-  if (areTold && green) return good ? green : accent
+  if (isTold && green) return good ? green : accent
   return good ? usual : (subhead?.color ?? text)
 }
 

@@ -1,22 +1,26 @@
 import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { wordsBox } from '../../look/looked'
 import type { Layout, LayoutContext } from '../context'
-import { overlapOf } from '../pieces/geometry'
-import { describeElement } from '../pieces/warnings'
+import { bottomOf, overlapOf } from '../pieces/geometry'
+import { describeElement, quoted } from '../pieces/warnings'
 
-/** What the model draws itself on one of the template's designs, in whose places the `words` stand. */
+/** What the model draws itself on one of the template's designs. */
 export function drawnOver(
-  words: TextElement[],
   { html, elements }: Pick<SlideOf<'design'>, 'html' | 'elements'>,
   context: LayoutContext,
   layoutSlide: Layout<SlideLayout>,
 ): SlideElement[] {
-  const { m, theme, warn } = context
+  if (!html && !elements) return []
   const page: SlideSpec = html ? { layout: 'html', html } : { layout: 'canvas', elements: elements ?? [] }
-  const { els } = layoutSlide(page, context)
+  return layoutSlide(page, context).els
+}
+
+/** Tells where that covers words in the design's places. */
+export function tellOfCovered(drawn: SlideElement[], words: TextElement[], { m, theme, warn }: LayoutContext): void {
   const boxes = words.map(text => ({ text, box: wordsBox(text, m, theme) }))
-  const covered = els.flatMap(one => {
+  const covered = drawn.flatMap(one => {
     const box = one.t === 'text' ? wordsBox(one, m, theme) : 'h' in one && one
     const under = boxes.find(({ box: words }) => {
       const shared = box && overlapOf(box, words)
@@ -26,7 +30,24 @@ export function drawnOver(
   })
   for (const { one, text, box } of covered.slice(0, 2))
     warn(
-      `"${describeElement(one)}" is over "${describeElement(text)}", which the design has at y ${Math.round(box.y)}–${Math.round(box.y + box.h)} — keep clear of it`,
+      `${quoted(one)} is over "${describeElement(text)}", which the design has at y ${Math.round(box.y)}–${Math.round(bottomOf(box))} — keep clear of it`,
     )
-  return els
+}
+
+/** Words end above what is drawn in the lower half of their place, as a bar with what follows from them. */
+export function aboveDrawn(look: PlaceLook, drawn: SlideElement[]): PlaceLook {
+  const { box, kind } = look
+  const tops = drawn.flatMap(one => ('h' in one && isInside(one, look) ? one.y : []))
+  const h = Math.min(...tops) - 8 - box.y
+  const isForWords = (kind === 'text' || kind === 'content') && (box.anchor ?? 'top') === 'top' && !box.turn
+  return isForWords && h < box.h && h > 0.5 * box.h ? { ...look, box: { ...box, h } } : look
+}
+
+/** Whether something is drawn in a place. */
+export const isDrawnIn = (look: PlaceLook, drawn: SlideElement[]) =>
+  drawn.some(one => 'h' in one && isInside(one, look))
+
+function isInside(one: Extract<SlideElement, { h: number }>, { box }: PlaceLook): boolean {
+  const { w, h } = overlapOf(one, box)
+  return w > 4 && h > 4
 }

@@ -26,7 +26,7 @@ import { slideTitle } from '../pieces/slide-title'
 import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
 import { contactInLines, isContact } from './contacts'
-import { drawnOver } from './drawn-over'
+import { aboveDrawn, drawnOver, isDrawnIn, tellOfCovered } from './drawn-over'
 import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
 import { insideDisc } from './on-discs'
@@ -58,19 +58,21 @@ export function layoutDesign(
     return one.isQuote ? { ...one, text: one.text.replace(/^.+(?=\n)/s, said => inQuotes(said, context)) } : one
   })
   const order = context.isLeftwards ? fromTheRight(design.places, context) : design.places
+  const drawnOn = drawnOver({ html, elements }, context, layoutSlide)
   const filled = order.flatMap((look, i) => {
     const content = contents[i]
-    return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
+    const free = design.filled ? look : aboveDrawn(look, drawnOn)
+    return content && Object.values(content).some(Boolean) ? [{ look: free, content }] : []
   })
   const typed = filled.flatMap(({ look, content }) =>
     isTyped(content, look, !!design.filled) ? [{ look, content: contactInLines(content, look, context) }] : [],
   )
   const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
   const words = typed.map(({ look, content }) => goingOnBelow(content, look, inPlaces))
-  const isSpread = !isDrawnOn && (!design.filled || hasOneList(words, design, context))
+  const isSpread = !design.filled || (!isDrawnOn && hasOneList(words, design, context))
   const spreads = isSpread
     ? spreadWords(
-        words.filter((_, i) => !isContact(typed[i]?.content ?? {})),
+        words.filter(({ look }, i) => !isContact(typed[i]?.content ?? {}) && !isDrawnIn(look, drawnOn)),
         context,
       )
     : undefined
@@ -103,8 +105,9 @@ export function layoutDesign(
       ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
       : placeVisual(content, look, context, hasHeading(own, filled))
   })
-  if (isDrawnOn) els.push(drawnOver([...texts.values()], { html, elements }, context, layoutSlide))
-  else if (design.filled && typed.length === filled.length && hasGapAmong(design.places, looks))
+  tellOfCovered(drawnOn, [...texts.values()], context)
+  els.push(drawnOn)
+  if (!isDrawnOn && design.filled && typed.length === filled.length && hasGapAmong(design.places, looks))
     context.warn(gapAmongAlike)
   if (design.hole && !isDrawnOn) context.warn(emptyBeside(design.hole))
   if (design.showsOldNumbers) context.warn(drawnForOthers)

@@ -28,7 +28,7 @@ export function paragraphsIn(
   context: WordsContext,
 ): TextPara[] {
   const written = linesIn(content, look)
-  const lines = look.levels[0]?.mark ? withHeading(written, context) : underHead(written, look)
+  const lines = look.levels[0]?.mark ? withHeading(written, context) : underHead(written, content, look)
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, look)
   const runsOf = runsFor(content, lines, looks, look, context)
@@ -95,13 +95,14 @@ function withHeading(lines: Line[], { theme }: WordsContext): Line[] {
   return [{ ...first, isHeading: true }, ...(isOverAll ? rest.map(({ text }) => ({ text, level: 0 as const })) : rest)]
 }
 
-/** A place may have a bold line over plain ones, as its levels show. */
-function underHead(lines: Line[], { levels: [head, below] }: PlaceLook): Line[] {
-  const isHeaded = !!head?.bold && !!below && !below.bold && !below.mark && lines.every(({ level }) => level === 0)
+/** A place may have a bold line over plain ones, as its levels show, or marks only for points under such a line. */
+function underHead(lines: Line[], { bullets }: ColumnContent, { kind, levels: [head, below] }: PlaceLook): Line[] {
   const [first, ...rest] = lines
-  const isOver =
-    !!first && isBold(first) && !rest.some(isBold) && rest.some(({ text }) => text.length > first.text.length)
-  return isHeaded && isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
+  if (!first || !below || !isBold(first) || rest.some(line => line.level > 0 || isBold(line))) return lines
+  const arePoints = !!bullets && kind === 'content' && !!below.mark && rest.length > 1
+  const isHeaded = !!head?.bold && !below.bold && !below.mark
+  const isOver = isHeaded && rest.some(({ text }) => text.length > first.text.length)
+  return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
 }
 
 const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())

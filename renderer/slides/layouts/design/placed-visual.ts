@@ -17,12 +17,13 @@ import {
   withHigherRows,
   withRowsOfHouse,
 } from '../pieces/table-size'
+import { inPoints } from '../pieces/warnings'
 
 /** A chart, a table, a picture or a formula in a place of a design. */
 export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext, isNamed = false): Layer {
   const caption = captionBlock(content.caption, look.outer.w, context)
-  const page = content.html && context.html?.inPlaces?.get(content.html)
-  if (page) {
+  const page = context.html?.inPlaces?.get(content.html ?? '')
+  if (page && !page.outside) {
     const els = page.els.map(one => movedDown(one, look.outer.y - page.room.y))
     for (const text of page.warnings) context.warn(text)
     lintSlide(els, context)
@@ -31,6 +32,10 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
   if (content.table) return placeTable(content.table, content.caption, look, context)
   const outer = content.chart ? underItsTitle(look.outer, context) : look.outer
   const box = { ...outer, h: outer.h - withGap(8, caption) }
+  if (page?.outside && hasWords(content.html ?? ''))
+    context.warn(
+      inPoints`its html doesn't fit its place of ${box.w} × ${box.h} px (${page.outside}), so it is a picture there, whose words nobody can edit — make it fit`,
+    )
   const visual = visualIn(content, { ...look, outer: box }, context)
   const named = visual?.t === 'chart' ? { ...visual, isNamed } : visual
   return [named && { ...named, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
@@ -72,7 +77,7 @@ function visualIn(
   context: LayoutContext,
 ): SlideElement | undefined {
   const { outer: box, kind } = look
-  const { theme, warn } = context
+  const { theme } = context
   if (chart) return { t: 'chart', ...box, chart, isPlain: true }
   if (equation) {
     const formula = fitFormula(context, equation, box, { from: 30, to: 14, step: 2 })
@@ -81,10 +86,6 @@ function visualIn(
   }
   const media = pickMedia(figure)
   if (!media) return undefined
-  if (media.kind === 'html' && hasWords(media.value))
-    warn(
-      `its html needs more room than the ${Math.round(box.w)} × ${Math.round(box.h)} px of its place, so it is a picture there, whose words nobody can edit — make it fit`,
-    )
   return kind === 'picture' && media.kind === 'image'
     ? coverImage(media.value, box, context)
     : placeMedia(media, box, context)

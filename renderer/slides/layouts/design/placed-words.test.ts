@@ -299,15 +299,31 @@ test("who speaks stands under the title of a company's cover where the old speak
   expect(texts).toEqual([['New', '\u200b', 'Ben Lark'], ['Zug']])
 })
 
-test('html in a place is told to be a picture, if it has words', () => {
+test('html that goes past its place is told to be a picture, if it has words', () => {
   const outer = { x: 0, y: 0, w: 400, h: 300 }
   const look = { kind: 'room', name: '', outer, box: outer, levels: [] } as unknown as PlaceLook
   const told: string[] = []
   const m = { words: () => ({ paras: [], w: 0, h: 0, line: 0 }) }
   const warn = (text: string) => told.push(text)
-  const context = { m, warn, theme: pickDeckTheme({}), page: usualPage } as unknown as LayoutContext
-  placeVisual({ html: '<style>p { color: red }</style><hr>' }, look, context)
-  expect(told).toEqual([])
-  placeVisual({ html: '<p>Owls</p>' }, look, context)
-  expect(told).toEqual([expect.stringContaining('is a picture')])
+  const pages = ['<style>p { color: red }</style><hr>', '<p>Owls</p>']
+  const page = { els: [], warnings: [], room: outer, outside: '"Owls" goes 30 px past its right edge' }
+  const html = { els: [], warnings: [], inPlaces: new Map(pages.map(one => [one, page])) }
+  const context = { m, warn, theme: pickDeckTheme({}), page: usualPage, html } as unknown as LayoutContext
+  for (const one of pages) placeVisual({ html: one }, look, context)
+  expect(told).toEqual([expect.stringMatching(/400 × 300 px \("Owls" goes 30 px past its right edge\).* is a picture/)])
+})
+
+test('a free line between paragraphs stays, where they would run together and there is room for it', () => {
+  const level = { size: 20, pitch: 1, before: 0, after: 0, face: {}, markAt: 0, indent: 0 }
+  const linesIn = (h: number, before = 0) => {
+    const box = { x: 0, y: 0, w: 400, h }
+    const look = { kind: 'text', name: '', mark: {}, outer: box, box, levels: [{ ...level, before }], sample: '' }
+    const m = {
+      text: ({ length }: unknown[]) => ({ h: 24 * length }),
+      width: () => 100,
+    }
+    const context = { m, theme: pickDeckTheme({}) } as unknown as LayoutContext
+    return placeWords({ text: 'Buy it\n\nAsk Ann\nor Ben' }, look as unknown as PlaceLook, context).at(0).paras.length
+  }
+  expect([linesIn(200), linesIn(80), linesIn(200, 12)]).toEqual([4, 3, 3])
 })

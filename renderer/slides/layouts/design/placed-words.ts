@@ -54,7 +54,26 @@ const isUpright = ({ kind, box }: PlaceLook) => kind === 'title' && !!box.downwa
 /** For no more than two lines. */
 const isLow = (look: PlaceLook) => look.kind !== 'title' && look.box.h < 3 * sizeIn(look)
 
+/** Free lines stay where there is room for them. */
 export function placeWords(written: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
+  const parted = withFreeLines(written, look)
+  const words = parted && placeLines(parted, look, context)
+  return words?.step === 0 ? words : placeLines(written, look, context)
+}
+
+/** As the model parts what it says. */
+function withFreeLines(written: ColumnContent, look: PlaceLook): ColumnContent | undefined {
+  const text = written.text?.replace(/\n\s*\n/g, '\n\u200b\n')
+  return text !== written.text && areTogether(look) ? { ...written, text } : undefined
+}
+
+/** Nothing in the place itself tells one paragraph from the next. */
+function areTogether({ kind, levels: [first], headed, next, last }: PlaceLook): boolean {
+  if (kind !== 'text' || !first || first.mark || headed || next || last) return false
+  return first.before + first.after < 0.3 * first.size
+}
+
+function placeLines(written: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
   const own = sizeIn(look)
   const content =
     isUpright(look) && written.text ? { ...written, text: uprightTitle(written.text, look.box.w / own) } : written

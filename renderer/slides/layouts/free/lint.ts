@@ -9,7 +9,7 @@ import type {
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { LayoutContext } from '../context'
 import { areaOf, bottomOf, liesInside, middleDown, overlapOf, rightOf } from '../pieces/geometry'
-import { describeElement, inPoints } from '../pieces/warnings'
+import { inPoints, quoted } from '../pieces/warnings'
 
 type Shape = RectElement | EllipseElement
 type Words = TextElement | MathElement
@@ -122,10 +122,6 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
     return
   const text = inPoints`the box at x ${shape.x}, y ${shape.y} (${shape.w}×${shape.h}) is mostly empty — what's in it fills ${(100 * used.h) / shape.h}% of its height; make it smaller or give it more`
   yield [inPoints`empty ${shape.x} ${shape.y}`, text]
-}
-
-function quoted(words: Words): string {
-  return words.t === 'text' ? `"${describeElement(words)}"` : describeElement(words)
 }
 
 function kindOf(shape: Shape): string {

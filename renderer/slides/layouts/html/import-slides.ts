@@ -4,9 +4,10 @@ import type { ColumnContent, DeckSpec, SlideOf } from '../../../../shared/slides
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { DeckDesigns, DesignFrame } from '../../../../shared/slides/template-designs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import type { ImportedSlide } from '../context'
-import { liesInside } from '../pieces/geometry'
+import type { ImportedSlide, PageInPlace } from '../context'
+import { bottomOf, liesInside, rightOf } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
+import { inPoints, quoted } from '../pieces/warnings'
 import { showFields } from './form-fields'
 import { mountHtmlFrame } from './frame'
 import { loadPictures } from './pictures'
@@ -40,29 +41,48 @@ export async function importHtmlSlides(
   return imported
 }
 
-/** Pages that stand in places of a design. One that needs more room than there is stays a picture, which can be made smaller. */
+/** Pages that stand in places of a design, but for those of pictures. What needs more room than there is stays a picture, too. */
 async function importInPlaces(
   { places = [] }: SlideOf<'design'>,
   design: DesignFrame,
   page: Box,
   read: (html: string, room: Box) => Promise<ImportedSlide>,
 ): Promise<NonNullable<ImportedSlide['inPlaces']>> {
-  const found = new Map<string, ImportedSlide & { room: Box }>()
+  const found = new Map<string, PageInPlace>()
   const looks = design.places[0]?.kind === 'title' ? design.places.slice(1) : design.places
   for (const [i, { outer, box, kind }] of looks.entries()) {
     const { html = '', caption = undefined } = (places[i] ?? {}) as ColumnContent
-    if (!html || !['content', 'room', 'chart', 'table'].includes(kind)) continue
+    if (!html || kind === 'picture') continue
     const room = { ...outer, x: box.x, w: box.w, h: outer.h - (caption ? 30 : 0) }
     // Some place things as on the whole page.
     for (const at of [room, page]) {
       const own = await read(html, at).catch(failed)
       const els = own.els.filter(({ name }) => name !== 'Background')
-      const isInside = els.length > 0 && els.every(one => one.t === 'line' || liesInside(one, room, 8))
-      if (isInside) found.set(html, { ...own, els, room })
-      if (isInside) break
+      const outside = els.length > 0 ? strayIn(els, room) : 'nothing on it could be read'
+      if (!outside || !found.has(html)) found.set(html, { ...own, els, room, outside })
+      if (!outside) break
     }
   }
   return found
+}
+
+/** What goes furthest past an edge, and by how much. */
+function strayIn(els: SlideElement[], room: Box): string | undefined {
+  const [furthest] = els
+    .flatMap(one => {
+      if (one.t === 'line' || liesInside(one, room, 8)) return []
+      const past = [
+        { edge: 'left', by: room.x - one.x },
+        { edge: 'right', by: rightOf(one) - rightOf(room) },
+        { edge: 'upper', by: room.y - one.y },
+        { edge: 'lower', by: bottomOf(one) - bottomOf(room) },
+      ]
+      return past.map(({ edge, by }) => ({ one, edge, by }))
+    })
+    .toSorted((one, other) => other.by - one.by)
+  if (!furthest) return undefined
+  const { one, edge, by } = furthest
+  return inPoints`${quoted(one)} goes ${by} px past its ${edge} edge`
 }
 
 function failed(error: unknown): ImportedSlide {

@@ -6,6 +6,9 @@ const kindNames: Partial<Record<SlideElement['t'], string>> = {
   image: 'a picture',
   math: 'a formula',
   draw: 'a drawing',
+  rect: 'a box',
+  ellipse: 'a round shape',
+  path: 'a shape',
 }
 
 /** Names an element so that the model knows which of its things a warning means. */
@@ -19,3 +22,7 @@ export function describeElement(element: SlideElement): string {
 export function inPoints(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return String.raw({ raw: parts }, ...values.map(value => (typeof value === 'number' ? Math.round(value) : value)))
 }
+
+/** Its own words stand in quotes. */
+export const quoted = (element: SlideElement) =>
+  element.t === 'text' ? `"${describeElement(element)}"` : describeElement(element)

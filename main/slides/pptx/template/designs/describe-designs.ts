@@ -1,4 +1,5 @@
 import { ellipsize } from '../../../../../shared/basics/values'
+import type { Size } from '../../../../../shared/slides/elements'
 import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 
 const mostDesigns = 30
@@ -26,18 +27,21 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const hasSmall = usable.some(({ places }) => places.some(({ kind, isSmall }) => isSmall && kind !== 'picture'))
+  const hasPictures = usable.some(({ places }) => places.some(({ kind }) => kind === 'picture'))
   const quote = designs.find(({ isForQuotes }) => isForQuotes)
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
+  const hasLastPage = usable.some(({ end }) => end === 'last')
   return [
     isOfSlides &&
-      "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone, so send the user's or make one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
-    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
+      "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone: use the user's, or make or draw one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
+    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
     hasLine &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
     usable.some(({ places }) => places.some(({ housePicture }) => housePicture)) &&
       '  Where "" keeps the own picture of a design, you need none. Its decks live by these pictures: take such designs where they fit, each once.',
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
-    ends.length > 0 && `  Take ${ends.join(' and ')}, and no other design: so its people set them.`,
+    ends.length > 0 &&
+      `  Take ${ends.join(' and ')}${hasLastPage ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
     forms.length > 0 &&
       `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one whose parts begin as yours do (a figure, a date, 1, a word) and that has as many, or more ("" for all of its last ones), before any other design, layout or html.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
@@ -50,8 +54,8 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   ].flatMap(line => line || [])
 }
 
-function describeDrawn({ drawn }: NamedDesign): string[] {
-  if (!drawn) return []
+function describeDrawn({ drawn, parts = [], gone = [] }: NamedDesign): string[] {
+  if (!drawn) return parts.length > 0 && gone.length >= parts.length ? ['its icons go'] : []
   return drawn.bars
     ? ['its bars will be as long as your numbers say: give all in one unit']
     : ['its shapes stay as large as these numbers were: only for others in the same order']
@@ -127,18 +131,19 @@ function describePlaces({ places: all, parts = [], signs = [] }: NamedDesign): s
 
 function describeSigns(pictures: DesignPlace[]): string {
   const names = pictures.map(({ prompt }) => JSON.stringify(prompt)).join(', ')
-  return `its pictures ${names} stay, so take it where these suit what you say; or put your own there as the last places ({image} or {svg}, ${pictures[0]?.ratio?.toFixed(2)} wide to 1 high)`
+  return `its pictures ${names} stay, so take it where these suit what you say; or put your own there as the last places ({image} or {svg}, ${measuresOf(pictures[0]?.extent)})`
 }
+
+const measuresOf = ({ w, h }: Size = { w: 0, h: 0 }) => `${w} × ${h} px`
 
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
 function describePlace(place: DesignPlace, among = Infinity): string {
-  const { kind, prompt, letters, ratio, isCount, isSmall, points, isLine, isNeeded, upright, housePicture } = place
+  const { kind, prompt, letters, extent, isCount, isSmall, points, isLine, isNeeded, upright, housePicture } = place
   if (isCount) return `number ${JSON.stringify(prompt)}`
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
-  if (ratio && housePicture)
-    return `picture (${ratio.toFixed(2)} wide to 1 high; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
-  if (ratio)
-    return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${ratio.toFixed(2)} wide to 1 high${small}; the rest is cut off)`
+  if (extent && housePicture)
+    return `picture (${measuresOf(extent)}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
+  if (extent) return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${small}; the rest is cut off)`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
     : `${letters}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${small}`

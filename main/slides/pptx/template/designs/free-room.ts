@@ -89,5 +89,13 @@ export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<Templat
     placed.map(boxes => Math.max(...boxes.map(box => box.x + box.w))),
     true,
   )
-  return { x, y, w: right - x, h: room.y + room.h - y }
+  return { x, y, w: right - x, h: endOnSlides(room.y + room.h, placed, cy) - y }
+}
+
+/** Under their content, several slides may have a bar with what follows from it, where the layouts end. */
+function endOnSlides(own: number, placed: Box[][], height: number): number {
+  const ends = placed.map(boxes => Math.max(...boxes.map(box => box.y + box.h)))
+  const near = (end: number) => ends.filter(other => Math.abs(other - end) < 0.002 * height).length
+  const lower = ends.filter(end => end > own && end < own + 0.12 * height && near(end) >= Math.max(3, ends.length / 4))
+  return Math.max(own, ...lower)
 }

@@ -59,17 +59,16 @@ export function ownPages(parts: TemplateParts): { slides: SlideSpec[]; names: st
   }
 }
 
-/** All that is drawn stays where it is, and what fills a place of the layout is put back. */
+/** Pictures and all that is drawn stay where they are, and what else fills a place of the layout is put back. */
 function asItStands(name: string, slide: Slide, parts: TemplateParts): Page {
   const shapes = shapesIn(childOf(elementsOf(parseXml(slide.xml))[0], 'p:cSld', 'p:spTree'))
   const { leaves } = leavesInPlace(slide, [parts, ...parts.others])
-  const filled = leaves.flatMap(({ kind, isTitle, isPlaced, isAtFoot, isCounted, words, picture = '' }, order) => {
+  const filled = leaves.flatMap(({ kind, isTitle, isPlaced, isAtFoot, isCounted, words }, order) => {
     const shape = shapes[order]
-    const isDrawn = kind === 'words' || kind === 'picture' ? !isPlaced : kind === 'drawn'
-    if (!shape || isDrawn || isAtFoot || isCounted) return []
+    const stays = kind === 'words' ? !isPlaced : kind === 'picture' || kind === 'drawn'
+    if (!shape || stays || isAtFoot || isCounted) return []
     const contents: Record<string, ColumnContent> = {
       words: words ? pointsIn(shape) : { text: '' },
-      picture: { image: parts.media[slide.rels[picture] ?? ''] },
       table: { table: tableIn(shape) },
       // Or a diagram, which can't be filled.
       chart: allInside(shape, 'c:chart').length > 0 ? { chart: anyChart } : {},

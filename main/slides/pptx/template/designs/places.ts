@@ -1,5 +1,6 @@
 import { attributeOf, childOf, type XmlElement } from '../../../../../shared/office/xml'
-import type { Box } from '../../../../../shared/slides/elements'
+import type { Box, Size } from '../../../../../shared/slides/elements'
+import { pageLike, type TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace } from '../../../../../shared/slides/template-designs'
 
 /** Lengths are in EMU. */
@@ -24,6 +25,12 @@ export function frameOf(xfrm: XmlElement | undefined, offset = 'a:off', size = '
   const [at, extent] = [childOf(xfrm, offset), childOf(xfrm, size)]
   if (!at || !extent) return undefined
   return { x: numberIn(at, 'x'), y: numberIn(at, 'y'), w: numberIn(extent, 'cx'), h: numberIn(extent, 'cy') }
+}
+
+/** In points of our page. */
+export function extentOf({ w, h }: Box, size: TemplateParts['size']): Size {
+  const scale = pageLike(size).h / size.cy
+  return { w: Math.round(scale * w), h: Math.round(scale * h) }
 }
 
 /** `size`: of the letters, in hundredths of a point. */

@@ -23,7 +23,7 @@ test('a title is told with the letters of one line, and a flat place for content
   expect(designs[2]?.places[1]?.box?.h).toBe(366 * 12700)
   expect(designs[2]?.content).toEqual(designs[2]?.places[1]?.box)
   expect(designs[1]?.content).toMatchObject({ x: 280 * 12700, w: 640 * 12700 })
-  expect(describeDesigns(designs).join()).toContain('picture (2.00 wide to 1 high, small; the rest is cut off)')
+  expect(describeDesigns(designs).join()).toContain('picture (120 × 60 px, small; the rest is cut off)')
 })
 
 test('beside a column for the title and a few words, a design has free room where its master has the content', () => {

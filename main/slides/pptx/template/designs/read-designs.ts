@@ -14,6 +14,7 @@ import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides
 import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { freeRoom } from './free-room'
 import {
+  extentOf,
   frameOf,
   isLongLine,
   letterRows,
@@ -48,12 +49,12 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       part,
       ...(content && { content }),
       places: places.map(place => {
-        const { kind, order, letters, ratio, isSmall, points, isLine, upright, prompt, box, isGrown } = place
+        const { kind, order, letters, extent, isSmall, points, isLine, upright, prompt, box, isGrown } = place
         return {
           kind,
           order,
           letters,
-          ...(ratio && { ratio }),
+          ...(extent && { extent }),
           ...(isSmall && { isSmall, points }),
           ...(isLine && { isLine }),
           ...(upright && { upright }),
@@ -195,8 +196,9 @@ function placeOf(
   { type, order, isOwn, shape }: Placeholder,
   ofMaster: Placeholder[],
   styles: XmlElement | undefined,
-  { cx, cy }: TemplateParts['size'],
+  page: TemplateParts['size'],
 ): ReadPlace | undefined {
+  const { cx, cy } = page
   const isTitle = titleTypes.includes(type)
   const above = ofMaster.find(one => one.type === (isTitle ? 'title' : 'body'))?.shape
   const box = [shape, above].flatMap(one => frameOf(childOf(one, 'p:spPr', 'a:xfrm')) ?? [])[0]
@@ -224,7 +226,7 @@ function placeOf(
     letters,
     ...(known === 'text' && !isFigure && isLongLine(box, size, letters) && { isLine: true }),
     ...(isTitle && vert === 'eaVert' && { upright: uprightLetters(box, size) }),
-    ...(known === 'picture' && { ratio: box.w / box.h }),
+    ...(known === 'picture' && { extent: extentOf(box, page) }),
     box,
     size,
     isOwn: isOwn && !!prompt,

@@ -13,7 +13,7 @@ import { type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOrnament } from './ornaments'
 import { inParts } from './parts-alike'
-import { isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
+import { extentOf, isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 
@@ -214,7 +214,7 @@ function placeOf(
       prompt: kind === 'words' ? lines.replaceAll('\u00a0', ' ') : undefined,
       letters,
       ...(known === 'text' && isLongLine(box, size, letters) && { isLine: true }),
-      ...(kind === 'picture' && { ratio: box.w / box.h }),
+      ...(kind === 'picture' && { extent: extentOf(box, page) }),
       ...(housePicture
         ? { housePicture, prompt: told || undefined }
         : kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
