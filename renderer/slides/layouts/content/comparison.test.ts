@@ -25,7 +25,7 @@ test('in boxes with bars, and under headings that a house has alike, the better 
     [theme.text, red],
   ])
   expect(colorsWith()).toEqual([
-    [red, red],
+    [red, green],
     [red, red],
   ])
 })

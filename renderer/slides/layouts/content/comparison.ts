@@ -109,7 +109,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       panelAt(
         { x: column, y: y + over, w, h: h - over },
         0,
-        withOwnEdge(own, i, columns),
+        withEdgeOfBetter(own, i, columns, theme),
         12,
         (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
           // A house's own boxes are all alike, with an outline or without: the heading tells which one is better.
@@ -173,11 +173,11 @@ type Columns = { good?: boolean }[]
 const areTold = (columns: Columns) => columns.some(({ good }) => good) && !columns.every(({ good }) => good)
 
 /** Where a house's boxes have a bar each, the better one has its first colour, and the others another one. */
-function withOwnEdge(theme: DeckTheme, i: number, columns: Columns): DeckTheme {
-  const { panel, muted } = theme
+function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, { panel, muted }: DeckTheme): DeckTheme {
   const [first = muted, second = muted] = panel?.edge?.colors ?? []
-  if (!panel?.edge || !areTold(columns)) return theme
-  return { ...theme, panel: { ...panel, edge: { ...panel.edge, colors: [columns[i]?.good ? first : second] } } }
+  if (!own.panel?.edge || !areTold(columns)) return own
+  const edge = { ...own.panel.edge, colors: [columns[i]?.good ? first : second] }
+  return { ...own, panel: { ...own.panel, edge } }
 }
 
 /** Green is for the better one. */
