@@ -307,5 +307,5 @@ test('a picture behind a page, along its side or alone on the last one stays unl
     'needed',
     'barn.png',
   ])
-  expect(describeDesigns(designs).join('\n')).toContain('· picture (0.67 wide to 1 high; "" keeps its own, "Moss")')
+  expect(describeDesigns(designs).join('\n')).toContain('· picture (360 × 540 px; "" keeps its own, "Moss")')
 })
