@@ -288,7 +288,7 @@ function mostCommon(pixels: number[], groupOf: (pixel: number) => number): numbe
 }
 
 /** By how much a channel may change from one pixel to the next within a field: gradients and pale shapes are no edges. */
-const softStep = 14
+export const softStep = 14
 
 /** Numbers the fields between which there are edges. */
 function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {

@@ -29,7 +29,7 @@ import {
 import { endBeforeDrawings, keepOffDrawings } from './off-drawings'
 import { fitToRules } from './ruled-page'
 import { tellOfAlikeSeries } from './series-apart'
-import { breakBeforeDrawings, keepOnTone, keepUnderEdges } from './title-lines'
+import { breakBeforeDrawings, centreOnTone, keepOnTone, keepUnderEdges } from './title-lines'
 import { breakAtDots, keepAddressesWhole } from './whole-addresses'
 
 /** On these the model places and colours things itself, so it is told. Only the title, the ends of lines and what it left to the theme are mended. */
@@ -99,6 +99,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     breakWell(looked)
     for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
     keepOnTone(looked)
+    centreOnTone(looked)
     keepUnderEdges(looked)
     keepOffDrawings(ours)
     if (!isFree) endBeforeDrawings(looked)

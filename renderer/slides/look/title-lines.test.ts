@@ -3,7 +3,7 @@ import { type TextElement, usualPage } from '../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { paint } from '../template/template.fixture'
-import { inTwoLines, keepUnderEdges } from './title-lines'
+import { centreOnTone, inTwoLines, keepUnderEdges } from './title-lines'
 
 test('two lines of a title keep away from the edge of the sheet over them, and one line stays where it is', async () => {
   const theme = pickDeckTheme({})
@@ -26,4 +26,22 @@ test('a title on two lines breaks before a word that leads on', () => {
     'Approve the seven labs\nby 9 February',
     undefined,
   ])
+})
+
+test("a cover's title that would begin at the edge of a cloud stands in its middle, unless other words begin there", async () => {
+  const theme = pickDeckTheme({})
+  const cloud = { t: 'rect' as const, x: 96, y: 180, w: 520, h: 120, fill: '#FFFFFF' }
+  const ground = await paint([{ t: 'rect', ...usualPage, fill: '#DDEEFF' }, cloud])
+  const m = { width: () => 400, text: () => ({ h: 40 }) } as unknown as TextMeasurer
+  const textAt = (name: string, x: number, y: number): TextElement => {
+    const look = { w: 600, h: 40, size: 32, line: 40, font: 'head' as const, color: '#000000' }
+    return { t: 'text', name, x, y, ...look, paras: [{ runs: [{ text: 'Owls' }] }] }
+  }
+  const startOver = (subtitle: number) => {
+    const title = textAt('Title', 100, 220)
+    const slide = { els: [title, textAt('Subtitle', subtitle, 400)], bare: true }
+    centreOnTone({ slide, theme, m, ground, tell() {} })
+    return title.x
+  }
+  expect([startOver(300), startOver(100)]).toEqual([156, 100])
 })

@@ -5,6 +5,7 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { bottomOf, rightOf } from '../layouts/pieces/geometry'
 import { leadsOn } from './best-breaks'
+import { softStep } from './ground'
 import { changed } from './keep-clear'
 import { type Looked, ownTexts, wordsBox } from './looked'
 
@@ -25,15 +26,29 @@ export function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {
   }
 }
 
-/** The title of a cover that begins on a cloud or a sheet stays on that, however pale it is: a little smaller, or on two lines. */
+/** The title of a cover that begins on a cloud or a sheet stays on that, however pale it is: on two lines, or a little smaller. */
 export function keepOnTone({ slide, theme, m, ground }: Looked): void {
   for (const text of slide.bare ? ownTexts(slide).filter(({ name }) => name === 'Title') : []) {
     const isOnTone = (tried: TextElement) => !ground.leavesTone(wordsBox(tried, m, theme))
     if (wordsBox(text, m, theme).h > 1.5 * text.line || isOnTone(text)) continue
     const smaller = [0.95, 0.9, 0.85].map(scale => changed(text, { scale, down: 0 }))
-    const better = [...smaller, onTwoLines(text)].find(tried => tried && isOnTone(tried))
+    const better = [onTwoLines(text), ...smaller].find(tried => tried && isOnTone(tried))
     if (better) Object.assign(text, better)
   }
+}
+
+/** The title of a cover that begins at the very edge of a cloud or a sheet stands in its middle, unless other words begin there, too. */
+export function centreOnTone({ slide, theme, m, ground }: Looked): void {
+  const texts = slide.bare ? ownTexts(slide) : []
+  const title = texts.find(({ name }) => name === 'Title')
+  if (!title || title.turn || texts.some(one => one !== title && Math.abs(one.x - title.x) < 12)) return
+  const box = wordsBox(title, m, theme)
+  const steps = Array.from({ length: 60 }, (_, i) => 4 * i)
+  const isOther = (x: number) => colorDistance(ground.main({ ...box, x, w: 4 }), ground.main(box)) > softStep
+  const left = steps.find(by => isOther(box.x - by - 4)) ?? Infinity
+  const right = steps.find(by => isOther(rightOf(box) + by))
+  if (right === undefined || left > 0.5 * title.size || right < left + 0.4 * title.size) return
+  Object.assign(title, { x: title.x + (right - left) / 2 })
 }
 
 /** A title of several lines may come close to the edge of a sheet or a band over it: it stands lower, where it has the room. */

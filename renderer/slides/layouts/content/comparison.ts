@@ -49,6 +49,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   // Two that are alike don't tell which one is better.
   const heads = areTold(columns) && houseHeads?.[0] === houseHeads?.[1] ? undefined : houseHeads
   const inset = below ? 22 : 0
+  // As light as some titles, a heading would look like its points.
+  const headStyle = theme.isHeadLight && !theme.subhead ? { bold: true } : subheadStyle(theme)
   const halves = halvesOf(context.frame, columns.length)
   const rows = isUpright(room) && !halves ? columns.length : 1
   const { w, left } = halves ?? columnsIn(room, columns.length / rows, gap)
@@ -61,7 +63,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       const measured = columns.map(column => ({
         good: column.good,
         head: m.text(headOf(column.heading, { sides, below }), inner, {
-          ...subheadStyle(theme),
+          ...headStyle,
           ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
         }),
         points: m.text(
