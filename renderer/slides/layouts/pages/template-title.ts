@@ -64,7 +64,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   }
   const small = fitSmallWords(words, sub, context)
   const isCramped =
-    !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < Math.min(15, sub.size ?? 15) || !small.fits
+    !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < Math.min(16, sub.size ?? 16) || !small.fits
   const shared =
     (isCramped || box.hasSpeaker) && frame?.room && !labels
       ? inOneRoom(words, title, { box, sub, room: frame.room }, context)
