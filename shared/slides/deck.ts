@@ -216,6 +216,8 @@ export interface ColumnContent extends FigureContent {
   caption?: string
   /** Of the letters of words in a template's design, which are never smaller than the design has them. */
   size?: number
+  /** The same for single ones of the `bullets`. */
+  sizes?: (number | undefined)[]
 }
 
 export interface TableSpec {

@@ -180,7 +180,8 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
     .map(cardLine)
     .filter(Boolean)
   const words = present(column, 'text', 'content', 'paragraph', 'markdown')
-  return pointsOf(cards.slice(0, 12)) ?? (words ? wordsOf(words) : quoteIn(column))
+  const said = words ? wordsOf(words) : quoteIn(column)
+  return pointsOf(cards.slice(0, 12)) ?? (said && column.isQuote === true ? { ...said, isQuote: true } : said)
 }
 
 /** Who said it stands below. */

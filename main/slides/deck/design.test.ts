@@ -374,6 +374,10 @@ test('letters may be larger than in the design, on a whole slide or in one place
     places: [{ text: 'One', size: 24 }, { table: { size: 24 } }, { text: 'Words', size: 30 }],
   })
   expect(read(slide)).toEqual({ ...slide, notes })
+  const lines = ['Owls', { text: 'They hunt', size: 16 }]
+  const listed = read({ layout: 'design', design: 'Chart & words', title: 'T', places: [lines] })
+  expect(listed).toMatchObject({ places: [{}, { bullets: ['Owls', 'They hunt'], sizes: [undefined, 16] }] })
+  expect(read(listed)).toEqual(listed)
 })
 
 test('a cover and an end stand on those of a finished deck, where what they say has its place there', () => {

@@ -217,7 +217,10 @@ const contentNames = ['chart', 'table', 'image', 'video', 'equation', 'bullets',
 
 /** And not several things by their names, one of which may be "text". */
 export function isContent(value: Fields): boolean {
-  return !!present(value, ...contentNames) && Object.keys(value).every(name => [...contentNames, 'size'].includes(name))
+  return (
+    !!present(value, ...contentNames) &&
+    Object.keys(value).every(name => [...contentNames, 'size', 'sizes'].includes(name))
+  )
 }
 
 function byName(written: Fields, places: DesignPlace[]): unknown[] {
@@ -238,7 +241,19 @@ function contentFor(written: unknown, place: DesignPlace | undefined, where: Pla
   if (isNothing || (typeof written !== 'object' && !asText(written).trim())) return {}
   if (isRecord(written) && Object.keys(written).length === 0) return {}
   const isId = place?.kind === 'picture' && /^@?[iv]\d+$/i.test(asText(written))
-  return normalizeColumnContent(isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : written, where)
+  const content = normalizeColumnContent(
+    isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : written,
+    where,
+  )
+  const sizes = lineSizes(written)
+  return sizes.some(Boolean) && sizes.length === content.bullets?.length ? { ...content, sizes } : content
+}
+
+/** Single lines of a list may ask for larger letters. */
+function lineSizes(written: unknown): (number | undefined)[] {
+  const lines = isRecord(written) ? present(written, 'sizes', 'bullets') : written
+  const sizeOf = (line: unknown) => letterSize(isRecord(line) ? line : { size: line })
+  return Array.isArray(lines) ? lines.map(line => (typeof line === 'string' ? undefined : sizeOf(line))) : []
 }
 
 /** Letters may be larger than the design has them: in one place, or on the whole slide. */

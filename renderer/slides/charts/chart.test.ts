@@ -79,6 +79,14 @@ test('a limit is a line without points, below the one that is measured against i
   expect(all('polyline', 'points')[0]).toMatch(/^\S+,(\S+) \S+,\1 \S+,\1$/)
 })
 
+test('a name that is picked out is whole, too, though its bold letters need a second line, and written lines stay', () => {
+  const under = (...labels: string[]) =>
+    draw([labels.map(() => 5)], { labels, highlight: labels[1] }).texts('text[text-anchor=middle]')
+  const [wide, wider] = ['Barn owls in spring', 'Tawny owls in spring']
+  expect(under(wide, wider, wide, wide).join(' ')).not.toContain('…')
+  expect(under('Barn\nowls', 'Bats')).toEqual(expect.arrayContaining(['Barn', 'owls', 'Bats']))
+})
+
 test('numbers that would touch over their bars are shortened, or left to the axis', () => {
   const thousands = (count: number) => Array.from({ length: 2 }, () => Array(count).fill(135_000))
   const numbers = (count: number, lang?: string) => draw(thousands(count), {}, lang).texts('[font-weight="600"]')[0]

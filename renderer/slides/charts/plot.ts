@@ -77,7 +77,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   // Half a slot lies behind the last point, too.
   const count = Math.max(1, chart.labels.length)
   const slotBeside = (x: number) => Math.min((size.w - x - 6) / count, (size.w - x - lastRoom) / (count - 0.5))
-  const names = namesUnder(chart, slotBeside(besideTicks()), theme.body.css)
+  const names = namesUnder(chart, slotBeside(besideTicks()), theme)
   const written = numbersOver(chart, slotBeside(besideTicks()), theme, isPlain)
   const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
   const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
@@ -245,10 +245,10 @@ function grid({ chart, isPlain, theme, ticks, x, w, yOf }: Plot): string[] {
 /** The labels under the plot. Where they would touch in two lines, too, only every second or third is written. */
 function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string[] {
   const fonts = theme.body.css
-  const every = Math.max(1, Math.ceil(widestOf(names.flat(), fonts) / (0.94 * slot)))
+  const every = Math.max(1, Math.ceil(widestName(names, chart, theme) / (0.94 * slot)))
   return names.flatMap((lines, i) => {
     if (i % every !== 0) return []
-    const words = labelWords(highlighted(chart) === 'label' && chart.labels[i] === chart.highlight, theme)
+    const words = wordsOfName(i, chart, theme)
     return lines.map((line, row) => {
       const text = fitWithEllipsis(line, 0.94 * every * slot, fonts, words.weight)
       // The last one may be wider than its own slot, but not leave the picture.
@@ -258,13 +258,23 @@ function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string
   })
 }
 
-/** Each label in its lines: in two where that gives all of them room. */
-function namesUnder({ labels }: DrawnChart, slot: number, fonts: string): string[][] {
-  const whole = labels.map(label => [label])
-  const fits = (names: string[][]) => widestOf(names.flat(), fonts) <= 0.94 * slot
-  const halves = labels.map(label => inTwo(label, fonts))
-  return !fits(whole) && fits(halves) ? halves : whole
+/** Each label in its lines: as they were written, or in two where that gives all of them room. */
+function namesUnder(chart: DrawnChart, slot: number, theme: DeckTheme): string[][] {
+  const fits = (names: string[][]) => widestName(names, chart, theme) <= 0.94 * slot
+  const written = chart.labels.map(label => label.split(/\s*\n\s*/))
+  const whole = written.map(lines => [lines.join(' ')])
+  const halves = whole.map(([label = '']) => inTwo(label, theme.body.css))
+  return [written, halves].find(fits) ?? whole
 }
+
+/** Also of the one that is picked out, whose letters are bold. */
+function widestName(names: string[][], chart: DrawnChart, theme: DeckTheme): number {
+  const widths = names.map((lines, i) => widestOf(lines, theme.body.css, baseSize, wordsOfName(i, chart, theme).weight))
+  return Math.max(0, ...widths)
+}
+
+const wordsOfName = (i: number, chart: DrawnChart, theme: DeckTheme) =>
+  labelWords(highlighted(chart) === 'label' && chart.labels[i] === chart.highlight, theme)
 
 /** About five round values that reach from below `least` to above `most`. Bars stand on zero; lines get some air. */
 export function niceTicks(least: number, most: number, fromZero: boolean, isWhole = false): number[] {

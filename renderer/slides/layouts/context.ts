@@ -60,6 +60,8 @@ export interface LayoutContext {
   top?: number
   /** In some of the design's places, some words are stressed: then all points have to show what is. */
   hasStress?: boolean
+  /** In some of them, several points have others under them: then a single one over others is a point, too. */
+  hasPoints?: boolean
   /** The size that words have in that place. */
   wordsThere?: number
   /** Keeps what is copied from the template's slides for the deck's. */

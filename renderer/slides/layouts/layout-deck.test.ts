@@ -643,4 +643,12 @@ test("a comparison can be read on a company's strong boxes, also where nothing t
     one.t === 'text' && /Heading|Card Text/.test(one.name ?? '') ? one : [],
   )
   expect(inBoxes?.map(({ color }) => color)).toEqual(Array(4).fill('#FFFFFF'))
+  // Where one side is better, only that stands on the strong colour.
+  const better = {
+    ...slide,
+    columns: columns.map((column, i) => (i === 0 ? { ...column, good: true as const } : column)),
+  }
+  const [told] = lay([better], {}, { fonts: { head: {}, body: {} }, content }).slides
+  const boxes = told?.els.flatMap(one => (one.t === 'rect' && one.h > 60 ? one.fill : []))
+  expect(boxes).toEqual(['#C00000', expect.not.stringMatching('#C00000')])
 })

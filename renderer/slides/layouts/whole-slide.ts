@@ -46,8 +46,8 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
     : layers(showsFeet && (!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
-  const isFree = slide.layout === 'canvas' || slide.layout === 'html'
-  const drawn = els.map(element => withCornersOf(theme, isFree ? element : inAccentOfShapes(element, theme)))
+  const areOwnColors = isDrawnByHand(slide)
+  const drawn = els.map(element => withCornersOf(theme, areOwnColors ? element : inAccentOfShapes(element, theme)))
   const carded = onCards(drawn, slide, context)
   // A finished slide has what it draws behind them, and a layout may have a card there.
   const lowest = design ? 0.9 * context.page.h : context.contentFrame.bottom
@@ -89,6 +89,12 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
   if (!look) warn(`"${subtitle}" isn't shown: the template has no place for a subtitle there`)
   else if (!line) warn(`"${subtitle}" isn't shown: the title needs its place, too — shorten the title`)
   return line
+}
+
+/** Its shapes have the colours that they were given, and white may be the accent of a dark page. */
+function isDrawnByHand(slide: SlideSpec): boolean {
+  if (slide.layout !== 'design') return slide.layout === 'canvas' || slide.layout === 'html'
+  return !!slide.html || !!slide.elements || !!slide.places?.some(place => 'html' in place && place.html)
 }
 
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {

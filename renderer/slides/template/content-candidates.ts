@@ -1,5 +1,6 @@
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
+import { tellsHowToUse } from '../../../shared/slides/usage-notes'
 import { areaOf, middleDown, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { Ground } from '../look/ground'
@@ -27,7 +28,7 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
     // Slides pasted from other decks bring their masters with them.
     const uses = share(layout => layout.part === part) + share(layout => layout.master === master)
     const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
-    const isSpecial = named.special.test(name) || named.references.test(name)
+    const isSpecial = named.special.test(name) || named.references.test(name) || tellsHowToUse(name)
     return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses
   }
   const logos = logosOn(contents)

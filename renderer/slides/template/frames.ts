@@ -25,6 +25,7 @@ import { groundsOf } from './old-slides/grounds/grounds'
 import { huedLayouts, huedPages } from './old-slides/grounds/hued-pages'
 import { overMark } from './old-slides/grounds/moving-mark'
 import { tableLookOf } from './old-slides/tables/tables'
+import { withoutUsageNotes } from './old-slides/usage-notes'
 import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
 import { isAllBold } from './old-slides/weight'
 import { isCentred } from './old-slides/words/centred-words'
@@ -50,7 +51,8 @@ import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
-export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
+export async function readTemplateFrames(file: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
+  const parts = { ...file, slides: withoutUsageNotes(file.slides) }
   const house = readHouse(parts, page)
   const { layouts, layoutOf, slides, examples } = house
   const { usual, roomier } = await chooseUsualPage(house, draw)

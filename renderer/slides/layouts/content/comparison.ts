@@ -14,7 +14,7 @@ import {
   tallest,
 } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
-import { forColumn, forSides, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
+import { forColumn, forSides, forWorse, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import {
@@ -103,7 +103,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
     const fill = columns.length > inTurns.length ? theme.bar?.fill : inTurns[i]
-    const own = forColumn(i, columns.length, theme)
+    const own = forColumn(i, columns.length, columns.some(({ good }) => good) && !good ? forWorse(theme) : theme)
     const stroke = frames && frameColor(frames, i, columns)
     return withStep(
       i + 1,

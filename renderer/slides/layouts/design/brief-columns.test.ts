@@ -7,15 +7,20 @@ import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
-// Words have no size in this DOM, so all of them are few.
-test('columns with few words stand as boxes with their headings, and those without headings stay in their places', async () => {
-  const columns = [40, 500].flatMap(x => [
-    placeholder('body', [x, 100, 420, 30]),
+const columnsUnder = (head: string) =>
+  [40, 500].flatMap(x => [
+    placeholder('body', [x, 100, 420, 30]).replace(
+      /<a:lstStyle\/>|(?=<a:p>|<a:p\/>)/,
+      `<a:lstStyle>${head}</a:lstStyle>`,
+    ),
     placeholder('body', [x, 132, 420, 350]),
   ])
-  const parts = (drawn: string[] = []) => ({
+
+// Words have no size in this DOM, so all of them are few.
+test('columns with few words stand as boxes with their headings, and those without headings stay in their places', async () => {
+  const parts = (drawn: string[] = [], head = '') => ({
     ...design('m', { obj: [] }),
-    layouts: [{ part: 'two', rels: {}, xml: sheet('sldLayout', [...drawn, ...columns]) }],
+    layouts: [{ part: 'two', rels: {}, xml: sheet('sldLayout', [...drawn, ...columnsUnder(head)]) }],
     size: { cx: 12192000, cy: 6858000 },
     others: [],
     slides: [],
@@ -24,7 +29,8 @@ test('columns with few words stand as boxes with their headings, and those witho
       { name: 'Two', part: 'two', places: [0, 1, 2, 3].map(order => ({ kind: 'text' as const, order, letters: 99 })) },
     ],
   })
-  const read = (drawn?: string[]) => readDesigns(parts(drawn), { names: ['Two'], frames: {}, page: usualPage }, paint)
+  const read = (drawn?: string[], head?: string) =>
+    readDesigns(parts(drawn, head), { names: ['Two'], frames: {}, page: usualPage }, paint)
   const rule = shape(`${xfrm([40, 131, 420, 0])}<a:prstGeom prst="line"/><a:ln>${fill('112233')}</a:ln>`)
   const [plain, barred, ruled] = [await read(), await read([block([40, 100, 420, 30])]), await read([rule])]
   const [head, points] = [{ text: 'Risk' }, { bullets: ['Staff leave', 'Prices rise'] }]
@@ -44,6 +50,7 @@ test('columns with few words stand as boxes with their headings, and those witho
     [2, 0],
     [0, 1],
   ])
-  // The template has its own bars for the headings, or lines under them.
-  expect([barred, ruled].map(own => namesWith(head, points, own)[0])).toEqual([0, 0])
+  // The template has its own bars for the headings, or lines under them, or a colour.
+  const colored = await read([], `<a:lvl1pPr><a:defRPr>${fill('B06030')}</a:defRPr></a:lvl1pPr>`)
+  expect([barred, ruled, colored].map(own => namesWith(head, points, own)[0])).toEqual([0, 0, 0])
 })

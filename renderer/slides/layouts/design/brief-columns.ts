@@ -17,7 +17,7 @@ interface BriefColumns {
 /** What columns under headings take of their places at most where they would leave most of the slide empty. */
 const few = 0.33
 
-/** They stand together where these have no boxes of their own. */
+/** They stand together where a company's people gave them no look of their own. */
 export function briefColumns(
   words: PlacedWords[],
   filled: { look: PlaceLook; content: PlaceContent }[],
@@ -31,6 +31,7 @@ export function briefColumns(
     const heading = words.find(one => !lists.includes(one) && isUnder(one)(list))
     return heading ? [{ heading, list }] : []
   })
+  if (columns.some(({ heading, list }) => isStyled(heading.look, list.look))) return undefined
   const looks = columns.flatMap(({ heading, list }) => [heading.look, list.look])
   const room = spanOf(looks.map(({ outer }) => outer))
   const [first] = looks
@@ -46,6 +47,11 @@ export function briefColumns(
     room: { ...first, outer: room, box: { ...first.box, ...room } },
     looks,
   }
+}
+
+/** Bold or larger letters are what every program gives to headings. Another colour or typeface was chosen. */
+function isStyled({ levels: [head] }: PlaceLook, { levels: [text] }: PlaceLook): boolean {
+  return !!head && !!text && (head.color !== text.color || head.face.latin !== text.face.latin)
 }
 
 /** The template has its own bars, cards or lines for them. */

@@ -6,6 +6,7 @@ import {
   type PlacedLayout,
   type SlideLayout,
   type SlideOf,
+  type SlideSpec,
 } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextElement, TextRun } from '../../../../shared/slides/elements'
 import { speaks } from '../../../../shared/slides/names'
@@ -29,9 +30,10 @@ import { contactInLines, isContact } from './contacts'
 import { aboveDrawn, drawnOver, isDrawnIn, tellOfCovered } from './drawn-over'
 import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
+import { withFittingLines } from './line-sizes'
 import { insideDisc } from './on-discs'
 import { overSpeaker } from './over-speaker'
-import { hasStress } from './place-paragraphs'
+import { hasPointsOverOthers, hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { withRoomOfEmpty } from './room-of-empty'
@@ -64,10 +66,15 @@ export function layoutDesign(
     const free = design.filled ? look : aboveDrawn(look, drawnOn)
     return content && Object.values(content).some(Boolean) ? [{ look: free, content }] : []
   })
-  const typed = filled.flatMap(({ look, content }) =>
+  const inWords = filled.flatMap(({ look, content }) =>
     isTyped(content, look, !!design.filled) ? [{ look, content: contactInLines(content, look, context) }] : [],
   )
-  const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
+  const typed = withFittingLines(inWords, context)
+  const inPlaces = {
+    ...context,
+    hasStress: typed.some(({ content }) => hasStress(content)),
+    hasPoints: typed.some(({ content }) => hasPointsOverOthers(content)),
+  }
   const words = typed.map(({ look, content }) => goingOnBelow(content, look, inPlaces))
   const isSpread = !design.filled || (!isDrawnOn && hasOneList(words, design, context))
   const spreads = isSpread
@@ -100,6 +107,7 @@ export function layoutDesign(
     if (text) return [plateOf(look), text]
     if ('chart' in content && look.outer.w * look.outer.h < leastChart) context.warn(littleRoom)
     if ('layout' in content) return placeLayout(content, look, context, layoutSlide)
+    if (content.isQuote) return placeOn(quoteIn(content), look, context, layoutSlide)
     const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
     return bullets
       ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
@@ -271,18 +279,27 @@ function isTyped(content: PlaceContent, { kind }: PlaceLook, isOnSlide: boolean)
 }
 
 /** As on a slide of its own, but for the title. */
-function placeLayout(
-  placed: PlacedLayout,
+const placeLayout = (placed: PlacedLayout, look: PlaceLook, context: LayoutContext, layoutSlide: Layout<SlideLayout>) =>
+  placeOn(asSlide(placed), look, context, layoutSlide)
+
+function placeOn(
+  slide: SlideSpec,
   { outer, box, levels }: PlaceLook,
   context: LayoutContext,
   layoutSlide: Layout<SlideLayout>,
 ): SlideElement[] {
   const { y, h } = outer
   // Boxes begin below the title's words, as words would there. A table has its words inside its edge.
-  const { x, w } = placed.layout === 'table' ? outer : box
+  const { x, w } = slide.layout === 'table' ? outer : box
   const there = { top: y, contentFrame: { x, w, bottom: y + h }, wordsThere: levels[0]?.size }
-  const { els } = layoutSlide(asSlide(placed), { ...context, ...there })
+  const { els } = layoutSlide(slide, { ...context, ...there })
   return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
+}
+
+/** Who said it stands in the last line. */
+function quoteIn({ text = '' }: ColumnContent): SlideOf<'quote'> {
+  const [quote = '', author] = text.split(/\n— (?=[^\n]*$)/)
+  return { layout: 'quote', title: '', quote, author }
 }
 
 const leastChart = 240 * 140

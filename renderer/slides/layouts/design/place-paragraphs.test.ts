@@ -9,9 +9,9 @@ const box = { x: 0, y: 0, w: 400, h: 300 }
 const level = { size: 40, pitch: 1, face: {}, indent: 20, markAt: 0, before: 0, after: 0 }
 const mark = { text: '•', scale: 1 }
 
-function written(content: ColumnContent, more: Partial<PlaceLook>, hasHeadedPoints = false) {
+function written(content: ColumnContent, more: Partial<PlaceLook>, hasHeadedPoints = false, hasPoints = false) {
   const look: PlaceLook = { kind: 'text', name: '', mark: {}, box, outer: box, levels: [level], sample: '', ...more }
-  const context = { theme: { ...pickDeckTheme({}), hasHeadedPoints } } as WordsContext
+  const context = { theme: { ...pickDeckTheme({}), hasHeadedPoints }, hasPoints } as WordsContext
   return paragraphsIn(content, look, { scale: 0.5, closer: 0, apart: 0, natural: 1.2 }, context)
 }
 
@@ -35,6 +35,17 @@ test('a single point over others is their heading, unless the house writes such 
   ])
   expect(marksOf(true, owls)).toEqual(['•0', '•1', '•1'])
   expect(marksOf(false, owls, 'Bats')).toEqual(['•0', '•1', '•1', '•0'])
+  // As in the place beside it.
+  const [first] = written({ bullets: [owls] }, { kind: 'content', levels }, false, true)
+  expect(first?.inherited?.mark).toBeTruthy()
+})
+
+test('a single line may be larger than its place has it', () => {
+  const lines = written({ bullets: ['Owls', 'They hunt'], sizes: [undefined, 50] }, {})
+  expect(lines.map(({ runs, inherited }) => [runs[0]?.size, inherited?.size])).toEqual([
+    [undefined, 20],
+    [25, 25],
+  ])
 })
 
 test('the unit of a figure is as small beside it as in the old one', () => {

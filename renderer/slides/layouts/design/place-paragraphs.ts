@@ -9,7 +9,7 @@ import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { mailAddress, type TextStyle } from '../pieces/text'
 
-export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress'>
+export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
 
 /** `natural`: how high a line of the typeface is, as a share of its size. */
 type Measures = Shrinking & { apart: number; natural: number }
@@ -19,6 +19,8 @@ interface Line {
   level: 0 | 1
   /** It says what the points below it are about, and is none of them. */
   isHeading?: boolean
+  /** Asked for, where it is to be larger than the place has it. */
+  size?: number
 }
 
 export function paragraphsIn(
@@ -46,11 +48,13 @@ export function paragraphsIn(
     // A number stands at the side of the words around it, but that of the page stays where it is.
     const isAtRight = context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
     const align = isAtRight ? 'r' : isTurned ? own.turnedAlign : own.align
+    const runs = runsOf(line, i, own)
     return {
-      runs:
-        i === 0 && look.unit
-          ? withSmallUnit(runsOf(line, i, own), look.unit * measures.scale * own.size)
-          : runsOf(line, i, own),
+      runs: line.size
+        ? runs.map(run => ({ ...run, size: measures.scale * own.size }))
+        : i === 0 && look.unit
+          ? withSmallUnit(runs, look.unit * measures.scale * own.size)
+          : runs,
       ...(level && { level }),
       before,
       ...(isBare(line) && { isUnmarked: true }),
@@ -63,33 +67,44 @@ export function paragraphsIn(
 function looksOf(lines: Line[], look: PlaceLook): (LevelLook | undefined)[] {
   const said = lines.map(({ text }) => text.replaceAll('**', '').trim())
   const roles = look.headed?.rolesOf(said) ?? []
-  return lines.map(({ level }, i) => {
+  return lines.map(({ level, size }, i) => {
     const role = roles[i] ?? 'first'
     const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
     const headed = !level && role !== 'first' ? look.headed?.[role] : undefined
-    return headed ?? ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
+    const own = headed ?? ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
+    return own && size ? { ...own, size: Math.max(own.size, size) } : own
   })
 }
 
 /** Nobody wants a hole between the words of a line, but in a place for only one: it stands for the line's end. */
 const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
 
-function linesIn({ text = '', bullets }: ColumnContent, { hasOneParagraph, kind, box, levels }: PlaceLook): Line[] {
+function linesIn(
+  { text = '', bullets, sizes = [] }: ColumnContent,
+  { hasOneParagraph, kind, box, levels }: PlaceLook,
+): Line[] {
   const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
   const whole = hasRoom ? text.replace(hole, '\n') : text
   const lines = whole.split(/\r?\n/).filter(line => line.trim())
   const points = bullets ?? (hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
-  return points.flatMap(point => {
+  return points.flatMap((point, i) => {
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
-    return [{ text, level: 0 as const }, ...sub.map(text => ({ text, level: 1 as const }))]
+    return [
+      { text, level: 0 as const, ...(sizes[i] && { size: sizes[i] }) },
+      ...sub.map(text => ({ text, level: 1 as const })),
+    ]
   })
 }
 
-/** A single point over others, or a bold one over plain ones, is their heading, unless a house has such points. */
-function withHeading(lines: Line[], { theme }: WordsContext): Line[] {
+/**
+ * A single point over others, or a bold one over plain ones, is their heading, unless a house has such points, or another
+ * place beside them has.
+ */
+function withHeading(lines: Line[], { theme, hasPoints }: WordsContext): Line[] {
   const [first, ...rest] = lines
   if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
   const isOverAll = rest.every(({ level }) => level === 1)
+  if (isOverAll && hasPoints) return lines
   const isOverPoints = isBold(first) && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
   if (!isOverAll && !isOverPoints) return lines
   return [{ ...first, isHeading: true }, ...(isOverAll ? rest.map(({ text }) => ({ text, level: 0 as const })) : rest)]
@@ -180,6 +195,10 @@ function withSmallUnit(runs: TextRun[], size: number): TextRun[] {
 
 /** Some of the words are stressed, and not all. */
 const stressesPart = /\*\*[^*]+\*\*\s*[^\s*.:]|[^\s*]\s*\*\*[^*]+\*\*/
+
+/** Several points, of which some have others under them. */
+export const hasPointsOverOthers = ({ bullets = [] }: ColumnContent) =>
+  bullets.length > 1 && bullets.some(point => typeof point !== 'string')
 
 export const hasStress = ({ bullets = [] }: ColumnContent) =>
   bullets.some(point => stressesPart.test(typeof point === 'string' ? point : point.text))

@@ -44,7 +44,8 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
   const mark = { ...heading, face: quoteMarkFace, size: 96, line: 100, w: 54, h: 90, paras: plain('“') }
   // Without a title, they are in the middle of the page rather than of the room below one.
-  const up = frame && !title && !background ? 0.2 * area.y : 0
+  const isAlone = !title && !background && context.top === undefined
+  const up = frame && isAlone ? 0.2 * area.y : 0
   const y = area.y - up + (area.h - quote.h - withGap(26, author)) / 2
   const els = layers(
     background && photoVeil(background, context, 0.6),
@@ -203,8 +204,8 @@ function speakerIn(author: string | undefined, { isNameFirst }: QuoteLook): Text
   return [{ runs: [{ text: name, bold: true }] }, ...plain(rest)]
 }
 
-function areaUnder(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
-  const y = Math.max(frame?.body?.y ?? 100, title?.bottom ?? 0)
+function areaUnder(title: SlideTitle | undefined, { frame, contentFrame, top }: LayoutContext): Box {
+  const y = top ?? Math.max(frame?.body?.y ?? 100, title?.bottom ?? 0)
   return { x: contentFrame.x + 70, y, w: contentFrame.w - 140, h: contentFrame.bottom - y }
 }
 

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
-import { chroma, contrast } from '../../../../shared/slides/colors'
+import { chroma, contrast, mixColor } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { DeckTheme, HeadLook, StrongCards } from '../../../../shared/slides/themes'
 import { type Layer, layers, rect } from './shapes'
@@ -21,7 +21,8 @@ export function panelAt(
   if (!panel) return rect(box, theme.surface, { radius, ...outline })
   const { edge, stroke, strokeW } = panel
   const least = Math.min(box.w, box.h)
-  const corner = panel.radius && Math.min(panel.radius, 0.2 * least)
+  // Those of a small sign would make an egg of a large box.
+  const corner = panel.radius && Math.min(panel.radius, 0.2 * least, 28)
   const side = edge?.side === 'left' ? { w: edge.size } : { h: edge?.size ?? 0 }
   return [
     finished(rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW, ...outline }), theme),
@@ -69,6 +70,15 @@ export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme
     ...(panel.edge && edge && { edge: { ...panel.edge, colors: [edge] } }),
   }
   return fill || edge ? { ...theme, panel: { ...panel, ...own } } : theme
+}
+
+/** On a strong colour all headings are white. So only the better side stands on one, and the other on a pale tone of it. */
+export function forWorse(theme: DeckTheme): DeckTheme {
+  const { panel, text, bg } = theme
+  const isStrong = !!panel && panel.fills.length > 0 && panel.fills.every(fill => contrast(text, fill) < 4.5)
+  if (!isStrong) return theme
+  const fills = panel.fills.map(fill => mixColor(fill, bg, 0.12))
+  return { ...theme, panel: { ...panel, fills, ink: undefined } }
 }
 
 /** For two columns that say a good deal each: the house may have other boxes for them than for a figure, or none. */

@@ -1,4 +1,5 @@
 // Layouts that no slide uses are often as their program made them, beside what the company's people have moved since.
+import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
@@ -26,6 +27,9 @@ export function likeUsualPage(
     title.box.h < 2 * usualTitle.box.h &&
     others.every(({ box }) => box.y > title.box.y + 0.5 * title.box.h)
   if (!isAlike || ground.evenness(usualTitle.box) < plain - 0.25) return places
+  // Words on a panel of their own stay there with it.
+  const isOnPanel = ({ box }: PlaceLook) => colorDistance(ground.main(box), ground.main(body)) > 8
+  if (others.some(isOnPanel)) return places
   // What begins right under the title stays there.
   const isUnderTitle = Math.abs(own.x - usualTitle.box.x) < 6
   const room = isUnderTitle ? { ...body, x: own.x, w: own.w } : body

@@ -37,7 +37,10 @@ export async function onOldSlide(
   const ground = await draw(asDrawn.behind)
   const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
   const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
-  const straight = corrections(design, asDrawn, shift, ground)
+  const hole = asDrawn.gaps.find(gap => isHole(gap, asDrawn.places, ground))
+  // Where a picture filled a good part of the page, words stay beside it, for there will be another one.
+  const gaps = asDrawn.gaps.filter(gap => gap !== hole)
+  const straight = corrections(design, { ...asDrawn, gaps }, shift, ground)
   const drawn = straight.size > 0 ? readWith(straight) : asDrawn
   const cuts = [...(drawn ? cutsToGround(design, drawn.places, ground) : [])]
   const withCuts = cuts.map(([order, cut]) => [order, { ...straight.get(order), cut }] as const)
@@ -61,7 +64,6 @@ export async function onOldSlide(
   const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
   const line = showsLayout ? layout.line : undefined
   const titleAbove = design.hasRoomForTitle ? overAll(content?.title, slide.places, ground) : undefined
-  const hole = slide.gaps.find(gap => isHole(gap, asDrawn.places, ground))
   const showsOldNumbers = design.stretches === 'old'
   return { ...slide, places, hole, usualFeet: line ? { foot: line } : missing, frame, titleAbove, showsOldNumbers }
 }

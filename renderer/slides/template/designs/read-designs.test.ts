@@ -322,6 +322,19 @@ test("what a slide shows without its company's picture is known, and how far dow
   const found = names.map(name => read.get(name))
   expect(found.map(one => one?.hole)).toEqual([near({ x: 560, w: 340, y: 110, h: 370 }), undefined])
   expect(found[0]?.places[1]?.roomBelow).toBeCloseTo(150)
+  // Words under it don't move into its room, as they would under an icon: another picture will stand there.
+  const onBand = finishedDeck([
+    [],
+    [pictureShape('photo', [0, 0, 960, 340]), words('Old owls', [40, 380, 400, 60], 20)],
+    [],
+  ])
+  const bare = onBand.parts.designs.map(one => ({ ...one, places: [...one.places, below], gone: [1] }))
+  const cover = await readDesigns(
+    { ...onBand.parts, designs: bare },
+    { names: onBand.names, frames: {}, page: usualPage },
+    paint,
+  )
+  expect(cover.get(onBand.names[0] ?? '')?.places[1]?.outer.y).toBeCloseTo(380)
 })
 
 test('the number that a program writes into a field keeps its size', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Box, usualPage } from '../../../../shared/slides/elements'
+import { type Box, type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { Ground } from '../../look/ground'
 import { corrections } from './set-straight'
@@ -15,7 +15,7 @@ type Place = [
   band?: Box,
 ]
 
-function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: Ground) {
+function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: Ground, behind?: SlideElement[]) {
   const looks = places.map(([kind, align, x, y, w, h, size, band]): PlaceLook => {
     const [box, level] = [
       { x, y, w, h, anchor: 'top' as const },
@@ -38,7 +38,7 @@ function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: 
     places: looks.map((_, order) => ({ kind: 'text' as const, order, letters: 9 })),
   }
   const boxes = gaps.map(([x, y]) => ({ x, y, w: 40, h: 40 }))
-  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes }, undefined, ground))
+  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes, behind }, undefined, ground))
 }
 
 test('what was set by hand stands in line before new words go into it', () => {
@@ -109,6 +109,8 @@ test('a title and a label have the free ground beside them, and a large figure e
   expect(free).toBeGreaterThan(60)
   expect(free).toBeLessThanOrEqual(100)
   expect(widerBy([titleAt(200, 100), ['text', 'l', 510, 100, 80, 60, 14]])).toBe(0)
+  const hairline = { t: 'line' as const, x1: 540, y1: 0, x2: 540, y2: 400, color: '#DDDDDD', w: 1 }
+  expect(correctionsOf([titleAt(200, 100)], [], ground, [hairline])[0]?.wider ?? 0).toBeLessThan(40)
   // A label over its text, which begins right below it.
   const under = (label: Place) => widerBy([label, ['text', 'l', 200, 126, 320, 80, 14]])
   expect(under(['text', 'l', 200, 100, 120, 24, 14])).toBeGreaterThan(40)

@@ -1,5 +1,5 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
@@ -25,7 +25,7 @@ const leastMargin = 16
  */
 export function corrections(
   { places }: NamedDesign,
-  { places: looks, gaps }: { places: PlaceLook[]; gaps: Box[] },
+  { places: looks, gaps, behind = [] }: { places: PlaceLook[]; gaps: Box[]; behind?: SlideElement[] },
   ofTitle?: Correction,
   ground?: Ground,
 ): Corrections {
@@ -35,6 +35,7 @@ export function corrections(
     texts.filter(({ kind }) => kind === 'text'),
     gaps,
   )
+  const lines = behind.flatMap(uprightLine)
   const history = evenHistory(looks.filter(({ kind }) => kind !== 'title'))
   const found = looks.flatMap((look, i): [number, Correction][] => {
     const order = places[i]?.order
@@ -48,7 +49,7 @@ export function corrections(
       : { ...(look !== title && underHead(look, texts)), ...inRow(look, texts), ...fromEdge(look) }
     const isOverText = 'align' in own || 'across' in own
     if (ground && !isOverText && (look.kind === 'title' || isLabel(look)))
-      Object.assign(own, overFreeGround(look, looks, ground))
+      Object.assign(own, overFreeGround(look, looks, lines, ground))
     if (look.kind === 'title') Object.assign(own, overNext(look, texts))
     const { across = 0, down = 0 } = closer(look)
     if (across) own.across = (own.across ?? 0) + across
@@ -66,7 +67,7 @@ const isLabel = (look: PlaceLook) =>
  * A title's place may be no wider than its old words, and so that of a label: before new ones take a second line or get
  * smaller, they go on where nothing is.
  */
-function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Correction {
+function overFreeGround(title: PlaceLook, all: PlaceLook[], lines: Box[], ground: Ground): Correction {
   const { box, outer, kind } = title
   const [align, main, step] = [alignOf(title), ground.main(box), 8]
   if (align === 'r' || title.highlight) return {}
@@ -74,7 +75,8 @@ function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Cor
   const evenness = ground.evenness(box)
   const [least, slack] = evenness < 0.97 ? [evenness - 0.02, 50] : [0.99, 20]
   const color = title.levels[0]?.color ?? '#000000'
-  const others = all.filter(other => other !== title).map(other => around(other.outer, 16, kind === 'title' ? 16 : 0))
+  const places = all.filter(other => other !== title).map(other => around(other.outer, 16, kind === 'title' ? 16 : 0))
+  const others = [...places, ...lines.map(line => around(line, 8, 0))]
   const isFree = (x: number) => {
     const strip = { x, y: outer.y, w: 3 * step, h: outer.h }
     return (
@@ -91,6 +93,15 @@ function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Cor
     more += step
   if (more < 2 * step) return {}
   return align === 'l' ? { wider: more } : { wider: 2 * more, across: -more }
+}
+
+/** Between two columns there may be a hairline, which is too thin to be seen in the ground. */
+function uprightLine(one: SlideElement): Box[] {
+  const [x, y, w, h] =
+    one.t === 'line'
+      ? [Math.min(one.x1, one.x2), Math.min(one.y1, one.y2), Math.abs(one.x1 - one.x2), Math.abs(one.y1 - one.y2)]
+      : [one.x, one.y, one.w, one.h]
+  return w < 4 && h > 24 ? [{ x, y, w, h }] : []
 }
 
 /** The place of a title may reach into that of the words below, where its one old line never came. */

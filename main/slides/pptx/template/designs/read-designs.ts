@@ -12,6 +12,7 @@ import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../../../shared/slides/prompts'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
+import { tellsHowToUse } from '../../../../../shared/slides/usage-notes'
 import { freeRoom } from './free-room'
 import {
   extentOf,
@@ -48,6 +49,7 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       name: called,
       part,
       ...(content && { content }),
+      ...(tellsHowToUse(name) && { isUntold: true }),
       places: places.map(place => {
         const { kind, order, letters, extent, isSmall, points, isLine, upright, prompt, box, isGrown } = place
         return {
