@@ -330,7 +330,10 @@ function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolea
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
   const empty = places.filter(look => !filled.includes(look) && !look.housePicture)
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
-  if (hole) warn(`its place for ${wanted[hole.kind] ?? 'content'} is empty — fill it, or choose a design without one`)
+  if (hole)
+    warn(
+      `its place for ${wanted[hole.kind] ?? 'content'} is empty — fill it${hole.kind === 'picture' ? ' (an {svg} that you draw will do)' : ''}, or choose a design without one`,
+    )
   else if (hasGapAmong(places, filled)) warn(gapAmongAlike)
 }
 
