@@ -131,8 +131,8 @@ export interface TextElement extends ElementBase, Box {
     own?: OwnLook
     /** They begin this far below its upper edge, though words there stand in its middle. */
     down?: number
-    /** Few words are larger or further apart than the place has them, and say so themselves. */
-    isSpread?: boolean
+    /** They are larger, smaller, or elsewhere apart than the place has them, and say so themselves. */
+    isResized?: boolean
   }
 }
 
@@ -191,7 +191,10 @@ export interface TextPara {
   /** The click on which it appears, when its element has none. */
   step?: number
   /** What it inherits, where its element does: this alone counts then. */
-  inherited?: Omit<ParagraphShape, 'rtl'>
+  inherited?: Omit<ParagraphShape, 'rtl'> & {
+    /** From line to line, where its own lines stand closer: a share of their height, or a distance. */
+    pitch?: number | { points: number }
+  }
   /** A sentence of its own among points: it has no mark, and begins at the edge. */
   isUnmarked?: boolean
   /** It runs rightwards in a place for Arabic, Hebrew and the like. */

@@ -154,7 +154,9 @@ test('a design of the template has words in its own places, which look as if the
   expect(xml[0]).toMatch(
     /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr anchor="t"\/><a:lstStyle\/><a:p><a:r><a:rPr lang="en-US"[^>]*><a:latin[^>]*><\/a:rPr><a:t>First <.*<a:pPr lvl="1"\/>/,
   )
-  expect(xml[1]).toMatch(/<a:normAutofit fontScale="\d+"/)
+  // Too many are smaller, in sizes of their own, which no program works out anew.
+  expect(xml[1]).toMatch(/<a:rPr[^>]* sz="\d+"[^>]*><a:latin[^>]*><\/a:rPr><a:t>A point/)
+  expect(xml[1]).not.toContain('fontScale')
   // Few points are further apart than the place has them.
   expect(xml[2]).toMatch(/<a:spcBef><a:spcPts val="[1-9]\d{3}"\/><\/a:spcBef>(?:(?!<a:p>).)*<a:t>Two</)
 })

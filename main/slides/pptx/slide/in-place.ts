@@ -11,15 +11,9 @@ import { centipoints, percent, type Scaled } from './units'
 /** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
 export function writeInPlace(
   text: TextElement,
-  { scale, closer, outer, own, isSpread }: NonNullable<TextElement['inherits']>,
+  { outer, own, isResized }: NonNullable<TextElement['inherits']>,
   context: ShapeContext,
 ): string {
-  // What has a size of its own keeps it when somebody writes more there.
-  const smaller = !isSpread &&
-    (scale < 1 || closer > 0) && {
-      fontScale: scale < 1 && percent(scale),
-      lnSpcReduction: closer > 0 && percent(closer),
-    }
   return wrap(
     'p:sp',
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name ?? '', context)), kindOfBox(text.fills ?? {})),
@@ -27,12 +21,12 @@ export function writeInPlace(
     wrap(
       'p:txBody',
       // Moved to where others stand, they also begin there as those do.
-      el('a:bodyPr', outer && { anchor: anchors[text.valign ?? 'top'] }, smaller && el('a:normAutofit', smaller)),
+      el('a:bodyPr', outer && { anchor: anchors[text.valign ?? 'top'] }),
       '<a:lstStyle/>',
       ...text.paras.map(para =>
         writeParagraph(
           para,
-          { isBold: !!text.bold, letter: text.letter, own, isSpread, size: ownSize(para, text) },
+          { isBold: !!text.bold, letter: text.letter, own, isResized, size: ownSize(para, text) },
           context,
         ),
       ),
@@ -46,9 +40,9 @@ function writeParagraph(
     isBold,
     letter,
     own,
-    isSpread,
+    isResized,
     size,
-  }: { isBold: boolean; letter?: number; own?: OwnLook; isSpread?: boolean; size?: number },
+  }: { isBold: boolean; letter?: number; own?: OwnLook; isResized?: boolean; size?: number },
   context: ShapeContext,
 ): string {
   const words = runsText(para.runs)
@@ -63,7 +57,7 @@ function writeParagraph(
     ...(para.isTurned && { algn: alignments[para.inherited?.align ?? 'l'], rtl: 0 }),
     ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
   }
-  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isSpread
+  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isResized
   const lookOf = (run: TextRun) => {
     // Points under a point have theirs from the place.
     const color = (!para.level && run.color) || own?.color
@@ -86,8 +80,7 @@ function writeParagraph(
   }
   return wrap(
     'a:p',
-    !isPlain &&
-      el('a:pPr', settings, isSpread && distances(para.before ?? 0, context), para.isUnmarked && '<a:buNone/>'),
+    !isPlain && el('a:pPr', settings, isResized && distances(para, context), para.isUnmarked && '<a:buNone/>'),
     ...para.runs.map(run => {
       const text = wrap('a:t', escapeXml(run.text))
       if (run.isPageNumber) return el('a:fld', { id: pageNumberField, type: 'slidenum' }, lookOf(run), text)
@@ -100,13 +93,14 @@ function writeParagraph(
 
 /** None where the place gives it. Under the first line of a cover, some houses have smaller ones. */
 function ownSize({ inherited, level }: TextPara, { inherits, size }: TextElement): number | undefined {
-  const { scale = 1, isSpread } = inherits ?? {}
   if (!inherited) return undefined
-  if (isSpread) return scale === 1 ? undefined : inherited.size
-  return level || inherited.size === size ? undefined : inherited.size / scale
+  const isOfPlace = inherits?.scale === 1 && (level || inherited.size === size)
+  return isOfPlace ? undefined : inherited.size
 }
 
-function distances(before: number, scale: Scaled): string {
+function distances({ before = 0, inherited }: TextPara, scale: Scaled): string {
   const space = (points: number) => el('a:spcPts', { val: centipoints(points, scale) })
-  return wrap('a:spcBef', space(before)) + wrap('a:spcAft', space(0))
+  const pitch = inherited?.pitch
+  const line = typeof pitch === 'number' ? el('a:spcPct', { val: percent(pitch) }) : pitch && space(pitch.points)
+  return (line ? wrap('a:lnSpc', line) : '') + wrap('a:spcBef', space(before)) + wrap('a:spcAft', space(0))
 }

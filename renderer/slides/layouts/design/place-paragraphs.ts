@@ -222,8 +222,10 @@ function shapeOf(
   { scale, closer, natural }: Measures,
 ): NonNullable<TextPara['inherited']> {
   const size = full * scale
-  const line = typeof pitch === 'number' ? size * natural * Math.max(0.6, pitch - closer) : pitch.points * scale
-  const shape = { size, line, align }
+  const now = typeof pitch === 'number' ? Math.max(0.6, pitch - closer) : { points: pitch.points * scale }
+  const line = typeof now === 'number' ? size * natural * now : now.points
+  const isCloser = typeof now === 'number' ? closer > 0 : scale !== 1
+  const shape = { size, line, align, ...(isCloser && { pitch: now }) }
   if (!mark || isUnmarked) return { ...shape, indent: isUnmarked ? 0 : markAt, mark: null }
   const sign = mark.counting ? counted(number, mark.counting) : mark.text
   const own = mark.typeface && !isSignFont(mark.typeface) ? `'${plainFaceName(mark.typeface)}', ` : ''

@@ -109,7 +109,7 @@ test('a date that is a little too long for its block is smaller, and two lines i
     return at(step, asked)
   }
   expect(shown('June 2027').size).toBe(20)
-  expect(shown('September 2026')).toMatchObject({ size: 18.5, inherits: { isSpread: true } })
+  expect(shown('September 2026')).toMatchObject({ size: 18.5, inherits: { isResized: true } })
   const { size, line } = shown('Old houses\nSibiu, 2026', 40)
   expect(size).toBeLessThan(20)
   expect(line / size).toBeCloseTo(1.2)

@@ -29,7 +29,7 @@ export interface Spread {
   apart: number
 }
 
-/** As PowerPoint makes words smaller that are too many for their place. */
+/** In steps as PowerPoint's own, words get smaller that are too many for their place. */
 const shrinkings: Shrinking[] = [
   { scale: 1, closer: 0 },
   { scale: 1, closer: 0.1 },
@@ -132,8 +132,8 @@ function typeset(
     ...shrinking,
     own: look.own,
     ...(look.isShared && { outer: look.outer }),
-    // PowerPoint would set a broken date in its full size again.
-    ...((apart !== undefined || isSqueezed) && { isSpread: true }),
+    // What PowerPoint is only told to make smaller has another size in each program, and after the next change.
+    ...((apart !== undefined || scale !== 1 || shrinking.closer > 0) && { isResized: true }),
   }
   return { ...text, fills: look.mark, inherits }
 }

@@ -205,8 +205,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const others = headed ? undefined : underFigure(shape)
   const speaker = others && speakerUnder(shape)
   const subPoint = subPointIn(shape)
-  const { scale = 1, closer = 0, down, isSpread, own: { color } = {} } = text.inherits ?? {}
-  const hasSize = !!isSpread && scale !== 1
+  const { scale = 1, down, isResized, own: { color } = {} } = text.inherits ?? {}
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
   const lookOf = ({ bold, italic }: TextRun, run: Node, size: number | undefined) => {
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
@@ -220,9 +219,10 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     if (text.caps) look.setAttribute('cap', text.caps === 'small' ? 'small' : 'all')
     return look
   }
-  const distance = (name: string, points: number) => {
-    const [space, value] = [make(name), make('spcPts')]
-    value.setAttribute('val', String(Math.round(points / (127 * k))))
+  const distance = (name: string, given: number | { share: number }) => {
+    const [space, value] = [make(name), make(typeof given === 'number' ? 'spcPts' : 'spcPct')]
+    const size = typeof given === 'number' ? given / (127 * k) : 100_000 * given.share
+    value.setAttribute('val', String(Math.round(size)))
     space.append(value)
     return space
   }
@@ -243,7 +243,12 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
       settings.setAttribute('algn', align === 'c' ? 'ctr' : isLeftwards ? 'r' : align)
     }
     const isSpeaker = isOther && !isLast && !!speaker?.free
-    if ((isSpread && text.paras.length > 1) || isSpeaker) {
+    if (inherited?.pitch) {
+      const { pitch } = inherited
+      for (const old of children(settings, 'lnSpc')) old.remove()
+      settings.prepend(distance('lnSpc', typeof pitch === 'number' ? { share: pitch } : pitch.points))
+    }
+    if ((isResized && text.paras.length > 1) || isSpeaker) {
       for (const old of children(settings, 'spcBef', 'spcAft')) old.remove()
       const spaces = [distance('spcBef', before), distance('spcAft', 0)]
       const pitch = child(settings, 'lnSpc')
@@ -257,9 +262,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
         if (i > 0) written.append(make('br'))
         const [piece, words] = [make('r'), make('t')]
         words.textContent = line
-        // What PowerPoint makes smaller has its full size in the file.
-        const own = one.size && one.size / (hasSize ? 1 : scale)
-        piece.append(lookOf(one, run, own ?? (hasSize ? inherited?.size : undefined)), words)
+        piece.append(lookOf(one, run, one.size ?? (scale === 1 ? undefined : inherited?.size)), words)
         written.append(piece)
       }
     }
@@ -273,15 +276,9 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     settings?.setAttribute('anchor', 't')
     settings?.setAttribute('tIns', String(Math.round(down / k)))
   }
-  if (!settings || hasSize || (scale === 1 && closer === 0)) return
-  const smaller = make('normAutofit')
-  if (scale < 1) smaller.setAttribute('fontScale', String(Math.round(scale * 100_000)))
-  if (closer > 0) smaller.setAttribute('lnSpcReduction', String(Math.round(closer * 100_000)))
-  for (const old of children(settings, 'noAutofit', 'normAutofit', 'spAutoFit')) old.remove()
-  // It stands after a warp, and before all that is three-dimensional.
-  const warp = child(settings, 'prstTxWarp')
-  if (warp) warp.after(smaller)
-  else settings.prepend(smaller)
+  // The old words may have been made smaller: new ones have their sizes themselves.
+  for (const fit of children(settings, 'normAutofit'))
+    for (const name of ['fontScale', 'lnSpcReduction']) fit.removeAttribute(name)
 }
 
 function withoutMark(settings: Element, none: Element): void {
