@@ -1,5 +1,6 @@
 import { lookUp } from '../../shared/basics/look-up'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/slides/jobs'
+import { showStandingPage } from './as-it-stands/standing-page'
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { showDrawing } from './drawings/show-drawing'
@@ -13,6 +14,7 @@ import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,
   show: showSlide,
+  standing: showStandingPage,
   pages: showPages,
   draw: showDrawing,
   convert: convertToPng,

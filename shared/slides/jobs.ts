@@ -8,6 +8,8 @@ export interface SlidesJobs {
   layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
   /** `parts`: only what has to be photographed for the file, on a transparent page. */
   show(job: { index: number; parts?: boolean }): ShownSlide
+  /** One of the template's own slides, by its path, as its people left it. */
+  standing(job: { template: TemplateParts; slide: string }): void
   /** All slides below each other, to be printed. */
   pages(job: { title: string }): void
   draw(job: Drawing): { rect: PageRect; size: Size }

@@ -29,6 +29,8 @@ export interface TemplateSlide extends TemplatePart {
   /** The XML of how its diagrams are drawn, and of its charts. */
   diagrams?: string[]
   charts?: string[]
+  /** The paths of these charts. */
+  chartParts?: string[]
   bars?: DrawnBar[][]
   /** The paths of pictures on it that are drawings, without a ground of their own. */
   drawings?: string[]

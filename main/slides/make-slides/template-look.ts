@@ -35,9 +35,8 @@ async function draw(template: TemplateRef, { window, attachments }: Sources): Pr
       window.use(async () => {}),
     ])
     const light = { ...parts, media: await lightPictures(window, parts.media) }
-    const { slides, names, designs } = ownPages(light)
-    const deck = { title: '', theme: 'clarity' as const, slides }
-    return slides.length > 0 ? await drawOverview(window, deck, names, { ...light, designs }) : null
+    const pages = ownPages(light)
+    return pages.length > 0 ? await drawOverview(window, pages, light) : null
   } catch (error) {
     log("slides: a template's look failed", error)
     return null

@@ -1,7 +1,7 @@
-import type { DeckSpec } from '../../../shared/slides/deck'
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import { type DeckPicture, isPart, type LayoutResult, type Size } from '../../../shared/slides/elements'
 import type { PageRect } from '../../../shared/slides/jobs'
-import type { TemplateParts } from '../../../shared/slides/template'
+import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
 
 export interface RenderedDeck {
@@ -30,23 +30,31 @@ export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOp
   return window.use(page => renderDeck(page, deck, options), options.signal)
 }
 
-/** All slides small on one JPEG, each under its name. */
+export interface OverviewPage {
+  name: string
+  /** One of the template's own slides, by its path, or what is laid out in it. */
+  shows: string | SlideSpec
+}
+
+/** All pages small on one JPEG, each under its name. */
 export function drawOverview(
   window: SlidesWindow,
-  deck: DeckSpec,
-  names: string[],
+  pages: OverviewPage[],
   template: TemplateParts,
 ): Promise<Uint8Array> {
+  const slides = pages.flatMap(({ shows }) => (typeof shows === 'string' ? [] : shows))
   return window.use(async page => {
-    const laid = await page.send('layout', { deck, template })
-    page.resize(laid.page)
-    const area = { x: 0, y: 0, width: laid.page.w, height: laid.page.h }
+    if (slides.length > 0) await page.send('layout', { deck: { title: '', theme: 'clarity', slides }, template })
+    const { w, h } = pageLike(template.size)
+    page.resize({ w, h })
+    const area = { x: 0, y: 0, width: w, height: h }
     const images: Uint8Array[] = []
-    for (const index of laid.slides.keys()) {
-      await page.send('show', { index })
-      images.push(await page.photograph({ area, scale: 720 / area.width, jpeg: 90 }))
+    for (const { shows } of pages) {
+      if (typeof shows === 'string') await page.send('standing', { template, slide: shows })
+      else await page.send('show', { index: slides.indexOf(shows) })
+      images.push(await page.photograph({ area, scale: 720 / w, jpeg: 90 }))
     }
-    return page.send('overview', { images, labels: names })
+    return page.send('overview', { images, labels: pages.map(({ name }) => name) })
   })
 }
 

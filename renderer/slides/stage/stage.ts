@@ -61,21 +61,27 @@ const painters: Painters = {
 
 /** A laid slide as markup to be photographed. Its parts carry their place among the elements as `data-part`. */
 export function renderStage(slide: LaidSlide, stage: StageOptions): string {
-  const elements = slide.els.map((element, index) => {
-    const paint = painters[element.t] as (element: SlideElement, stage: StageOptions, index: number) => string
-    if (stage.partsOnly && !isPart(element)) return ''
-    const shadow = element.casts ?? element.fills?.look?.casts
-    const painted = paint(element, stage, index)
-    return shadow
-      ? tag('div', { style: css({ position: 'absolute', inset: 0, ...dropShadow(shadow) }) }, painted)
-      : painted
-  })
-  const background = !stage.partsOnly && (stage.theme.paper ?? stage.theme.bg)
-  const style = css({ ...placedAt(stage.page), overflow: 'hidden', background })
+  const elements = slide.els.map((element, index) =>
+    stage.partsOnly && !isPart(element) ? '' : elementHtml(element, stage, index),
+  )
   // Commas of Taiwan stand at another place than those of China, and Turkish has capitals of its own.
   const said = languagesIn([slide]).main
   const main = said.startsWith('zh-') ? (stage.chinese ?? said) : said
-  return tag('div', { style, lang: !hasOtherLetters.test(main) && main }, ...elements)
+  return pageHtml(elements, stage, hasOtherLetters.test(main) ? undefined : main)
+}
+
+export function elementHtml(element: SlideElement, stage: StageOptions, index: number): string {
+  const paint = painters[element.t] as (element: SlideElement, stage: StageOptions, index: number) => string
+  const shadow = element.casts ?? element.fills?.look?.casts
+  const painted = paint(element, stage, index)
+  return shadow
+    ? tag('div', { style: css({ position: 'absolute', inset: 0, ...dropShadow(shadow) }) }, painted)
+    : painted
+}
+
+export function pageHtml(elements: string[], { theme, page, partsOnly }: StageOptions, lang?: string): string {
+  const background = !partsOnly && (theme.paper ?? theme.bg)
+  return tag('div', { style: css({ ...placedAt(page), overflow: 'hidden', background }), lang }, ...elements)
 }
 
 /** For these, a browser that knows the language takes another typeface than the one in which their lines were measured. */

@@ -154,6 +154,7 @@ async function readSlides(
     layout: partOfKind(slide.links, 'slideLayout') ?? '',
     diagrams: await diagramsOf(file, slide),
     charts: await chartsOf(file, slide),
+    chartParts: slide.links.flatMap(({ kind, part }) => (kind === 'chart' ? part : [])),
     bars: await drawnBarsOf(file, slide),
   }))
   return {

@@ -1,19 +1,31 @@
 import { expect, test } from 'vitest'
 import { placeholder, sheet } from '../../../../../shared/office/template.fixture'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import { ownPages } from './own-pages'
 
-test('a model sees the lines of the company’s cover as they are broken there', () => {
-  const occasion = placeholder('subTitle', [40, 200, 880, 80], 'Barn review</a:t></a:r><a:br/><a:r><a:t>Third meeting')
-  const shapes = [placeholder('ctrTitle', [40, 100, 880, 60], 'Old owls'), occasion]
-  const part = (name: string, kind: string, xml = shapes) => ({ part: name, rels: {}, xml: sheet(kind, xml) })
-  const { slides } = ownPages({
+test('a model sees each design as the company’s slides have it, else with its prompts, and then their other slides', () => {
+  const part = (name: string, kind: string) => ({ part: name, rels: {}, xml: sheet(kind, [placeholder('title')]) })
+  const design = (name: string): NamedDesign => ({
+    name,
+    part: name,
+    places: [
+      { kind: 'title', order: 0, letters: 40 },
+      { kind: 'text', order: 1, letters: 400, prompt: 'What the owls said' },
+    ],
+  })
+  const pages = ownPages({
     theme: '',
     master: part('master', 'sldMaster'),
-    layouts: [part('layout', 'sldLayout')],
+    layouts: [part('Points', 'sldLayout'), part('Voices', 'sldLayout')],
     others: [],
     media: {},
     size: { cx: 12192000, cy: 6858000 },
-    slides: [{ ...part('s1', 'sld'), layout: 'layout' }],
+    designs: [design('Points'), design('Voices')],
+    slides: ['s1', 's2'].map(name => ({ ...part(name, 'sld'), layout: 'Points' })),
   })
-  expect(slides).toMatchObject([{ title: 'Old owls', places: [{ text: 'Barn review\nThird meeting' }] }])
+  expect(pages).toMatchObject([
+    { name: 'Points', shows: 's1' },
+    { name: 'Voices', shows: { design: 'Voices', places: [{ text: 'What the owls said' }] } },
+    { name: '(another slide)', shows: 's2' },
+  ])
 })

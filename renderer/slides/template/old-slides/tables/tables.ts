@@ -44,6 +44,11 @@ const usualLook = `<tblStyle>
   <firstRow><tcTxStyle><schemeClr val="lt1"/></tcTxStyle><tcStyle>${filled(100_000)}</tcStyle></firstRow>
 </tblStyle>`
 
+export function tableStyle(styles: Node, id: string | undefined): Node {
+  const own = children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id)
+  return own ?? (id === usualStyle ? rootOf(usualLook) : undefined)
+}
+
 /** The look that most of them have, first those with a coloured header. Where there are none, the layouts may tell. */
 export function tableLookOf(
   { slides, tableStyles }: TemplateParts,
@@ -51,9 +56,7 @@ export function tableLookOf(
   layouts: TemplateLayout[],
 ): TableLook | undefined {
   const styles = rootOf(tableStyles ?? '')
-  const styled = (id: string | undefined) =>
-    children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id) ??
-    (id === usualStyle ? rootOf(usualLook) : undefined)
+  const styled = (id: string | undefined) => tableStyle(styles, id)
   const found = slides.flatMap(slide => {
     const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
     const { context } = layoutOf(slide.layout)

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { fill, placeholder, prefixes, shape, sheet, xfrm } from '../../../shared/office/template.fixture'
+import { design } from '../template/template.fixture'
+import { numberText } from './chart/read-chart'
+import { standingPage } from './standing-page'
+
+const run = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
+
+const frame = (inner: string) => `<p:graphicFrame>
+  <p:xfrm><a:off x="0" y="0"/><a:ext cx="6096000" cy="3048000"/></p:xfrm>
+  <a:graphic><a:graphicData>${inner}</a:graphicData></a:graphic></p:graphicFrame>`
+
+const cell = (text: string, look = '') =>
+  `<a:tc><a:txBody><a:bodyPr/>${run(text, 'sz="1200"')}</a:txBody><a:tcPr>${look}</a:tcPr></a:tc>`
+
+const points = (...values: (string | number)[]) =>
+  values.map((v, i) => `<c:pt idx="${i}"><c:v>${v}</c:v></c:pt>`).join('')
+
+const chart = `<c:chartSpace xmlns:c="c" ${prefixes}><c:chart><c:plotArea><c:barChart><c:barDir val="col"/><c:ser>
+  <c:spPr>${fill('8899A0')}</c:spPr><c:dPt><c:idx val="1"/><c:spPr>${fill('F7B500')}</c:spPr></c:dPt>
+  <c:dLbls><c:showVal val="1"/></c:dLbls><c:cat>${points('Barn', 'Mill')}</c:cat><c:val>${points(3, 7)}</c:val>
+  </c:ser></c:barChart><c:catAx/><c:valAx><c:delete val="1"/></c:valAx></c:plotArea></c:chart></c:chartSpace>`
+
+test("a company's slide is shown with the sizes of its words, its marked column and its chart's own colours", () => {
+  const figure = `<p:txBody><a:bodyPr/>${run('62', 'sz="4000"')}${run('owls', 'sz="1000"')}</p:txBody>`
+  const rows = `<a:tr h="1">${cell('A')}${cell('B', fill('0E5C7A'))}</a:tr>`
+  const shapes = [
+    placeholder('title', undefined, 'Owls at night'),
+    shape(xfrm([40, 100, 300, 90]), figure),
+    frame(`<a:tbl><a:tblGrid><a:gridCol w="3048000"/><a:gridCol w="3048000"/></a:tblGrid>${rows}</a:tbl>`),
+    frame('<c:chart xmlns:c="c" r:id="r1"/>'),
+  ]
+  const slide = { part: 's1', layout: 'm/obj', rels: { r1: 'chart1.xml' }, xml: sheet('sld', shapes) }
+  document.body.innerHTML = standingPage({
+    slide: 's1',
+    template: {
+      ...design('m', { obj: [placeholder('title')] }),
+      others: [],
+      media: {},
+      size: { cx: 12192000, cy: 6858000 },
+      slides: [{ ...slide, charts: [chart], chartParts: ['chart1.xml'] }],
+    },
+  })
+  const sizeOf = (words: string) =>
+    [...document.querySelectorAll('span')].find(({ textContent }) => textContent === words)?.style.fontSize
+  // The title's is its master's.
+  expect(['Owls at night', '62', 'owls'].map(sizeOf)).toEqual(['40px', '40px', '10px'])
+  expect([...document.querySelectorAll('td')].map(({ style }) => style.background)).toEqual(['', '#0E5C7A'])
+  expect([...document.querySelectorAll('rect')].map(bar => bar.getAttribute('fill'))).toEqual(['#8899A0', '#F7B500'])
+  const written = [...document.querySelectorAll('text')].map(({ textContent }) => textContent)
+  expect(written).toEqual(['Barn', 'Mill', '3', '7'])
+})
+
+test.each([
+  [0.624, '0%', '62%'],
+  [1250, '[$-407]#,##0', '1,250'],
+  [4.5, '"£"0.0"m"', '£4.5m'],
+  [12.25, 'General', '12.25'],
+])('%d written as %s is %s', (value, format, text) => {
+  expect(numberText(value, format)).toBe(text)
+})

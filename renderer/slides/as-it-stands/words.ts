@@ -1,0 +1,173 @@
+import { lookUp } from '../../../shared/basics/look-up'
+import type { Box } from '../../../shared/slides/elements'
+import { sansFont } from '../../../shared/slides/fonts'
+import type { LevelLook } from '../../../shared/slides/template-designs'
+import { escapeHtml } from '../../content/texts/escape-html'
+import { withFaces } from '../deck/template-theme'
+import { css, placedAt, type Settings, tag } from '../markup'
+import { usualPitch } from '../stage/lowered'
+import { readLevel } from '../template/designs/place-look'
+import { asLevel } from '../template/designs/slide-words'
+import { schemeColor } from '../template/drawing/colors'
+import { anchorOf, colorOf, insideInsets, pageColors, textOf } from '../template/drawing/text'
+import type { PartContext } from '../template/drawing/theme'
+import { attribute, child, children, firstOf, type Node, share, whole } from '../template/nodes'
+
+/** From where words have what they don't say themselves. */
+export interface Inheritance {
+  /** The settings of text bodies, the nearest first. */
+  bodies: Node[]
+  /** Those of paragraphs: first such as are meant for this place, then those for all of its kind. */
+  near: (level: string) => Node[]
+  far: (level: string) => Node[]
+  /** Between these two. */
+  color?: string
+  bold?: boolean
+}
+
+interface Setting extends Inheritance {
+  context: PartContext
+  media: Record<string, string>
+  /** By how much too many words were made smaller. */
+  scale: number
+}
+
+const anchors = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
+const alignments = { l: 'left', c: 'center', r: 'right' }
+const sides = { l: 'flex-start', c: 'center', r: 'flex-end' }
+
+/** The words of a shape as they are, each in its own look. `turn`: of the shape, in degrees. */
+export function standingWords(
+  shape: Element,
+  room: Box,
+  turn: number,
+  from: Inheritance,
+  context: PartContext,
+  media: Record<string, string>,
+): string {
+  const { bodies } = from
+  const direction = firstOf(bodies, body => attribute(body, 'vert'))
+  const by = lookUp({ vert: 90, vert270: 270 }, direction) ?? 0
+  const [w, h] = by ? [room.h, room.w] : [room.w, room.h]
+  const box = insideInsets({ x: room.x + (room.w - w) / 2, y: room.y + (room.h - h) / 2, w, h }, bodies, context, {
+    w: 1,
+    h: 1,
+  })
+  const isUnwrapped = firstOf(bodies, body => attribute(body, 'wrap')) === 'none'
+  const { html, align } = paragraphsOf(shape, from, context, media)
+  const columns = whole(bodies[0], 'numCol') ?? 1
+  const style = css({
+    ...placedAt(box),
+    display: 'flex',
+    'flex-direction': 'column',
+    'justify-content': anchors[firstOf(bodies, anchorOf) ?? 'top'],
+    'align-items': isUnwrapped ? sides[align] : 'stretch',
+    'white-space': isUnwrapped ? 'pre' : 'pre-wrap',
+    'writing-mode': direction === 'eaVert' && 'vertical-rl',
+    transform: turn + by !== 0 && `rotate(${turn + by}deg)`,
+  })
+  return html && tag('div', { style }, tag('div', { style: css({ columns: columns > 1 && `${columns}` }) }, html))
+}
+
+/** `align`: of the first one. */
+export function paragraphsOf(
+  shape: Element,
+  from: Inheritance,
+  context: PartContext,
+  media: Record<string, string>,
+): { html: string; align: 'l' | 'c' | 'r' } {
+  const fit = firstOf(from.bodies, body => child(body, 'normAutofit'))
+  const setting = { ...from, context, media, scale: share(fit, 'fontScale') || 1 }
+  const paragraphs = children(child(shape, 'txBody'), 'p')
+  const looks = paragraphs.map(paragraph => lookOf(shape, paragraph, children(paragraph, 'r', 'fld')[0], setting))
+  const closer = 1 - share(fit, 'lnSpcReduction')
+  let count = 0
+  const written = paragraphs.map((paragraph, i) => {
+    const look = looks[i] as LevelLook
+    count = look.mark?.counting ? count + 1 : 0
+    const runs = children(paragraph, 'r', 'fld', 'br').map(run =>
+      run.localName === 'br' ? '<br>' : runHtml(run, lookOf(shape, paragraph, run, setting), context),
+    )
+    const pitch = typeof look.pitch === 'number' ? usualPitch * look.pitch * closer : `${look.pitch.points}px`
+    const hasMark = !!look.mark && runs.length > 0
+    const style = css({
+      position: 'relative',
+      'margin-top': i > 0 && look.before * closer,
+      'margin-bottom': look.after,
+      'padding-left': look.indent,
+      'text-indent': !hasMark && look.markAt - look.indent,
+      'text-align': alignments[look.align ?? 'l'],
+      // An empty one is as high as its letters would be.
+      'font-size': runs.length === 0 ? look.size : 1,
+      'line-height': `${pitch}`,
+      'tab-size': 914_400 * context.k,
+    })
+    const words = runs.length > 0 ? runs.join('') : '\u200b'
+    return tag('div', { style }, hasMark ? markHtml(look, count) : '', words)
+  })
+  const isEmpty = !child(shape, 'txBody')?.textContent?.trim()
+  return { html: isEmpty ? '' : written.join(''), align: looks[0]?.align ?? 'l' }
+}
+
+/** What a run looks like, and its paragraph. */
+function lookOf(shape: Element, paragraph: Element, run: Node, setting: Setting): LevelLook {
+  const { near, far, color, bold, context, media, scale } = setting
+  const name = `lvl${1 + (whole(child(paragraph, 'pPr'), 'lvl') ?? 0)}pPr`
+  const own = [asLevel(shape, { paragraph, run: run ?? endOf(paragraph) }), ...near(name)]
+  const levels = [...own, ...far(name)]
+  const look = readLevel(
+    levels.map(level => ({ level, rels: context.rels })),
+    context,
+    media,
+  )
+  const isLink = !!child(run, 'rPr', 'hlinkClick')
+  const said = firstOf(own, level => colorOf(child(level, 'defRPr'), context))
+  const isBold = firstOf(own, level => attribute(child(level, 'defRPr'), 'b'))
+  return {
+    ...look,
+    size: look.size * scale,
+    color: (isLink ? schemeColor(context.pal, 'hlink') : undefined) ?? said ?? color ?? look.color,
+    bold: isBold === undefined && bold !== undefined ? bold : look.bold,
+    underline: look.underline || isLink,
+  }
+}
+
+/** As a run: what would be written there has its look. */
+function endOf(paragraph: Element): Node {
+  const end = child(paragraph, 'endParaRPr')
+  const run = paragraph.ownerDocument.createElementNS(paragraph.namespaceURI, 'r')
+  const look = paragraph.ownerDocument.createElementNS(paragraph.namespaceURI, 'rPr')
+  for (const { name, value } of end?.attributes ?? []) look.setAttribute(name, value)
+  run.append(look)
+  return run
+}
+
+function runHtml(run: Element, look: LevelLook, context: PartContext): string {
+  const raised = whole(child(run, 'rPr'), 'baseline') ?? 0
+  const style = css({
+    ...lettersIn(look, context),
+    'font-size': look.size * (raised ? 0.7 : 1),
+    'vertical-align': raised !== 0 && (raised > 0 ? 'super' : 'sub'),
+  })
+  return tag('span', { style }, escapeHtml(textOf(run)))
+}
+
+function lettersIn({ color, bold, italic, underline, caps, letter, face }: LevelLook, context: PartContext): Settings {
+  return {
+    color: color ?? pageColors(context).text,
+    'font-family': withFaces(sansFont, face).css,
+    'font-weight': bold ? '700' : '400',
+    'font-style': italic && 'italic',
+    'text-decoration': underline && 'underline',
+    'text-transform': caps === true && 'uppercase',
+    'font-variant-caps': caps === 'small' && 'small-caps',
+    'letter-spacing': letter,
+  }
+}
+
+function markHtml({ mark, markAt, size, color }: LevelLook, count: number): string {
+  if (!mark) return ''
+  const place = { position: 'absolute', left: markAt, 'font-size': size * mark.scale, color: mark.color ?? color }
+  if (mark.picture) return tag('img', { src: mark.picture.src, style: css({ ...place, height: 0.7 * size }) })
+  return tag('span', { style: css(place) }, escapeHtml(mark.counting ? `${count}.` : mark.text))
+}
