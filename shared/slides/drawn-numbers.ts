@@ -1,4 +1,7 @@
 // On a finished slide, shapes may be as long or as large as its numbers say. New numbers want other ones.
+import { type Amount, amountIn, haveOneUnit, sumOf } from './amounts'
+import { type CountedShapes, countedShapes, recounted } from './counted-shapes'
+import { type Arc, type DrawnArcs, drawnArcs, redrawnArcs } from './drawn-rings'
 import type { Box } from './elements'
 
 /** Lengths are in EMU. */
@@ -15,6 +18,8 @@ export interface DrawnNumbers {
   whole?: number
   /** That is all of them together. */
   isOfSum?: boolean
+  counted?: CountedShapes
+  rings?: DrawnArcs
 }
 
 interface DrawnBar extends Pick<Box, 'x' | 'w'> {
@@ -34,32 +39,38 @@ export interface Stretch {
   down?: number
   taller?: number
   align?: 'l'
+  /** It has the colours of the shape with this order. */
+  like?: number
+  arc?: Arc
 }
 
 interface Shape {
   order: number
   box: Box
+  fill?: string
+  arc?: Arc
 }
 
 type Numbered = Shape & Amount
 
-interface Amount {
-  value: number
-  unit: string
+interface Leaf extends Omit<Shape, 'order'> {
+  kind: string
+  lines: string
 }
 
 /** `places`: those of the shapes whose words a new slide has others for. */
-export function drawnNumbersIn(
-  leaves: { kind: string; box: Box; lines: string }[],
-  places: number[],
-): DrawnNumbers | undefined {
-  const shapes = leaves.flatMap(({ kind, box }, order): Shape[] =>
-    (kind === 'drawn' || places.includes(order)) && box.w > 0 && box.h > 0 ? [{ order, box }] : [],
+export function drawnNumbersIn(leaves: Leaf[], places: number[]): DrawnNumbers | undefined {
+  const shapes = leaves.flatMap(({ kind, box, fill, arc }, order): Shape[] =>
+    (kind === 'drawn' || places.includes(order)) && box.w > 0 && box.h > 0 ? [{ order, box, fill, arc }] : [],
   )
   const numbers = shapes.flatMap((shape): Numbered[] => {
     const amount = places.includes(shape.order) ? amountIn(leaves[shape.order]?.lines) : undefined
     return amount ? [{ ...shape, ...amount }] : []
   })
+  const counted = countedShapes(shapes, numbers)
+  if (counted) return { places: counted.colors.flatMap(({ place }) => place ?? []), counted }
+  const rings = drawnArcs(shapes, numbers)
+  if (rings) return { places: rings.arcs.map(({ place }) => place), rings }
   if (numbers.length < 2) return undefined
   const lying = linesIn(shapes, numbers)
   const standing = lying ?? linesIn(shapes.map(onItsSide), numbers.map(onItsSide))
@@ -79,13 +90,16 @@ function linesIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined
   }
 }
 
-/** Dots, seats or people, as many as its words say, which no new slide has just as many of. */
-export function showsCount(leaves: { kind: string; box: Box; lines: string }[]): boolean {
+/** Dots, seats or people, as many as its words say in all or in one colour, which no new slide has just as many of. */
+export function showsCount(leaves: Leaf[]): boolean {
   const drawn = leaves.filter(({ kind }) => kind === 'drawn')
   const said = leaves.flatMap(({ lines }) => lines.match(/\d+%?/g) ?? [])
   return drawn.some(({ box: { w, h } }) => {
-    const count = drawn.filter(({ box }) => isNear(box.w, w) && isNear(box.h, h)).length
-    return count >= 20 && said.some(number => number === `${count}` || (count === 100 && number.endsWith('%')))
+    const alike = drawn.filter(({ box }) => isNear(box.w, w) && isNear(box.h, h))
+    const count = alike.length
+    const counts = [count, ...alike.map(({ fill }) => alike.filter(one => one.fill === fill).length)]
+    const isCounted = (number: string) => counts.includes(Number(number)) || (count === 100 && number.endsWith('%'))
+    return count >= 20 && said.some(isCounted)
   })
 }
 
@@ -176,8 +190,11 @@ export function stretchesFor(drawn: DrawnNumbers, textOf: (place: number) => str
   const amounts = new Map(places.map(place => [place, amountIn(textOf(place))]))
   const known = [...amounts.values()].flatMap(amount => amount ?? [])
   const isTold = places.every(place => amounts.get(place) || !textOf(place))
-  if (!isTold || known.length < 2 || !haveOneUnit(known) || known.every(({ value }) => value === 0)) return undefined
+  if (!isTold || !haveOneUnit(known) || known.every(({ value }) => value === 0)) return undefined
   const valueAt = (place: number) => amounts.get(place)?.value ?? 0
+  if (drawn.counted) return recounted(drawn.counted, valueAt)
+  if (drawn.rings) return redrawnArcs(drawn.rings, place => amounts.get(place))
+  if (known.length < 2) return undefined
   const parts = known[0]?.unit === '%' ? 100 : drawn.isOfSum ? sumOf(known.map(({ value }) => value)) : 0
   if (bars) {
     const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn.whole, parts)
@@ -225,25 +242,6 @@ function fromOneLine(bars: DrawnBar[], valueAt: ValueAt, whole = 0, parts = 0): 
     }),
   )
 }
-
-/** "£1.2m", "118 days", "2,4 Mio. €" */
-function amountIn(text = ''): Amount | undefined {
-  const [line = ''] = text.trim().split('\n')
-  const [, before = '', digits, after = ''] =
-    /^([^\p{L}\p{N}]{0,3})(\d[\d.,’\u00a0\u202f]*)(.{0,16})$/u.exec(line) ?? []
-  if (!digits) return undefined
-  const [found = '', size = ''] = /^\s?(k|m|mn|mio|million|bn|mrd|billion)\b\.?/i.exec(after) ?? []
-  const plain = /^[1-9]\d{0,2}([.,’\u00a0\u202f]\d{3})+$/.test(digits)
-    ? digits.replace(/\D/g, '')
-    : digits.replace(',', '.')
-  const times = /^k/i.test(size) ? 1e3 : /^m(?!rd)/i.test(size) ? 1e6 : size ? 1e9 : 1
-  const unit = `${before}${after.slice(found.length)}`.replace(/\s/g, '').replace(/s$/, '')
-  return { value: Number.parseFloat(plain) * times, unit }
-}
-
-const sumOf = (all: number[]) => all.reduce((sum, one) => sum + one, 0)
-
-const haveOneUnit = (amounts: Amount[]) => new Set(amounts.map(({ unit }) => unit)).size === 1
 
 /** More are a pattern. */
 const mostAlike = 60

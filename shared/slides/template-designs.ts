@@ -123,6 +123,8 @@ export interface PlaceLook {
   fade?: string
   /** What the layout itself has there. */
   sample: string
+  /** Of a footer: the old cover named its talk there as well. */
+  namesTalk?: boolean
   /** In `levels`, too: the words on the template's slides have it, and not their places. */
   own?: OwnLook
 }

@@ -20,7 +20,7 @@ export function designFeet(
   context: LayoutContext,
 ): SlideElement[] {
   // The first slide has the title already.
-  const usual = number > 1 ? title : ''
+  const usual = number > 1 || design.footer?.namesTalk ? title : ''
   const words = footer ?? (design.footer?.sample || (context.frame?.foot?.words ?? usual))
   return layers(
     design.footer && wordsAtFoot('Footer', words, design.footer, context),

@@ -8,7 +8,7 @@ import { colorOf } from '../drawing/text'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, children, flag, rootOf, whole } from '../nodes'
 import { onGround } from '../old-slides/grounds/grounds'
-import { nameTalkAtFoot } from '../old-slides/words/old-words'
+import { nameTalkAtFoot, wordsAtFoot } from '../old-slides/words/old-words'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/words/typefaces'
 import { paletteOf } from '../palette'
 import { panelLook } from '../panels'
@@ -170,6 +170,7 @@ async function onOwnLayout(
   const isNumbered = layout.num?.isFilled || covers.length > 0
   const frame = await frameOf(layout, standing, places, draw)
   const panels = panelsOf(layouts, ground)
+  const namesTalk = nameTalkAtFoot(parts)
   if (layout.line) return { frame, panels, places, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { frame, panels, places, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
@@ -178,7 +179,11 @@ async function onOwnLayout(
     panels,
     places,
     ...feetOn(ground, {
-      footer: footer && { ...footer, sample: nameTalkAtFoot(parts) ? '' : standingWords(footer.sample) },
+      footer: footer && {
+        ...footer,
+        sample: namesTalk ? '' : standingWords(footer.sample),
+        namesTalk: namesTalk && covers.some(({ xml }) => wordsAtFoot(xml)),
+      },
       number:
         atFoot('number', numberPlaces(placeholders)[0]) ??
         (isNumbered ? undefined : usualNumber(content, layouts, parts.media, ground)),

@@ -25,6 +25,7 @@ import { inheritedFrom, showPlaces, withOwnBoxes } from './inherited-looks'
 import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
+import { drawNewNumbers } from './new-numbers'
 import { gapsIn, numberPlates } from './numbered-plates'
 import { forgetProgress } from './old-progress'
 import { inDirection, readLevel } from './place-look'
@@ -44,7 +45,7 @@ import {
   withoutOwnLine,
   withWords,
 } from './slide-words'
-import { scaleIn, spreadParts } from './spread-parts'
+import { spreadParts } from './spread-parts'
 import { fieldsOf, isSeen, settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
@@ -94,12 +95,7 @@ export function readSlideDesign(
     withoutBlankStart(nodes[order])
     withoutOwnLine(nodes[order])
   }
-  const stretches = design.stretches === 'old' ? undefined : design.stretches
-  for (const [order, stretch] of stretches ?? []) {
-    const node = nodes[order]
-    // They are in the measures of the file.
-    if (node) correct(node, stretch, scaleIn(node))
-  }
+  if (design.stretches && design.stretches !== 'old') drawNewNumbers(nodes, design.stretches)
   for (const [order, correction] of corrections) correct(nodes[order], correction, context.k)
   const leaves = leavesOf(tree, slideMapping(context.k))
   const orders = design.places.map(({ order }) => order)

@@ -56,6 +56,14 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
 
 function describeDrawn({ drawn, parts = [], gone = [] }: NamedDesign): string[] {
   if (!drawn) return parts.length > 0 && gone.length >= parts.length ? ['its icons go'] : []
+  const { counted, rings } = drawn
+  if (counted) {
+    const isWhole = counted.colors.every(({ place }) => place !== undefined)
+    const [all, sum] = [counted.orders.length, isWhole ? ', which must be as many in all' : '']
+    return [`of its ${all} shapes, as many will have each colour as your numbers say${sum}`]
+  }
+  if (rings)
+    return [rings.isPie ? 'its pie will show your numbers' : 'its rings will show your numbers: give percentages']
   return drawn.bars
     ? ['its bars will be as long as your numbers say: give all in one unit']
     : ['its shapes stay as large as these numbers were: only for others in the same order']

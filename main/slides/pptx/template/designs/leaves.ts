@@ -8,6 +8,7 @@ import {
   textInside,
   type XmlElement,
 } from '../../../../../shared/office/xml'
+import type { Arc } from '../../../../../shared/slides/drawn-rings'
 import type { Box } from '../../../../../shared/slides/elements'
 import { ownDescription } from '../../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
@@ -29,6 +30,10 @@ export interface Leaf {
   told: string
   /** Of a shape that is drawn by hand. */
   outline?: string
+  /** Of one that says nothing. */
+  fill?: string
+  /** How far round a ring or a pie it goes. */
+  arc?: Arc
   isTitle: boolean
   /** It fills a place of its layout. */
   isPlaced: boolean
@@ -95,10 +100,31 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     return { ...known, kind: holdsTable ? 'table' : 'chart' }
   }
   if (words) return { ...known, kind: 'words', ...(picture && { picture }) }
-  const paths = childOf(element, 'p:spPr', 'a:custGeom', 'a:pathLst')
-  return picture
-    ? { ...known, kind: 'picture', picture }
-    : { ...known, kind: 'drawn', ...(paths && { outline: JSON.stringify(paths) }) }
+  if (picture) return { ...known, kind: 'picture', picture }
+  const settings = childOf(element, 'p:spPr')
+  const paths = childOf(settings, 'a:custGeom', 'a:pathLst')
+  const fill = childOf(settings, 'a:solidFill') ?? childOf(element, 'p:style', 'a:fillRef')
+  return {
+    ...known,
+    kind: 'drawn',
+    ...(paths && { outline: JSON.stringify(paths) }),
+    ...(fill && { fill: JSON.stringify(fill) }),
+    arc: arcIn(childOf(settings, 'a:prstGeom')),
+  }
+}
+
+/** Where such shapes begin and end, unless they say something else. */
+const usualArcs: Record<string, Arc> = { blockArc: [10_800_000, 0], pie: [0, 16_200_000], arc: [16_200_000, 0] }
+
+function arcIn(form: XmlElement | undefined): Arc | undefined {
+  const usual = usualArcs[attributeOf(form?.attributes ?? '', 'prst') ?? '']
+  const said = new Map(
+    elementsOf(childOf(form, 'a:avLst')).map(({ attributes }) => [
+      attributeOf(attributes, 'name'),
+      Number(attributeOf(attributes, 'fmla')?.replace('val ', '')),
+    ]),
+  )
+  return usual && [said.get('adj1') ?? usual[0], said.get('adj2') ?? usual[1]]
 }
 
 function isArrow(settings: XmlElement | undefined): boolean {

@@ -112,7 +112,7 @@ export function designsOn(
         ...(gone.length > 0 && { gone }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
         ...(drawn && { drawn }),
-        ...((showsPalette(leaves) || showsCount(leaves)) && { isUntold: true }),
+        ...((showsPalette(leaves) || (!drawn?.counted && showsCount(leaves))) && { isUntold: true }),
         places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
       },

@@ -70,16 +70,31 @@ export function standingFooter(text: string): string | undefined {
 
 /** All slides name their talk at the foot: what their layouts have there was only to be written over. */
 export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boolean {
-  const wordsIn = (xml: string, type: RegExp) => {
-    const [place = ''] = xml.split('<p:sp>').filter(shape => type.test(shape))
-    const texts = [...place.matchAll(/<a:t>([^<]*)/g)].map(([, text = '']) => text)
-    return texts.join('').trim()
-  }
-  const said = slides.flatMap(({ xml }) => wordsIn(xml, /<p:ph [^<>]*type="ftr"/) || [])
+  const said = slides.flatMap(({ xml }) => wordsAtFoot(xml) || [])
   const [first = ''] = said
   const title = wordsIn(slides[0]?.xml ?? '', /<p:ph [^<>]*type="(ctrT|t)itle"/)
-  const isOfTalk = standingFooter(first) === undefined || namesTalk(first, title)
+  const isOfTalk = standingFooter(first) === undefined || namesTalk(first, title) || isLikeTitle(first, title)
   return said.length > 2 && said.every(text => text === first) && isOfTalk
+}
+
+/** What a slide has in its place for the footer. */
+export const wordsAtFoot = (slide: string) => wordsIn(slide, /<p:ph [^<>]*type="ftr"/)
+
+function wordsIn(slide: string, type: RegExp): string {
+  const [place = ''] = slide.split('<p:sp>').filter(shape => type.test(shape))
+  // Where a line ends, no space stands between two words.
+  const texts = place.matchAll(/<a:t>([^<]*)|<a:br\b|<\/a:p>/g)
+  return [...texts]
+    .map(([, text = ' ']) => text)
+    .join('')
+    .trim()
+}
+
+/** In other words: "Pilot results" under "Results of the home care pilot". */
+function isLikeTitle(line: string, title: string): boolean {
+  const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{4,}/gu) ?? []
+  const [own, others] = [wordsOf(line), wordsOf(title)]
+  return own.length > 1 && own.every(word => others.includes(word)) && !title.includes(line) && !namesHouse(line)
 }
 
 /** Within a line, a longer title may lack its articles and its breaks: "Owl Ltd. Wedding of Ann and Tom". */

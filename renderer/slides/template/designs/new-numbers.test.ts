@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { shape, sheet, xfrm } from '../../../../shared/office/template.fixture'
+import { children, descendants, rootOf } from '../nodes'
+import { drawNewNumbers } from './new-numbers'
+
+test('dots swap their colours where they stand, and a ring ends elsewhere', () => {
+  const drawn = (x: number, form: string, color: string) =>
+    shape(`${xfrm([x, 0, 9, 9])}<a:prstGeom prst="${form}"/><a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`)
+  const root = rootOf(
+    sheet('sld', [drawn(10, 'ellipse', 'AA0000'), drawn(20, 'ellipse', '0000BB'), drawn(30, 'pie', '')]),
+  )
+  const nodes = root ? descendants(root, 'sp') : []
+  drawNewNumbers(
+    nodes,
+    new Map([
+      [0, { like: 1 }],
+      [1, { like: 0 }],
+      [2, { arc: [60_000, 120_000] }],
+    ]),
+  )
+  const said = (name: string, attribute: string) =>
+    nodes.map(node =>
+      descendants(node, name)
+        .map(one => one.getAttribute(attribute))
+        .join(),
+    )
+  expect(said('srgbClr', 'val')).toEqual(['0000BB', 'AA0000', ''])
+  expect(said('off', 'x')).toEqual([10, 20, 30].map(x => `${x * 12_700}`))
+  expect(said('gd', 'fmla')).toEqual(['', '', 'val 60000,val 120000'])
+  expect(nodes.map(node => children(node).length)).toEqual(nodes.map(() => children(nodes[2]).length))
+})
