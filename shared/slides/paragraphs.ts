@@ -21,6 +21,12 @@ export function stressRuns(text: string, stressColor?: string, base: Omit<TextRu
   return runs.length > 0 ? runs : [{ ...base, text: '' }]
 }
 
+/** `**words**` over several lines are so on each of them, as each becomes a paragraph of its own. */
+export function stressedByLine(text: string): string {
+  const byLine = (words: string) => words.replace(/[^\r\n]*[^\s][^\r\n]*/g, line => `**${line.trim()}**`)
+  return text.replace(/\*\*([^*]+)\*\*/g, (all, words: string) => (/[\r\n]/.test(words) ? byLine(words) : all))
+}
+
 /** No line ends within "140 000", "3 %", "€ 50" or "8 km". */
 export function withWholeNumbers(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu

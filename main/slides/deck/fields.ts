@@ -4,6 +4,7 @@
 import { asText, isRecord } from '../../../shared/basics/values'
 import type { Align, BulletItem, Dash, VerticalAlign } from '../../../shared/slides/deck'
 import { hasChinese } from '../../../shared/slides/fonts'
+import { stressedByLine } from '../../../shared/slides/paragraphs'
 
 export type Fields = Record<string, unknown>
 
@@ -24,10 +25,10 @@ export function textOf(fields: Fields, limit: number, ...names: string[]): strin
 
 export function textField(value: unknown, limit = 2000): string {
   // The cut may go through a character of two halves.
-  return asText(value)
+  const text = asText(value)
     .slice(0, limit)
     .replace(/[\ud800-\udbff]$/, '')
-    .trim()
+  return stressedByLine(text.trim())
 }
 
 /** Not the stars of a stressed word, a minus sign or the start of "3.5". */

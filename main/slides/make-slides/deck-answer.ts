@@ -25,7 +25,11 @@ export function deckAnswer(made: MadeDeck): string {
 function summaryOf({ id, deck, file, edit, laid, templateName, playsVideos }: MadeDeck): string {
   const theme = [`theme ${deck.theme}`, deck.accent && `accent ${deck.accent}`, deck.style && 'its own look']
   const look = templateName ? `in the template "${templateName}"` : theme.filter(Boolean).join(', ')
-  const rewritten = edit?.changed.length ? ` (slides ${edit.changed.join(', ')} new or rewritten)` : ''
+  // Another colour or footer changes them all, whichever were rewritten.
+  const isAll = edit?.changed.length === deck.slides.length
+  const redrawn = edit?.changed.length
+    ? ` (${isAll ? 'all slides' : `slides ${edit.changed.join(', ')}`} drawn anew)`
+    : ''
   const elements = laid.flatMap(({ els }) => els)
   const abilities = [
     'where every text box, table and shape can be edited (equations, charts and drawings are pictures)',
@@ -38,7 +42,7 @@ function summaryOf({ id, deck, file, edit, laid, templateName, playsVideos }: Ma
       .join(', '),
   ]
   return [
-    `Done: ${id} — ${deck.slides.length} slides (${look}), "${file.name}" (${formatFileSize(file.bytes)})${edit ? `, changed from ${edit.from}${rewritten}` : ''}.`,
+    `Done: ${id} — ${deck.slides.length} slides (${look}), "${file.name}" (${formatFileSize(file.bytes)})${edit ? `, changed from ${edit.from}${redrawn}` : ''}.`,
     `The user sees it with pictures of its slides, and can save it or open it in PowerPoint / WPS / Keynote, ${abilities.filter(Boolean).join('; ')}.`,
   ].join(' ')
 }

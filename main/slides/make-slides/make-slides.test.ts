@@ -115,7 +115,7 @@ test('a deck is stored with its previews, the model hears how to mend it, and ca
   const second = await turn.make({ from: 'd8', edits: [{ after: 1, insert: [section] }] })
   expect(second.meta).toMatchObject({ id: 'd9', from: 'd8', slides: 3, changed: [2] })
   expect(lookOf(second).slice(0, -1)).toEqual([
-    '[Tavrin: the slides of d9 that are new or rewritten, as PowerPoint shows them]',
+    '[Tavrin: the slides of d9 that were drawn anew, as PowerPoint shows them]',
     'Slide 2:',
     'picture',
   ])

@@ -32,7 +32,7 @@ export async function lookAtDeck(made: MadeDeck, context: SlidesContext): Promis
   if (slides.flat().length === 0) return undefined
   const references = made.deck.template ? [] : await referenceParts(context)
   const unseen = shots.length - singly - mostOnSheets
-  const which = `the slides of ${id}${edit ? ' that are new or rewritten' : ''}`
+  const which = `the slides of ${id}${edit ? ' that were drawn anew' : ''}`
   const parts = [
     ...references,
     textPart(`[Tavrin: ${which}, as PowerPoint shows them${unseen > 0 ? ` (${unseen} more not shown)` : ''}]`),

@@ -178,7 +178,7 @@ test('what covers a badge in the middle of the page is named', async () => {
     slides: [],
     media: {},
   })
-  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(table\): "table" touches something/)])
+  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(table\): its table touches something/)])
 })
 
 test('a title moves away from a line of the template; other words that one crosses, and an empty plate, are told', async () => {
@@ -433,7 +433,7 @@ test("a box of the model's that covers the end of a template's shape is told, an
   const told = async (drawn: string) => {
     const template = { ...templateOf(960, 540), master: { part: 'm', rels: {}, xml: sheet('sldMaster', [drawn]) } }
     const html =
-      '<div style="position:absolute;left:600px;top:200px;width:200px;height:100px;background:#fff;border:1px solid #bbb">Owl</div>'
+      '<div style="position:absolute;left:600px;top:200px;width:200px;height:100px;padding:9px;background:#fff;border:1px solid #bbb">Owl</div>'
     return (await lay([{ layout: 'html', title: 'Birds', html }], template)).warnings
   }
   const grey = (at: At) => block(at).replaceAll(/srgbClr val="\w+"/g, 'srgbClr val="DDDDDD"')

@@ -4,6 +4,8 @@ import { newCanvas } from '../pictures/canvas'
 
 /** By how much a channel changes at an edge that can be seen, at one in a picture, and at one that can't be overlooked. */
 const faint = 22
+/** As much as a cream box has on white. */
+const pale = 18
 const clear = 34
 const strong = 50
 
@@ -56,6 +58,30 @@ export class CloseUp {
     const [start, length, rows] = [Math.round(x), Math.round(w), Math.round(h)]
     const foot = Array.from({ length }, (_, i) => Math.round(y + h) * this.width + start + i)
     return foot.filter(pixel => this.changeAt(pixel, rows * this.width) > strong).length >= 0.9 * length
+  }
+
+  /** What the words stand on ends right beside them, or at their top or foot. */
+  endsAt({ x, y, w, h }: Box): boolean {
+    const isNear = (at: number, isUpright: boolean) =>
+      [-1, 0, 1].some(by => this.isEdge({ x, y, w, h }, at + by, isUpright))
+    return isNear(x, true) || isNear(x + w, true) || isNear(y, false) || isNear(y + h, false)
+  }
+
+  /** Several upright lines go through the words, as on squared paper: where one meets their end says nothing. */
+  isRuled(words: Box): boolean {
+    const across = Array.from({ length: Math.max(0, Math.round(words.w)) }, (_, i) => words.x + i)
+    const edges = across.filter(at => this.isEdge(words, at, true) && !this.isEdge(words, at - 1, true))
+    return edges.length > 3
+  }
+
+  /** Along the whole of the box, an upright edge or a level one. */
+  private isEdge({ x, y, w, h }: Box, at: number, isUpright: boolean): boolean {
+    const [start, length, end] = isUpright ? [y, h, this.page.w] : [x, w, this.page.h]
+    const [along, across] = isUpright ? [this.width, 1] : [1, this.width]
+    const first = Math.round(at) * across + Math.round(start) * along
+    const points = Array.from({ length: Math.max(1, Math.round(length)) }, (_, i) => first + i * along)
+    const isOnPage = at > 2 && at < end - 2
+    return isOnPage && points.filter(pixel => this.changeAt(pixel, across) > pale).length >= 0.9 * points.length
   }
 
   /** So close above the words, and as close below them, the band ends on which they stand. */

@@ -11,6 +11,7 @@ import type {
 } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry'
+import { quoted } from '../layouts/pieces/warnings'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground'
 import { isWrittenInShape, ownTexts } from './looked'
@@ -48,8 +49,8 @@ export class Clearance {
     slide.els = slide.els.filter(element => !lost.some(foot => foot === element))
   }
 
-  /** The first that touches a line, a logo or the edge of a shape: of words their letters, of others their whole box. */
-  async touching(slide: LaidSlide): Promise<SlideElement | undefined> {
+  /** Names the first that touches a line, a logo or the edge of a shape: of words their letters, of others their whole box. */
+  async touching(slide: LaidSlide): Promise<string | undefined> {
     if (!slide.els.some(({ tpl }) => tpl)) return undefined
     const [drawn, whole] = [await this.drawnOn(slide), await this.drawnOn(slide, true)]
     const isOpen = (box: Box, place: number) =>
@@ -62,25 +63,27 @@ export class Clearance {
     const isDisturbed = (words: Words, place: number) =>
       this.linesOf(slide, words).some(line => isOpen(line, place) && isTouched(line, words))
     const words = slide.els.find((element, place) => isOwnWords(element) && isDisturbed(element, place))
-    if (words) return words
+    if (words) return quoted(words)
     const covering = slide.els.find(
       (element, place) =>
         isBlock(element, this.laid.page) &&
         isOpen(element, place) &&
         (drawn.isUnder(seenPart(element)) || (element.t === 'rect' && whole.isCutBy(element))),
     )
-    return slide.els.find(one => covering?.t === 'rect' && isOwnWords(one) && liesInside(one, covering, 2)) ?? covering
+    const held = slide.els.find(one => covering?.t === 'rect' && isOwnWords(one) && liesInside(one, covering, 2))
+    return held ? `the box with ${quoted(held)}` : covering && quoted(covering)
   }
 
   /** Words in a shape of the template's own slide whose designer saw fewer lines there: the last one runs onto a drawing. */
-  async runningOn(slide: LaidSlide): Promise<SlideElement | undefined> {
+  async runningOn(slide: LaidSlide): Promise<string | undefined> {
     const written = slide.els.filter(isWrittenInShape)
     const drawn = await this.drawnOn({ ...slide, els: slide.els.filter(one => !isWrittenInShape(one)) })
-    return written.find(words => {
+    const running = written.find(words => {
       const [first, ...others] = this.linesOf(slide, words)
       const last = others.at(-1)
       return !!first && !!last && !words.turn && !drawn.disturbs(first) && drawn.disturbs(last)
     })
+    return running && quoted(running)
   }
 
   /** The template draws a plate or a frame for each title, and here it has none. */

@@ -1,5 +1,5 @@
 import type { DeckSpec, SlideLayout, SlideSpec } from '../../../shared/slides/deck'
-import type { Box, LaidSlide, LayoutResult, SlideElement } from '../../../shared/slides/elements'
+import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { themeOn } from '../../../shared/slides/own-ground'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../shared/slides/prompts'
@@ -13,6 +13,7 @@ import { tellOfCrossedWords } from './crossed-words'
 import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
+import { tellOfFaults } from './last-look'
 import { makeLegible, putOnPaper, shadePhotograph, suitPanels, veilPhotograph } from './legible'
 import { breakWell, keepEndings, keepPrefixes, keepWordsWhole } from './line-breaks'
 import { dropLoneFeet } from './lone-feet'
@@ -79,9 +80,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       if (!isTold(i)) tellOfCollisions(looked)
       const touching = isTold(i) ? undefined : ((await clearance.touching(slide)) ?? (await clearance.runningOn(slide)))
       if (touching)
-        tell(
-          `"${describeElement(touching)}" touches something that the template draws there — shorten it, or choose another design`,
-        )
+        tell(`${touching} touches something that the template draws there — shorten it, or choose another design`)
       if (!isTold(i)) tellOfCrossedWords(looked)
       continue
     }
@@ -121,7 +120,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     }
     const touching = isTold(i) ? undefined : await clearance.touching(slide)
     const way = isFree ? 'move it, or make it smaller' : 'shorter text or another layout may keep clear of it'
-    if (touching) tell(`"${describeElement(touching)}" touches something that the template draws there — ${way}`)
+    if (touching) tell(`${touching} touches something that the template draws there — ${way}`)
     if (!isTold(i)) tellOfCrossedWords(looked)
     if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
     // A last slide of points may stand on the house's own closing page.
@@ -129,6 +128,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   }
   for (const [i, slide] of laid.slides.entries()) tellOfAlikeSeries(slide, slide.theme ?? laid.theme, tellOf(i))
   dropLoneFeet(laid.slides, deck)
+  await tellOfFaults(laid, deck, painter)
   m.done()
 }
 
@@ -176,7 +176,8 @@ function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it anothe
 }
 
 function tellOfSmallWords({ slide, tell }: Looked): void {
-  const small = ownTexts(slide).find(text => !text.inherits && text.size < leastSize(text) && text.name !== 'Label')
+  const isSmall = (text: TextElement) => !text.inherits && text.size < leastSize(text)
+  const small = ownTexts(slide).find(text => isSmall(text) && text.name !== 'Label' && !isFoot(text))
   if (small)
     tell(
       `"${describeElement(small)}" is ${small.size} pt, too small to read — say it in fewer words, or split the slide`,

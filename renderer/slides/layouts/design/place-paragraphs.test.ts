@@ -71,3 +71,12 @@ test('where a place has a bold line over plain ones, the first of several is tha
   expect(levelsOf('**Runway cleared**', 'Seven minutes faster than last year')).toEqual([0, 1])
   expect(levelsOf('The runway is cleared', 'Flights go on time')).toEqual([0, 0])
 })
+
+test('bold words that take two lines are bold on both', () => {
+  const [first, ...others] = written({ text: 'Ask us.\n**ann@example.org    Room 12**' }, {})
+  expect(first?.runs).toEqual([{ text: 'Ask us.' }])
+  expect(others.map(({ runs }) => runs)).toMatchObject([
+    [{ text: 'ann@example.org', bold: true }],
+    [{ text: 'Room 12', bold: true }],
+  ])
+})

@@ -3,7 +3,7 @@ import { isSignFont } from '../../../../shared/office/bullet-glyph'
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking, TextPara, TextRun } from '../../../../shared/slides/elements'
 import { type FontTriple, plainFaceName } from '../../../../shared/slides/fonts'
-import { plainMarkFont, runsLeftwards, stressRuns } from '../../../../shared/slides/paragraphs'
+import { plainMarkFont, runsLeftwards, stressedByLine, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
@@ -84,7 +84,7 @@ function linesIn(
   { hasOneParagraph, kind, box, levels }: PlaceLook,
 ): Line[] {
   const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
-  const whole = hasRoom ? text.replace(hole, '\n') : text
+  const whole = hasRoom ? stressedByLine(text.replace(hole, '\n')) : text
   const lines = whole.split(/\r?\n/).filter(line => line.trim())
   const points = bullets ?? (hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
   return points.flatMap((point, i) => {

@@ -9,6 +9,8 @@ const kindNames: Partial<Record<SlideElement['t'], string>> = {
   rect: 'a box',
   ellipse: 'a round shape',
   path: 'a shape',
+  table: 'its table',
+  chart: 'its chart',
 }
 
 /** Names an element so that the model knows which of its things a warning means. */

@@ -29,6 +29,20 @@ export function signsAmong(held: Leaf[]): Leaf[] {
   return areAlike ? pictures : []
 }
 
+/** A sign in the middle of a disc that was drawn for it alone, and would be empty without it. */
+export function isOnOwnPlate(leaf: Leaf, leaves: Leaf[]): boolean {
+  const isAlone = leaves.filter(one => one.kind === 'picture' && isOfOneSize(leaf, one)).length === 1
+  const { x, y } = middleOf(leaf.box)
+  const isPlate = ({ kind, box }: Leaf) =>
+    kind === 'drawn' &&
+    box.w > leaf.box.w &&
+    box.w < 3 * leaf.box.w &&
+    box.h < 3 * leaf.box.h &&
+    Math.abs(middleOf(box).x - x) < 0.1 * box.w &&
+    Math.abs(middleOf(box).y - y) < 0.1 * box.h
+  return leaf.kind === 'picture' && isAlone && leaves.some(isPlate)
+}
+
 export const isOfOneSize = ({ box }: Leaf, other: Leaf) =>
   Math.abs(other.box.w - box.w) < 0.05 * box.w && Math.abs(other.box.h - box.h) < 0.05 * box.h
 

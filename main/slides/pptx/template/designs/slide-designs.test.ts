@@ -309,3 +309,24 @@ test('a picture behind a page, along its side or alone on the last one stays unl
   ])
   expect(describeDesigns(designs).join('\n')).toContain('· picture (360 × 540 px; "" keeps its own, "Moss")')
 })
+
+test('a sign that returns goes, but for one that a disc was drawn for', () => {
+  const disc = shape(`${xfrm([700, 300, 80, 80])}<a:prstGeom prst="ellipse"/>`)
+  const signs = [[disc, picture('owl', [720, 320, 40, 40])], [picture('owl', [800, 100, 40, 40])]]
+  const slides = Array.from({ length: 12 }, (_, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: { owl: 'owl.png' },
+    xml: sheet('sld', [
+      block([0, 0, 960, 9]),
+      block([0, 530, 960, 10]),
+      words(`Owls ${i}`, [40, 24, 640, 40], 28),
+      words('By night', [40, 100, 300 + 30 * i, 40]),
+      ...(signs[i - 1] ?? []),
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  expect(designs.slice(0, 4).map(({ gone }) => gone)).toEqual([undefined, undefined, [4], undefined])
+})

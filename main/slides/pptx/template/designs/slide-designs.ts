@@ -11,7 +11,7 @@ import { HousePictures, type ReadSlide } from './house-pictures'
 import { leavesInPlace } from './inherited'
 import { type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
-import { isOfOneSize, isOrnament } from './ornaments'
+import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import { inParts } from './parts-alike'
 import { extentOf, isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
@@ -60,7 +60,10 @@ export function designsOn(
   const seen = new Set<string>()
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
     const isKnown = (leaf: Leaf) =>
-      leaf.picture === undefined || pictures.has(leaf, i) || (last > 0 && isOrnament(leaf, leaves, slide.rels))
+      leaf.picture === undefined ||
+      pictures.has(leaf, i) ||
+      (isRepeated(leaf) && isOnOwnPlate(leaf, leaves)) ||
+      (last > 0 && isOrnament(leaf, leaves, slide.rels))
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isRepeated = (leaf: Leaf) => pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1

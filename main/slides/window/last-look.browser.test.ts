@@ -1,0 +1,51 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SlideSpec } from '../../../shared/slides/deck'
+import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
+
+let slides: RunningSlidesWindow
+beforeAll(async () => {
+  slides = await startSlidesWindow()
+})
+afterAll(() => slides.stop())
+
+async function told(slide: SlideSpec): Promise<string[]> {
+  const deck = { title: 'Talk', theme: 'clarity' as const, slides: [slide] }
+  return (await slides.window.queueSlidesJob('layout', { deck })).warnings
+}
+
+const at = (style: string, inner: string) => `<div style="position:absolute;font-size:20px;${style}">${inner}</div>`
+
+const bar = (width: number) =>
+  at(`left:100px;top:200px;width:${width}px;height:40px;background:#bcd;white-space:nowrap`, 'Owls hunt by night')
+
+const line = (y: number) =>
+  `<svg style="position:absolute;left:0;top:0" width="960" height="540"><path d="M80 ${y}L500 ${y}" stroke="#900"/></svg>`
+
+const column = (left: number, figure: string) =>
+  at(`left:${left}px;top:100px;width:160px`, `<p style="font-size:40px;margin:0 0 20px">${figure}</p><p>Owls</p>`)
+
+test.each<[string, string, RegExp | undefined]>([
+  ['words that end with their bar', bar(165), /"Owls hunt by night" stands right at the edge/],
+  ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
+  ['a line through words', at('left:100px;top:200px', 'Owls by night') + line(212), /a line runs through "Owls/],
+  ['a line under words', at('left:100px;top:200px', 'Owls by night') + line(232), undefined],
+  [
+    'a column that stands lower',
+    column(100, '12') + column(300, '40') + column(500, '365 days'),
+    /"365 days" takes more lines .* so "Owls" stands lower/,
+  ],
+  ['columns alike', column(100, '12') + column(300, '40') + column(500, '365'), undefined],
+])('%s', async (_, html, warning) => {
+  expect(await told({ layout: 'html', html, footer: false })).toEqual(warning ? [expect.stringMatching(warning)] : [])
+})
+
+test('a label that a chart cuts short is told, and marks that are left as letters', async () => {
+  const labels = ['An owl that waits for the night '.repeat(9), 'Bats']
+  const chart = { type: 'hbar' as const, labels, series: [{ name: 'Seen', values: [1, 2] }] }
+  expect(await told({ layout: 'chart', title: 'Owls', chart })).toEqual([
+    expect.stringMatching(/^slide 1 \(chart\): "An .*…" is cut short in its chart/),
+  ])
+  expect(await told({ layout: 'bullets', title: 'Owls', bullets: ['They **hunt', 'They rest', 'They fly'] })).toEqual([
+    expect.stringMatching(/shows "\*\*" as letters/),
+  ])
+})

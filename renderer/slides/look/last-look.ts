@@ -1,0 +1,129 @@
+import type { DeckSpec } from '../../../shared/slides/deck'
+import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement } from '../../../shared/slides/elements'
+import { runsText } from '../../../shared/slides/paragraphs'
+import { areaOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { describeElement, quoted } from '../layouts/pieces/warnings'
+import { renderStage, type StageOptions } from '../stage/stage'
+import type { GroundPainter } from './ground'
+import { isWrittenInShape, ornaments, ownTexts } from './looked'
+import { linesOf } from './set-lines'
+import { struckBy } from './struck-words'
+
+interface Seen {
+  slide: LaidSlide
+  stage: StageOptions
+  /** All that were written for it, with the lines in which they stand. */
+  texts: Written[]
+}
+
+interface Written {
+  text: TextElement
+  lines: Box[]
+}
+
+/** What nobody would hand over, whichever layout it comes from: looked for on the slides as they are at the end. */
+export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
+  const { page } = laid
+  for (const [i, slide] of laid.slides.entries()) {
+    const at = `slide ${i + 1} (${deck.slides[i]?.layout ?? 'bullets'}): `
+    const lost = slide.els.find(one => isLost(one, page))
+    if (lost) {
+      // Fewer words, as was asked for by now, would not help.
+      laid.warnings = laid.warnings.filter(text => !text.startsWith(at))
+      laid.warnings.push(
+        `${at}${quoted(lost)} can't be seen: where it would go, this page has no room — take a design that has a place for it, or place it yourself with html`,
+      )
+      continue
+    }
+    const stage = { theme: slide.theme ?? laid.theme, page, templateMedia: {}, partsOnly: false }
+    const texts = [...ownTexts(slide), ...slide.els.filter(isWrittenInShape)].map(text => ({
+      text,
+      lines: text.turn ? [] : linesOf(text, stage),
+    }))
+    const seen = { slide, stage, texts }
+    const found = [...leftMarks(seen), ...cutLabels(seen)]
+    // Words that are too many for their place are so at its edge, too.
+    const isTold = laid.warnings.some(text => text.startsWith(at))
+    if (!isTold) found.push(...(await atEdges(seen, painter)), ...struck(seen), ...lower(seen))
+    laid.warnings.push(...found.map(text => at + text))
+  }
+}
+
+/** Outside the page, or without any height. */
+function isLost(element: SlideElement, page: Box): boolean {
+  if (element.tpl || !['text', 'table', 'chart', 'image', 'draw', 'math'].includes(element.t)) return false
+  if (!('w' in element) || !('h' in element) || ornaments.includes(element.name ?? '')) return false
+  return element.h <= 0 || areaOf(overlapOf(element, page)) < 0.3 * areaOf(element)
+}
+
+function leftMarks({ texts }: Seen): string[] {
+  return texts.flatMap(({ text }) => {
+    const words = text.paras.map(({ runs }) => runsText(runs.filter(run => !run.mono))).join('\n')
+    const [mark] = /\*\*|^#{1,4} |<\/?(?:b|i|p|div|span|strong|em)>|&(?:nbsp|amp|lt|gt);|\]\(http/m.exec(words) ?? []
+    return mark ? [`"${describeElement(text)}" shows ${JSON.stringify(mark.trim())} as letters — write it without`] : []
+  })
+}
+
+function cutLabels({ slide, stage }: Seen): string[] {
+  return slide.els.flatMap(chart => {
+    if (chart.t !== 'chart' || chart.tpl) return []
+    const written = JSON.stringify(chart.chart)
+    const labels = [...renderStage({ els: [chart] }, stage).matchAll(/>([^<>]+…)</g)].map(([, label = '']) => label)
+    const cut = labels.find(label => !written.includes(label))
+    return cut ? [`"${cut}" is cut short in its chart — write a shorter label`] : []
+  })
+}
+
+async function atEdges({ slide, stage, texts }: Seen, painter: GroundPainter): Promise<string[]> {
+  const shapes = slide.els.filter(({ t }) => ['rect', 'ellipse', 'path', 'image', 'draw'].includes(t))
+  const drawn = await painter.closeUp(stage.theme, shapes)
+  const touching = texts.filter(({ lines }) => {
+    const onPage = lines.filter(line => liesInside(line, stage.page, 2))
+    return onPage.some(line => drawn.endsAt(line)) && !onPage.some(line => drawn.isRuled(line))
+  })
+  const named = touching.slice(0, 3).map(({ text }) => `"${describeElement(text)}"`)
+  const [verb, them] = named.length > 1 ? ['stand', 'them'] : ['stands', 'it']
+  const way = `shorten ${them}, move ${them} in, or choose another design`
+  return named.length > 0 ? [`${named.join(', ')} ${verb} right at the edge of the shape behind ${them} — ${way}`] : []
+}
+
+function struck({ slide, texts }: Seen): string[] {
+  const found = texts.find(({ text, lines }) => lines.some(line => struckBy(line, text, slide)))
+  return found ? [`a line runs through "${describeElement(found.text)}" — move one of them`] : []
+}
+
+/** Of several things side by side, one takes a line more, and what is under that stands lower than in the others. */
+function lower({ texts }: Seen): string[] {
+  const over = ({ text }: Written) =>
+    texts.filter(one => Math.abs(one.text.x - text.x) < 1 && one.text.y < text.y).sort((a, b) => b.text.y - a.text.y)[0]
+  for (const one of texts) {
+    const others = texts.filter(
+      other => isLike(other.text, one.text) && Math.abs(downTo(other, one)) < 5 * one.text.size,
+    )
+    const [first, ...rest] = others
+    const above = over(one)
+    if (!first || !above || rest.length === 0 || rest.some(other => Math.abs(downTo(other, first)) > 2)) continue
+    const isLonger = others.every(other => rowsOf(above) > rowsOf(over(other)))
+    if (isLonger && downTo(first, one) > 0.7 * one.text.size) {
+      const [longer, under] = [above, one].map(({ text }) => `"${describeElement(text)}"`)
+      return [
+        `${longer} takes more lines than its like beside it, so ${under} stands lower than the others — shorten it, or set it smaller`,
+      ]
+    }
+  }
+  return []
+}
+
+const downTo = ({ lines: [from] }: Written, { lines: [to] }: Written) => (from && to ? to.y - from.y : Infinity)
+
+const rowsOf = (written: Written | undefined) => new Set(written?.lines.map(({ y }) => Math.round(y / 4))).size
+
+const isBold = ({ bold, paras: [first] }: TextElement) => !!(bold || first?.runs[0]?.bold)
+
+/** In another column, and of the same kind. */
+const isLike = (one: TextElement, other: TextElement) =>
+  (one.x >= rightOf(other) || other.x >= rightOf(one)) &&
+  one.size === other.size &&
+  one.name === other.name &&
+  isBold(one) === isBold(other) &&
+  Math.abs(one.w - other.w) < 1
