@@ -416,6 +416,8 @@ export interface TableElement extends ElementBase, Box {
   raised?: number
   /** Its first column is the last one here. */
   rtl?: boolean
+  /** The column that the slide is about. */
+  picked?: number
   /** What stands in the middle of its columns, as in a house's own tables. */
   centred?: 'figures' | 'besideNames' | 'all'
   /** From its edges to its words, where that isn't the usual. */

@@ -70,7 +70,11 @@ test.each<[string[], string | undefined, TableLook]>([
   }))
   const table = { cols: [90, 90, 90], rows } as unknown as TableElement
   const theme = { ...deckThemes.clarity, table: { size: 18, ends: '#0D84A1', ...more } }
-  expect(tableRowLook(table, 1, theme).cells.map(cell => cell.color)).toEqual([undefined, undefined, color])
+  const colorsIn = (one: TableElement) => tableRowLook(one, 1, theme).cells.map(cell => cell.color)
+  expect(colorsIn(table)).toEqual([undefined, undefined, color])
+  // The last of several offers counts no more than the others.
+  const offers = { ...table, rows: [{ cells: ['', 'Shop', 'Store'], header: true, h: 20 }, ...rows.slice(1)] }
+  expect(colorsIn(offers)).toEqual([undefined, undefined, undefined])
 })
 
 test('heads, names and sums are written as in the tables of a house, as far as that can be read', () => {
@@ -102,7 +106,7 @@ test('heads, names and sums are written as in the tables of a house, as far as t
 
 test('the one column that is stressed has the ground and the frame of a house, and its picked row only a ground', () => {
   const frame = { width: 2, color: '#4B1F45' }
-  const own = { total: '#F4EEE0', hasPlainTotal: true, column: { fill: '#F0EBF0', frame }, lines: {} }
+  const own = { total: '#F4EEE0', hasPlainTotal: true, column: { fill: '#F0EBF0', ink: '#4B1F45', frame }, lines: {} }
   const theme = { ...deckThemes.clarity, table: own }
   const rows = [
     ['', 'Buy', 'Rent'],
@@ -117,7 +121,7 @@ test('the one column that is stressed has the ground and the frame of a house, a
   }
   const [head, , , last] = looksOf()
   expect(head?.cells[2]).toMatchObject({ fill: own.column.fill, left: frame, right: frame, above: frame })
-  expect(last?.cells[2]).toMatchObject({ bold: true, below: frame })
+  expect(last?.cells[2]).toMatchObject({ bold: true, color: '#4B1F45', below: frame })
   expect(last?.cells[1]).toMatchObject({ bold: false, right: frame })
   const [, picked] = looksOf(1)
   expect([picked?.fill, picked?.cells.map(({ bold, fill }) => [bold, fill])]).toEqual([

@@ -60,6 +60,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
     const special = isName ? own?.names : column === ended ? own?.ends : undefined
+    const inkOfPicked = column === picked ? own?.column?.ink : undefined
     return {
       ...(header && own?.hasUnderlinedHeads && { underline: true }),
       face: faceInTable(theme, own, !!header, isName),
@@ -69,8 +70,13 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
         isStrong ||
         column === picked ||
         (!header && !!own?.hasBoldNames && isName),
-      color: header ? shown(own?.onHead, fill) : ((isStrong ? ofPicked : shown(special, fill)) ?? ink),
-      strong: header || hi || isSum || (isName && own?.hasBoldNames) ? undefined : (shown(own?.strong, fill) ?? ink),
+      color:
+        inkOfPicked ??
+        (header ? shown(own?.onHead, fill) : ((isStrong || hi ? ofPicked : shown(special, fill)) ?? ink)),
+      strong:
+        header || hi || isSum || inkOfPicked || (isName && own?.hasBoldNames)
+          ? undefined
+          : (shown(own?.strong, fill) ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
       ...(picked !== undefined && besidePicked(column - picked, table, index, own?.column)),
@@ -86,18 +92,19 @@ export function faceInTable({ head }: DeckTheme, own: TableLook | undefined, isH
   return face && [head.latin, '+mj-lt'].includes(face) ? head : undefined
 }
 
-/** The only one with stressed cells, if most of them are from end to end. Beside mere numbers, these are names. */
+/** The only one in which most cells are stressed from end to end. Beside mere numbers, these are names. */
 function pickedColumn(table: TableElement): number | undefined {
   const rows = table.rows.filter(({ header }) => !header)
+  if (rows.some(({ hi }) => hi)) return undefined
   const first = namesColumn(table)
   const areNumbered = rows.every(({ cells }) => /^\W*\d{0,2}\W*$/.test(cells[first] ?? ''))
   const names = areNumbered ? [first, first + (table.rtl ? -1 : 1)] : [first]
-  const isAnyStressed = (column: number) => rows.some(({ cells }) => cells[column]?.includes('**'))
-  const stressed = table.cols.flatMap((_, column) => (!names.includes(column) && isAnyStressed(column) ? [column] : []))
-  const [picked = -1, ...others] = stressed
-  const whole = rows.filter(({ cells }) => !!cells[picked] && isStressed([cells[picked]]))
-  const isMost = rows.length > 2 && 3 * whole.length >= 2 * rows.length
-  return isMost && others.length === 0 && !rows.some(({ hi }) => hi) ? picked : undefined
+  const stressedIn = (column: number) =>
+    rows.filter(({ cells }) => !!cells[column] && isStressed([cells[column]])).length
+  const stressed = table.cols.flatMap((_, column) =>
+    !names.includes(column) && rows.length > 2 && 3 * stressedIn(column) >= 2 * rows.length ? [column] : [],
+  )
+  return stressed.length === 1 ? stressed[0] : table.picked
 }
 
 /** `after`: by how many columns. A frame is a line of its neighbours, too. */
@@ -140,9 +147,11 @@ const leastInk = 2.2
 /** What begins each row. */
 const namesColumn = ({ cols, rtl }: Pick<TableElement, 'cols' | 'rtl'>) => (rtl ? cols.length - 1 : 0)
 
-/** What ends them, if it is figures. */
-function endsColumn({ cols, rows, rtl }: TableElement, own: TableLook | undefined): number | undefined {
+/** What ends them, if it is figures. Of things to compare, the last counts no more than others, unless they are times. */
+function endsColumn(table: TableElement, own: TableLook | undefined): number | undefined {
+  const { cols, rows, rtl } = table
   const last = rtl ? 0 : cols.length - 1
+  if (comparesColumns(table) && !/\p{Nd}/u.test(rows[0]?.cells[last] ?? '')) return undefined
   const cells = rows.flatMap(({ header, cells }) => (header ? [] : (cells[last]?.replace(/[*`]/g, '').trim() ?? [])))
   const areAlike = !own?.hasChangesLast || holdChanges(cells)
   return cols.length > 2 && areAlike && holdsAmounts(cells) ? last : undefined

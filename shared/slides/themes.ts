@@ -272,8 +272,8 @@ export interface TableLook {
   hasPlainTotal?: boolean
   /** Its sums don't have that fill. */
   hasBareSums?: boolean
-  /** Behind and around the column that counts. */
-  column?: { fill: string; frame?: TableRule }
+  /** Behind and around the column that counts. `ink`: of its words, where the others have another one. */
+  column?: { fill: string; ink?: string; frame?: TableRule }
   /** What stands in the middle of its columns. Else words begin there, and figures end. */
   centred?: 'figures' | 'besideNames' | 'all'
   /** Those that it lacks aren't drawn. None: the usual ones are. */

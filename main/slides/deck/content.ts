@@ -49,13 +49,16 @@ export function normalizeTable(value: unknown, place: Place): TableSpec {
   )
   // It may be told by its name.
   const named = rows.findIndex(([name]) => !!name && name === table.highlight && Number.isNaN(numberOf(name)))
+  const column = named < 0 && typeof table.highlight === 'string' ? header.indexOf(table.highlight) : -1
   return compact({
     header: header.some(Boolean) ? header : undefined,
-    rows,
-    highlight: integerIn(named < 0 ? table.highlight : named, 0, rows.length - 1),
+    rows: column > 0 ? rows.map(cells => cells.map((cell, i) => (i === column ? stressed(cell) : cell))) : rows,
+    highlight: column > 0 ? undefined : integerIn(named < 0 ? table.highlight : named, 0, rows.length - 1),
     size: letterSize(table),
   })
 }
+
+const stressed = (cell: string) => (cell && !cell.includes('**') ? `**${cell}**` : cell)
 
 function cellsOf(row: unknown, header: string[]): unknown[] {
   if (Array.isArray(row)) return row

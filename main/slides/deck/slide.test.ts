@@ -145,6 +145,25 @@ test.each<[string, object, object]>([
     { rows: [['1', '2'], ['3', '4'], ['5']], highlight: 1 },
   ],
   [
+    'a column that is picked out by its name',
+    {
+      layout: 'table',
+      header: ['', '2026', '2027'],
+      rows: [
+        ['Tea', '1', '**2**'],
+        ['Rye', '3', '4'],
+      ],
+      highlight: '2027',
+    },
+    {
+      header: ['', '2026', '2027'],
+      rows: [
+        ['Tea', '1', '**2**'],
+        ['Rye', '3', '**4**'],
+      ],
+    },
+  ],
+  [
     'columns of cards and of plain words',
     {
       layout: 'split',

@@ -11,7 +11,7 @@ export const layoutDescriptions = [
   'comparison: before / after, baseline vs ours, pros / cons — title, columns: 2–3 of {heading, points, good (true only for a column that you recommend)}',
   'cards: research aims, contributions, innovations, results — title, cards: 2–6 of {title, text (one or two short sentences), tag (a small label such as "研究内容一"; default 01, 02…), image (a picture id, shown at its top)}, kicker',
   'framework: the research framework or technical-route figure of a proposal or a defence — title, goal (the aim or key question, in a band at the top), goalLabel ("关键科学问题", "总体目标"), parts: 2–4 of {title, items} (the research contents or work packages, joined to the goal by lines), base (what it all rests on or leads to, at the bottom), caption',
-  'table: title, header (up to 10 columns), rows (up to 24 lists of cells; put **…** around the best number of each column), highlight (the one row that the slide is about, from 0; none where several are), size (of its letters), caption',
+  'table: title, header (up to 10 columns), rows (up to 24 lists of cells; put **…** around the best number of each column), highlight (the one row that the slide is about, from 0, or the name of the one column; none where several are), size (of its letters), caption',
   'metrics: title, metrics: 1–4 of {value ("93.2%"), label, note}, caption',
   'equation: title, equation (LaTeX), where: up to 8 of {symbol (LaTeX), meaning}, caption',
   'chart: title, chart: {type: bar | line | hbar, labels (categories or x values), series: 1–6 of {name, values}, unit ("%"), axis (the y axis name), highlight (a label or series name to pick out, e.g. "Ours")}, takeaway (the conclusion in one line, shown beside the chart), caption',

@@ -169,5 +169,7 @@ function markHtml({ mark, markAt, size, color }: LevelLook, count: number): stri
   if (!mark) return ''
   const place = { position: 'absolute', left: markAt, 'font-size': size * mark.scale, color: mark.color ?? color }
   if (mark.picture) return tag('img', { src: mark.picture.src, style: css({ ...place, height: 0.7 * size }) })
-  return tag('span', { style: css(place) }, escapeHtml(mark.counting ? `${count}.` : mark.text))
+  // As English: a Chinese face would draw a dot as large as a letter.
+  const style = css({ ...place, 'font-family': sansFont.css })
+  return tag('span', { lang: 'en', style }, escapeHtml(mark.counting ? `${count}.` : mark.text))
 }

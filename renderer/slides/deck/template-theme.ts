@@ -237,12 +237,12 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLo
     !!ink && rows.length === 2 && rows.every(fill => contrast(fill, text) < 3 && contrast(fill, ink) >= 4.5)
   const isPlain = (fill = text) =>
     isInked ? contrast(fill, ink) >= 4.5 : contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
-  const isOnTotal = !!total && !!look.onTotal && contrast(look.onTotal, total) >= 3
+  const isRead = (words?: string, fill?: string) => !!words && !!fill && contrast(words, fill) >= 3
   const fills = {
     ...(isPlain(band) && { band }),
     ...(isPlain(between) && { between }),
-    ...((isOnTotal || isPlain(total)) && { total }),
-    ...(column && isPlain(column.fill) && { column }),
+    ...((isRead(look.onTotal, total) || isPlain(total)) && { total }),
+    ...(column && (isPlain(column.fill) || isRead(column.ink, column.fill)) && { column }),
   }
   // White ones are gaps between rows that are all filled.
   const filled = fills.band && fills.between ? [fills.band, fills.between] : []

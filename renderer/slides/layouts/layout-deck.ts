@@ -17,6 +17,7 @@ import { clearOfLine } from './pieces/line-under-title'
 import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { seriesThatCounts, withBothSeries, withPickedBar } from './pieces/picked-bar'
+import { columnThatCounts } from './pieces/picked-column'
 import { insetOf } from './pieces/table-inset'
 import { readable } from './pieces/table-size'
 import { hasWiderGap, usualGap } from './point-gaps'
@@ -151,7 +152,10 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
     for (const element of els) {
       if (element.t === 'table') {
         element.centred = own?.table?.centred
-        if (isOnTemplate) element.inset = insetOf(element, own ?? theme, els)
+        if (isOnTemplate) {
+          element.inset = insetOf(element, own ?? theme, els)
+          element.picked = columnThatCounts(element, els)
+        }
       }
       if (element.t !== 'chart') continue
       const { unit } = element.chart

@@ -34,14 +34,18 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
 export function seriesThatCounts({ series, highlight }: ChartSpec, slide: SlideElement[]): string | undefined {
   const names = series.map(({ name }) => name)
   if (highlight !== undefined && names.includes(highlight)) return highlight
+  return namedInTitle(names, slide) ?? (areYears(names) ? names.at(-1) : undefined)
+}
+
+/** The only one of these with a word of its own that the slide's title has, too. */
+export function namedInTitle(names: string[], slide: SlideElement[]): string | undefined {
   const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}{3,}/gu) ?? []
   const title = new Set(wordsOf(wordsIn(slide.filter(isTitle))))
   const said = names.filter((name, i) => {
     const others = new Set(names.toSpliced(i, 1).flatMap(wordsOf))
     return wordsOf(name).some(word => title.has(word) && !others.has(word))
   })
-  if (said.length === 1) return said[0]
-  return areYears(names) ? names.at(-1) : undefined
+  return said.length === 1 ? said[0] : undefined
 }
 
 /** Or quarters, or the like: they differ only in a number that grows. */

@@ -4,7 +4,7 @@ import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import type { PartContext } from '../../drawing/theme'
 import { child, descendants, flag, whole } from '../../nodes'
 
-type PickedLook = Pick<TableLook, 'total' | 'hasPlainTotal' | 'hasBareSums' | 'column'>
+type PickedLook = Pick<TableLook, 'total' | 'onTotal' | 'hasPlainTotal' | 'hasBareSums' | 'column'>
 
 /** `rows`: those below the names of columns. */
 export function pickedIn(rows: Element[][], { pal, k }: PartContext): PickedLook {
@@ -13,9 +13,12 @@ export function pickedIn(rows: Element[][], { pal, k }: PartContext): PickedLook
   const [total] =
     filled.length > 0 && areTogether(fills) && 2 * filled.length < rows.length ? fills.filter(Boolean) : []
   const column = columnOf(rows, { pal, k })
+  const onTotal = inkOfAll(filled.flat(), pal)
+  const isOther = onTotal !== inkOfAll(rows.filter(cells => !filled.includes(cells)).flat(), pal)
   return {
     ...(total && {
       total,
+      ...(onTotal && isOther && { onTotal }),
       ...(!filled.flat().slice(1).every(isBold) && { hasPlainTotal: true }),
       ...(!fills.at(-1) && { hasBareSums: true }),
     }),
@@ -42,7 +45,15 @@ function columnOf(rows: Element[][], { pal, k }: Pick<PartContext, 'pal' | 'k'>)
   if (!picked || others.length > 0 || picked.cells === columns[0]) return undefined
   const frame = ruleAt(picked.cells[0], 'lnL', { pal, k })
   const isFramed = !!frame && !ruleAt(first[0], 'lnL', { pal, k })
-  return { fill: picked.fill, ...(isFramed && { frame }) }
+  const ink = inkOfAll(picked.cells, pal)
+  const isOther = ink !== inkOfAll(columns.filter(cells => cells !== picked.cells).flat(), pal)
+  return { fill: picked.fill, ...(ink && isOther && { ink }), ...(isFramed && { frame }) }
+}
+
+function inkOfAll(cells: Element[], pal: TemplatePalette): string | undefined {
+  const runs = cells.flatMap(cell => descendants(cell, 'r').slice(0, 1))
+  const [ink, ...more] = new Set(runs.map(run => colorChild(child(run, 'rPr', 'solidFill'), pal)?.c))
+  return more.length === 0 ? ink : undefined
 }
 
 function ruleAt(cell: Element | undefined, side: string, { pal, k }: Pick<PartContext, 'pal' | 'k'>) {

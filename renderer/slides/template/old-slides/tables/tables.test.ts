@@ -35,13 +35,17 @@ test('a house tells by its table with names over the columns, and what it does w
   const table = (settings: string, ...rows: string[][]) =>
     `<a:tbl><a:tblPr ${settings}/>${rows.map(cells => `<a:tr h="400000">${cells.join('')}</a:tr>`).join('')}</a:tbl>`
   const contents = table('', ...['I', 'II', 'III'].map(number => [cell(number, '', 'C04020'), cell('Rooms')]))
-  const rowOf = (color?: string) => ['Mill', '12', '9'].map(text => cell(text, color))
-  const rates = table('firstRow="1"', rowOf(), rowOf(), rowOf('F4EEE0'), rowOf(), rowOf())
-  const options = table('firstRow="1"', ...Array.from({ length: 4 }, () => [cell('A'), cell('1'), cell('2', 'F0EBF0')]))
+  const rowOf = (color?: string, ink?: string) => ['Mill', '12', '9'].map(text => cell(text, color, ink))
+  const rates = table('firstRow="1"', rowOf(), rowOf(), rowOf('702030', 'FFFFFF'), rowOf(), rowOf())
+  const options = table(
+    'firstRow="1"',
+    ...Array.from({ length: 4 }, () => [cell('A'), cell('1'), cell('2', '0E5C7A', 'FFFFFF')]),
+  )
   const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
   const slides = [contents, rates, options].map(xml => ({ xml: `<p:sld ${prefixes}>${xml}</p:sld>`, layout: '' }))
   const look = tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])
-  expect(look).toMatchObject({ total: '#F4EEE0', hasPlainTotal: true, column: { fill: '#F0EBF0' } })
+  expect(look).toMatchObject({ total: '#702030', onTotal: '#FFFFFF', hasPlainTotal: true })
+  expect(look?.column).toEqual({ fill: '#0E5C7A', ink: '#FFFFFF' })
   expect([look?.names, look?.head]).toEqual([undefined, undefined])
 })
 
@@ -80,4 +84,16 @@ test('coloured cells without words are the key to a chart, and no header', () =>
     return tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])?.head
   }
   expect([headIn(...rows), headIn(headed, ...rows.slice(1))]).toEqual([undefined, '#C04020'])
+})
+
+test("PowerPoint's usual style fills the sums that end a table", () => {
+  const row = (text: string) =>
+    `<a:tr h="400000">${`<a:tc><a:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody></a:tc>`.repeat(2)}</a:tr>`
+  const settings =
+    '<a:tblPr firstRow="1" lastRow="1" bandRow="1"><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>'
+  const xml = `<p:sld ${prefixes}><a:tbl>${settings}${['Owls', '3', '4', '7'].map(row).join('')}</a:tbl></p:sld>`
+  const pal = { scheme: { accent1: '#2C4CC9', lt1: '#FFFFFF' }, map: {} }
+  const layout = { context: { pal, k: 1 / 12700 } } as unknown as TemplateLayout
+  const look = tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])
+  expect(look).toMatchObject({ head: '#2C4CC9', total: '#2C4CC9', onTotal: '#FFFFFF' })
 })

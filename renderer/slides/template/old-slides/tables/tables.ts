@@ -41,7 +41,7 @@ const line = '<ln w="12700"><solidFill><schemeClr val="lt1"/></solidFill></ln>'
 const usualLook = `<tblStyle>
   <wholeTbl><tcStyle><tcBdr>${sides.map(side => `<${side}>${line}</${side}>`).join('')}</tcBdr>${filled(20_000)}</tcStyle></wholeTbl>
   <band1H><tcStyle>${filled(40_000)}</tcStyle></band1H>
-  <firstRow><tcTxStyle><schemeClr val="lt1"/></tcTxStyle><tcStyle>${filled(100_000)}</tcStyle></firstRow>
+  ${['firstRow', 'lastRow', 'firstCol', 'lastCol'].map(part => `<${part}><tcTxStyle b="on"><schemeClr val="lt1"/></tcTxStyle><tcStyle>${filled(100_000)}</tcStyle></${part}>`).join('')}
 </tblStyle>`
 
 export function tableStyle(styles: Node, id: string | undefined): Node {
@@ -91,7 +91,12 @@ export function tableLookOf(
   const isBold = 2 * alike.filter(({ hasBoldNames }) => hasBoldNames).length > alike.length
   return {
     ...usual,
-    ...(picked && { total: picked.total, hasPlainTotal: picked.hasPlainTotal, hasBareSums: picked.hasBareSums }),
+    ...(picked && {
+      total: picked.total,
+      onTotal: picked.onTotal,
+      hasPlainTotal: picked.hasPlainTotal,
+      hasBareSums: picked.hasBareSums,
+    }),
     hasBoldNames: isBold || undefined,
     names: usual.hasBoldNames && !isBold ? undefined : usual.names,
     centred: alike.flatMap(({ centred }) => centred ?? [])[0],
@@ -195,6 +200,7 @@ function colorsOf(
   const id = child(settings, 'tableStyleId')?.textContent?.trim()
   const isHeaded = flag(settings, 'firstRow') === true
   const style = isHeaded ? colorsOfStyle(styled(id), pal, flag(settings, 'bandRow') === true) : undefined
+  const ofSums = isHeaded && flag(settings, 'lastRow') ? sumsOfStyle(styled(id), pal) : undefined
   const [first, ...rows] = children(table, 'tr').map(row => children(row, 'tc'))
   // A cell that another one covers may still have a colour.
   const isCovered = (cell: Node) => flag(cell, 'hMerge') || flag(cell, 'vMerge')
@@ -215,13 +221,19 @@ function colorsOf(
   const [between, band] = [0, 1].map(turn => rest.find((fill, i) => fill && i % 2 === turn) ?? usual[turn])
   const last = fills.length > 2 ? fills.at(-1) : undefined
   const total = last && ![between, band].includes(last) ? last : undefined
-  return { head, onHead, band, ...(between && { between }), ...(total && { total }) }
+  return { head, onHead, band, ...(between && { between }), ...ofSums, ...(total && { total }) }
 }
 
 /** One of several columns may be stressed. */
 function commonest(fills: string[]): string | undefined {
   const timesOf = (fill: string) => fills.filter(other => other === fill).length
   return fills.toSorted((one, other) => timesOf(other) - timesOf(one))[0]
+}
+
+/** Those of the row that ends a table. */
+function sumsOfStyle(style: Node, pal: TemplatePalette): Pick<TableLook, 'total' | 'onTotal'> | undefined {
+  const total = colorChild(child(style, 'lastRow', 'tcStyle', 'fill', 'solidFill'), pal)?.c
+  return total ? { total, onTotal: colorChild(child(style, 'lastRow', 'tcTxStyle'), pal)?.c } : undefined
 }
 
 function colorsOfStyle(style: Node, pal: TemplatePalette, isBanded = true): TableLook | undefined {
