@@ -41,6 +41,7 @@ test.each<[string, string[], string | undefined]>([
   ['Zadar grew most', ['2025', '2026'], '2026'],
   ['Zadar grew most', ['Now', 'From April'], undefined],
   ['Guests and beds', ['Guests', 'Beds'], undefined],
+  ['Checked boats sink less often', ['Not checked', 'Checked'], 'Checked'],
 ])('"%s" is about the one of its series %j that it names, or about the last year: %s', (text, names, counts) => {
   const chart: ChartSpec = { type: 'bar', labels: ['May'], series: names.map(name => ({ name, values: [1] })) }
   const title = { t: 'text', name: 'Title', paras: [{ runs: [{ text }] }] } as SlideElement

@@ -37,7 +37,7 @@ export function seriesThatCounts({ series, highlight }: ChartSpec, slide: SlideE
   return namedInTitle(names, slide) ?? (areYears(names) ? names.at(-1) : undefined)
 }
 
-/** The only one of these with a word of its own that the slide's title has, too. */
+/** The only one of these with a word of its own that the slide's title has, too, or the only one that it has whole. */
 export function namedInTitle(names: string[], slide: SlideElement[]): string | undefined {
   const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}{3,}/gu) ?? []
   const title = new Set(wordsOf(wordsIn(slide.filter(isTitle))))
@@ -45,7 +45,9 @@ export function namedInTitle(names: string[], slide: SlideElement[]): string | u
     const others = new Set(names.toSpliced(i, 1).flatMap(wordsOf))
     return wordsOf(name).some(word => title.has(word) && !others.has(word))
   })
-  return said.length === 1 ? said[0] : undefined
+  const whole = names.filter(name => wordsOf(name).length > 0 && wordsOf(name).every(word => title.has(word)))
+  const [named, ...others] = said.length > 0 ? said : whole
+  return others.length === 0 ? named : undefined
 }
 
 /** Or quarters, or the like: they differ only in a number that grows. */
