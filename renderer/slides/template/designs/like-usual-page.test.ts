@@ -3,7 +3,8 @@ import { usualPage } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { Ground } from '../../look/ground'
-import { shiftToUsual } from './like-usual-page'
+import { paint } from '../template.fixture'
+import { likeUsualPage, shiftToUsual } from './like-usual-page'
 
 test("a finished slide's title goes where the usual page has its line, however high the two places are", () => {
   const ground = new Ground(usualPage, new Uint8ClampedArray(240 * 135 * 4).fill(255))
@@ -15,4 +16,17 @@ test("a finished slide's title goes where the usual page has its line, however h
   expect(shiftTo({ y: 28, h: 110, anchor: 'top' })).toBeUndefined()
   expect(shiftTo({ y: 44, h: 110, anchor: 'top' })).toMatchObject({ down: expect.closeTo(15.8), taller: 0 })
   expect(shiftTo({ y: 40, h: 60 })).toMatchObject({ down: 14, taller: 10 })
+})
+
+test('words stay on the panels that a layout draws for them, though these take nearly all the room', async () => {
+  const panels = [40, 340, 640].map(x => ({ t: 'rect' as const, x, y: 120, w: 280, h: 360, fill: '#F0E6DC' }))
+  const at = (x: number, y: number, w: number, h: number, kind: PlaceLook['kind'] = 'text'): PlaceLook => {
+    const box = { x, y, w, h }
+    return { kind, name: '', mark: {}, box, outer: box, levels: [], sample: '' }
+  }
+  const title = at(40, 30, 880, 60, 'title')
+  const places = [title, ...panels.map(({ x }) => at(x + 24, 150, 232, 300))]
+  const usual = { part: '', name: '', role: 'content' as const, under: [], body: { x: 40, y: 120, w: 880, h: 360 } }
+  expect(likeUsualPage(places, usual, title, await paint(panels))).toBe(places)
+  expect(likeUsualPage(places, usual, title, await paint([]))).not.toBe(places)
 })

@@ -28,8 +28,7 @@ export function likeUsualPage(
     others.every(({ box }) => box.y > title.box.y + 0.5 * title.box.h)
   if (!isAlike || ground.evenness(usualTitle.box) < plain - 0.25) return places
   // Words on a panel of their own stay there with it.
-  const isOnPanel = ({ box }: PlaceLook) => colorDistance(ground.main(box), ground.main(body)) > 8
-  if (others.some(isOnPanel)) return places
+  if (others.some(({ box }) => isOnPanel(box, body, ground))) return places
   // What begins right under the title stays there.
   const isUnderTitle = Math.abs(own.x - usualTitle.box.x) < 6
   const room = isUnderTitle ? { ...body, x: own.x, w: own.w } : body
@@ -51,6 +50,13 @@ export function likeUsualPage(
     const box = settled.find(one => one.look === look)?.box
     return box ? { ...look, box: { ...look.box, ...box }, outer: around(box, look), isShared: true } : look
   })
+}
+
+/** Panels may take most of the room, so that their colour is that of all of it: then they end at both sides of the words. */
+function isOnPanel(box: Box, room: Box, ground: Ground): boolean {
+  const { left, right } = ground.marginsOf(box)
+  const isBetweenEdges = right !== undefined && left < box.x - 4
+  return isBetweenEdges || colorDistance(ground.main(box), ground.main(room)) > 8
 }
 
 const boxWithin = ({ box: { x, y, w, h, anchor } }: Pick<PlaceLook, 'box'>) => ({ x, y, w, h, anchor })

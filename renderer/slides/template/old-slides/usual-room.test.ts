@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fill, picture, placeholder, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import { type At, fill, picture, placeholder, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readDesigns } from '../designs/read-designs'
 import { readTemplateFrames } from '../frames'
@@ -30,6 +30,21 @@ test('on layouts without a place for content, that goes as far as what people dr
   const { content } = await framesOf(narrow, slides)
   expect(content.sides).toEqual(near({ x: 30, w: 900 }))
   expect(content.body).toMatchObject(near({ y: 90 }))
+})
+
+test('content stands where people draw it, also over a title at the foot of the page or beside one', async () => {
+  const bodyUnder = async (at: At, [x, y, w, h]: At) => {
+    const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map(text => ({
+      shapes: [title(text), words('We sleep', [x, y, w, h])],
+      layout: 'm/titleOnly',
+    }))
+    const moved = design('m', { titleOnly: [placeholder('title')] })
+    moved.master.xml = moved.master.xml.replace(xfrm([40, 20, 880, 60]), xfrm(at))
+    moved.master.xml = moved.master.xml.replace(xfrm([40, 100, 880, 380]), xfrm([x + 10, y, w - 20, h]))
+    return (await framesOf(moved, slides)).content.body
+  }
+  expect(await bodyUnder([40, 440, 880, 70], [40, 40, 880, 360])).toMatchObject(near({ y: 40 }))
+  expect(await bodyUnder([30, 40, 200, 300], [260, 60, 660, 400])).toMatchObject(near({ y: 60 }))
 })
 
 test('where slides are drawn by hand on an empty layout, content ends where most of theirs does', async () => {

@@ -78,7 +78,9 @@ export function inUsualRoom(frame: TemplateFrame, layout: TemplateLayout, room: 
   if (room && body && !own && !isInherited && frame.copy) return { ...frame, body: upToEdge(body, room) }
   if (!room || !isInherited || !title || title.turn || room.w < body.w) return frame
   const inset = Math.abs(title.x - room.x) < 12 ? Math.max(0, title.x - room.x) : 0
-  const y = Math.max(bottomOf(title), Math.min(body.y, room.y))
+  // A title may also stand at the foot of the page, or beside its content.
+  const isOver = title.y < body.y && title.x < rightOf(room) && rightOf(title) > room.x
+  const y = Math.max(isOver ? bottomOf(title) : 0, Math.min(body.y, room.y))
   return {
     ...frame,
     sides: { x: room.x, w: room.w },
