@@ -446,6 +446,17 @@ describe('a slide in HTML', () => {
     expect((await read(html)).els).toMatchObject(expected)
   })
 
+  test('keeps figures whole, and words that may not break in their boxes, all alike in one size', async () => {
+    const boxes = (kind: string, ...texts: string[]) =>
+      texts.map(text => div('padding:10px;background:#EEE', `<p class="${kind}">${text}</p>`)).join('')
+    const style = '<style>p{font:20px monospace}.bar{white-space:nowrap}</style>'
+    const { els } = await read(`${style}${boxes('figure', '38 %', '45 weeks')}${boxes('bar', 'Six', 'Harvests')}`)
+    const [percent, weeks, six, harvests] = textsIn(els)
+    expect([weeks?.h, harvests?.h]).toEqual([percent?.h, six?.h])
+    expect([weeks?.size, harvests?.size]).toEqual([percent?.size, six?.size])
+    expect(Math.max(weeks?.size ?? 20, harvests?.size ?? 20)).toBeLessThan(20)
+  })
+
   test('tells once of each thing that it leaves out, and runs nothing', async () => {
     const turned = '<p style="transform:rotate(2deg);margin:40px">Turned</p>'
     const { els, warnings } = await read(

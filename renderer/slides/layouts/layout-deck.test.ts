@@ -184,6 +184,20 @@ test('a slide that cannot be laid out costs only its own content, and no measuri
   expect(document.body.children).toHaveLength(0)
 })
 
+test('where a design has no room for content, another one is taken, or only that is told', () => {
+  const frame = (part: string, h: number): TemplateFrame => {
+    const title = { x: 40, y: 20, w: 880, h: 60 }
+    return { part, name: part, role: 'content', title, body: { x: 40, y: 100, w: 880, h }, under: [] }
+  }
+  const [full, free] = [frame('full', -60), frame('free', 380)]
+  const table: SlideSpec = { layout: 'table', title: 'Owls', rows: Array(30).fill(['Barn', 'Snow']) }
+  const template = { fonts: { head: {}, body: {} }, content: full, cover: full }
+  const { slides } = lay([points, table], {}, { ...template, roomier: [free] })
+  expect(slides[1]?.part).toBe('free')
+  const { warnings } = lay([points, table], {}, template)
+  expect(warnings.filter(text => text.startsWith('slide 2'))).toEqual([expect.stringContaining('leaves no room')])
+})
+
 test("a missing title is supplied in the deck's language", () => {
   const titleWith = (item: string) => wordsOf(lay([{ layout: 'agenda', items: [item] }]).slides[0], 'Title')
   expect([titleWith('方法'), titleWith('Method')]).toEqual(['目录', 'Outline'])

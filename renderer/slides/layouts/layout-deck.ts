@@ -18,6 +18,7 @@ import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { seriesThatCounts, withBothSeries, withPickedBar } from './pieces/picked-bar'
 import { columnThatCounts } from './pieces/picked-column'
+import { noRoom } from './pieces/slide-title'
 import { insetOf } from './pieces/table-inset'
 import { readable } from './pieces/table-size'
 import { hasWiderGap, usualGap } from './point-gaps'
@@ -95,13 +96,8 @@ export function layoutDeck(
         warn: tellIn(warnings),
         explain: tellIn(notes),
       }
-      return {
-        frame,
-        warnings,
-        notes,
-        copies,
-        laid: wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame }),
-      }
+      const laid = wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame })
+      return { frame, warnings: lacksRoom(warnings) ?? warnings, notes, copies, laid }
     }
     const { words } = template?.content.date ?? {}
     const date = words !== undefined && design?.date ? { ...design.date.box, words } : undefined
@@ -227,7 +223,12 @@ function crowding({ laid, warnings }: Attempt): number {
     if (element.t === 'table') return readable - element.size
     return element.t === 'text' && ['Content', 'Column', 'Points'].includes(element.name ?? '') ? 16 - element.size : 0
   })
-  return 10 * warnings.length + Math.ceil(Math.max(0, ...lacks))
+  return (lacksRoom(warnings) ? 1000 : 10 * warnings.length) + Math.ceil(Math.max(0, ...lacks))
+}
+
+function lacksRoom(warnings: string[]): string[] | undefined {
+  const telling = warnings.filter(text => text.endsWith(noRoom))
+  return telling.length > 0 ? telling.slice(0, 1) : undefined
 }
 
 function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {

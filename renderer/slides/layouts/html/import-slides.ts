@@ -14,6 +14,7 @@ import { loadPictures } from './pictures'
 import { expandPseudoElements, placeFormulas, settleFaces, wrapLooseText } from './prepare'
 import type { Reading } from './reading'
 import { readPage } from './walk'
+import { keepLinesWhole } from './whole-lines'
 
 /**
  * A slide in HTML is not photographed: the browser lays it out, and it is read back box by box into elements that can
@@ -106,6 +107,7 @@ async function importHtmlSlide(
     placeFormulas(html.body, m)
     wrapLooseText(html.body)
     const [backgrounds] = await Promise.all([loadPictures(html), html.fonts.ready])
+    keepLinesWhole(html.body)
     const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
     const els = readPage(html, reading).map(element => inUsualInk(element, theme))
     return { els, warnings: [...reading.warnings, ...faultsOf(els, page)] }

@@ -38,15 +38,24 @@ export function fitSmallWords(
     )
     return { ...set, fits }
   }
-  const ranked = subtitle && lines.length > 1 ? inRanks(() => lines, Math.max(15, 0.8 * own), true) : undefined
-  if (ranked?.fits) return ranked
-  const together = inOnePlace(given(subtitle, ...lines), box, m, theme.accent)
-  if (together) return together
   const joined = (texts: string[], look: TextStyle) =>
     dottedRows(texts.join('  ·  '), row => m.width(plain(row), look) <= reserve * box.w)
-  const stacked = inRanks(look => lines.flatMap(line => joined([line], look)), lines.length > 1 ? 15 : 12)
-  return stacked.fits || lines.length < 2 ? stacked : inRanks(look => joined(lines, look), 12)
+  const inRow = lines.length > 1 ? inRanks(look => joined(lines, look), 12) : undefined
+  // One line that can be read from afar is better than three that can't.
+  const orInRow = (stacked: SmallWords) => {
+    const isLarger = !!inRow?.fits && inRow.names.size > stacked.names.size && inRow.names.paras.length === 1
+    return isLarger && stacked.names.size < leastInRows ? inRow : stacked
+  }
+  const ranked = subtitle && lines.length > 1 ? inRanks(() => lines, Math.max(15, 0.8 * own), true) : undefined
+  if (ranked?.fits) return orInRow(ranked)
+  const together = inOnePlace(given(subtitle, ...lines), box, m, theme.accent)
+  if (together) return together
+  const stacked = inRanks(look => lines.flatMap(line => joined([line], look)), inRow ? 15 : 12)
+  return stacked.fits || !inRow ? orInRow(stacked) : inRow
 }
+
+/** Names and dates under each other, where they could as well stand side by side. */
+const leastInRows = 14
 
 const ownSize = ({ size = 20 }: FrameBox) => limited(size, 12, 32)
 const lookIn = (box: FrameBox, size: number): TextStyle => ({ ...spaced(size, 1.25), ...lettersOf(box) })

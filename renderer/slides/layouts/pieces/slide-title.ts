@@ -20,6 +20,9 @@ export interface SlideTitle {
   bottom: number
 }
 
+/** On such a page, everything else that could be told of its content would be beside the point. */
+export const noRoom = 'the template leaves no room for content there — choose another layout or design'
+
 export const tooLongForTemplate = 'the title is too long for its place in the template — shorten it'
 
 /**
@@ -32,8 +35,12 @@ export function underTitle(text: string, usual: number, context: LayoutContext):
   if (context.top !== undefined) return [[], { x, y: context.top, w, h: bottom - context.top }]
   const title = slideTitle(text, context)
   const y = clearOfBand(title.bottom + gap, context)
+  if (context.frame && bottom - y < leastRoom) context.warn(noRoom)
   return [title.els, { x, y, w, h: bottom - y }]
 }
+
+/** Two lines under a heading. */
+const leastRoom = 60
 
 /** Words may begin close to a band or a line above them, where a box would seem to hang on it. */
 function clearOfBand(top: number, { frame, page }: LayoutContext): number {

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { type At, fill, picture, placeholder, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import {
+  type At,
+  fill,
+  picture,
+  placeholder,
+  shape,
+  sheet,
+  words,
+  xfrm,
+} from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readDesigns } from '../designs/read-designs'
 import { readTemplateFrames } from '../frames'

@@ -28,7 +28,8 @@ export function aroundMiddle(
   { role, title: own }: Pick<TemplateFrame, 'role' | 'title'>,
 ): FrameBox | undefined {
   if (!clear || !own || own.turn || own.anchor !== 'middle' || role === 'quote') return clear
-  const [line, middle] = [1.2 * (own.size ?? 28), middleDown(own)]
+  // A single line needs no room over and under its letters.
+  const [line, middle] = [(role === 'content' ? 1 : 1.2) * (own.size ?? 28), middleDown(own)]
   const half = Math.min(middle - clear.y, bottomOf(clear) - middle)
   const lines = role === 'content' ? 1 : Math.max(1, Math.floor(clear.h / line))
   return 2 * half >= lines * line ? { ...clear, y: middle - half, h: 2 * half } : clear

@@ -1,0 +1,66 @@
+// A page's letters may be narrower or wider where the slides are shown: words that just fill their box would run out of it.
+import type { Box } from '../../../../shared/slides/elements'
+import { rightOf, spanOf } from '../pieces/geometry'
+import { parseCssColor } from '../values/css-paint'
+import { fragmentsOf } from './lines'
+import { borderBox, contentBox, fontSizeOf, hasWords, isSvg, isText } from './reading'
+
+/** Smaller words would no longer be what the page's writer had in mind. */
+const leastShare = 0.8
+
+/** Figures stay on one line with what they count, and words that may not break within their box: all that are alike get smaller. */
+export function keepLinesWhole(body: HTMLElement): void {
+  const texts = [...body.querySelectorAll<HTMLElement>('*')].filter(
+    element =>
+      !isSvg(element) &&
+      getComputedStyle(element).display !== 'inline' &&
+      [...element.childNodes].some(node => isText(node) && hasWords(node)),
+  )
+  const kinds = texts.map(kindOf)
+  for (const kind of new Set(kinds)) {
+    const alike = texts.filter((_, i) => kinds[i] === kind)
+    const figures = alike.filter(isBrokenFigure)
+    for (const figure of figures) figure.style.whiteSpace = 'nowrap'
+    const share = Math.min(1, ...alike.map(text => shareThatFits(text, figures.includes(text))))
+    if (share < leastShare) for (const figure of figures) figure.style.whiteSpace = ''
+    else if (share < 1) {
+      const sizes = alike.map(text => share * fontSizeOf(getComputedStyle(text)))
+      for (const [i, text] of alike.entries()) text.style.fontSize = `${sizes[i]}px`
+    }
+  }
+}
+
+/** Words in boxes of one kind, by what these are called. */
+function kindOf(text: HTMLElement): string {
+  const named = text.closest('[class]')
+  return [text.localName, named?.className, getComputedStyle(text).fontSize].join()
+}
+
+const figureAndUnit = /^[^\p{L}\s]*\d[\d.,:\s]*[^\s\d]+$/u
+
+function isBrokenFigure(text: HTMLElement): boolean {
+  const [first, ...others] = fragmentsOf(text)
+  return figureAndUnit.test(text.textContent.trim()) && others.some(({ y }) => y > (first?.y ?? y) + 2)
+}
+
+/** How large words may be to end where the box does that is drawn around them, less its padding. */
+function shareThatFits(text: HTMLElement, isFigure: boolean): number {
+  const words = spanOf(fragmentsOf(text))
+  const own = isFigure ? contentBox(borderBox(text), getComputedStyle(text)) : undefined
+  const room = roomAround(text) ?? own
+  if (!words || !room) return 1
+  const [before, after] = [room.x - words.x, rightOf(words) - rightOf(room)]
+  const over = Math.max(0, before) + Math.max(0, after)
+  return over > 1 ? (words.w - over) / words.w : 1
+}
+
+function roomAround(text: HTMLElement): Box | undefined {
+  for (let around: Element | null = text; around && around.localName !== 'body'; around = around.parentElement) {
+    const style = getComputedStyle(around)
+    const isDrawn = !!parseCssColor(style.backgroundColor) || style.borderRightWidth !== '0px'
+    if (isDrawn) return contentBox(borderBox(around), style)
+    // What its writer has placed beside a shape may belong there.
+    if (style.position === 'absolute') return undefined
+  }
+  return undefined
+}
