@@ -5,12 +5,12 @@ import type { MadeDeck } from './made-deck'
 
 /** Says no more than what is looked for. */
 const nothingFound =
-  'No fault found on any slide, as far as that is checked: words that are cut off, too small, too pale, or on top of something. How it looks as a whole was not judged.'
+  'No fault found on any slide, as far as that is checked: words that are cut off, too small, too pale, on top of something or at its edge. How it looks as a whole was not judged.'
 
 /** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
 export function deckAnswer(made: MadeDeck): string {
   const { id, warnings, notes } = made
-  const unfit = `What didn't fit — fix these with make_slides from: "${id}" and edits (shorter points, fewer of them, or split the slide into two):`
+  const unfit = `What is wrong — fix these with make_slides from: "${id}" and edits (as each says, or else shorter points, fewer of them, or two slides):`
   return [
     summaryOf(made),
     leftOutText(made),
