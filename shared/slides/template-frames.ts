@@ -142,6 +142,8 @@ export interface TemplateFrames {
   sideBoxes?: SideBoxes
   /** Its own page for two texts has no boxes. */
   hasBareSides?: boolean
+  /** Its people have no boxes for key figures. */
+  hasBareFigures?: boolean
   /** What leads from one thing to the next. */
   arrow?: BlockArrow
   closing?: ClosingBox

@@ -82,6 +82,8 @@ export interface DeckTheme {
   sideBoxes?: SideBoxes
   /** Two sides stand on the page itself, whatever has boxes there. */
   hasBareSides?: boolean
+  /** So do key figures. */
+  hasBareFigures?: boolean
   arrow?: BlockArrow
   closing?: ClosingBox
   /** A template without any boxes: figures, parts and remarks stand on the page itself. */

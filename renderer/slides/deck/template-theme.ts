@@ -73,6 +73,7 @@ export function themeOn(
     sideFrames,
     sideBoxes,
     hasBareSides,
+    hasBareFigures,
     arrow,
     closing,
     subhead,
@@ -116,6 +117,7 @@ export function themeOn(
     isCentred,
     hasHeadedPoints,
     hasBareSides: hasBareSides && !deck.style?.surface,
+    hasBareFigures: hasBareFigures && !deck.style?.surface,
     // Whoever asks for a footer has it all the same.
     isFootless: isFootless && !deck.footer,
     isHeadLight: !!content.title && !content.title.bold && fonts.head.latin !== fonts.body.latin,

@@ -300,7 +300,7 @@ const fewWords: SlideSpec[] = [
 ]
 
 test.each(fewWords)(
-  "on a company's template, few words are large, in boxes that begin where its words do and fill at least half of the page: $layout",
+  "on a company's template, few words are as large as its own, in boxes that hold them closely over the middle of the page: $layout",
   slide => {
     const title = { x: 40, y: 20, w: 880, h: 40, size: 30 }
     const body = { x: 40, y: 100, w: 880, h: 400 }
@@ -308,10 +308,11 @@ test.each(fewWords)(
     const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content }).slides
     const boxes = laid?.els.filter(one => one.t === 'rect') ?? []
     const [top, bottom] = [Math.min(...boxes.map(box => box.y)), Math.max(...boxes.map(box => box.y + box.h))]
-    expect(top).toBe(body.y)
-    expect(bottom).toBeGreaterThan(body.y + 0.5 * body.h)
+    const [above, below] = [top - body.y, body.y + body.h - bottom]
+    expect(above).toBeGreaterThan(0)
+    expect(above).toBeLessThan(below)
     const words = laid?.els.find(one => one.t === 'text' && JSON.stringify(one.paras).includes('Word'))
-    expect(words?.t === 'text' && words.size).toBeGreaterThanOrEqual(22)
+    expect(words?.t === 'text' && words.size).toBeGreaterThanOrEqual(20)
   },
 )
 
@@ -481,7 +482,7 @@ test('steps and headings of cards stand in the arrows and bars of a company', ()
   ])
 })
 
-test("dates run down a company's page where its title stands beside the content, and stand in a row below one", () => {
+test("dates run down a company's page where its title stands beside the content, and stand over and under their line below one", () => {
   const steps = ['May', 'June', 'July', 'August', 'October'].map(label => ({ label, text: 'Owls' }))
   const rowsIn = (title: Box, body: Box) => {
     const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
@@ -490,7 +491,7 @@ test("dates run down a company's page where its title stands beside the content,
     return new Set(slide?.els.flatMap(one => (one.name === 'Label' && 'y' in one ? Math.round(one.y) : []))).size
   }
   expect(rowsIn({ x: 40, y: 40, w: 260, h: 200 }, { x: 340, y: 40, w: 580, h: 440 })).toBe(5)
-  expect(rowsIn({ x: 40, y: 30, w: 880, h: 60 }, { x: 40, y: 120, w: 880, h: 360 })).toBe(1)
+  expect(rowsIn({ x: 40, y: 30, w: 880, h: 60 }, { x: 40, y: 120, w: 880, h: 360 })).toBe(2)
 })
 
 test('the line under dates goes over the whole width of a page, with one small disc for each', () => {

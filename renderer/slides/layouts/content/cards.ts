@@ -25,7 +25,7 @@ import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { given, heading, plain, spaced, subheadStyle, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { layoutComparison } from './comparison'
-import { openColumns } from './open-columns'
+import { largestWords, openColumns } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 
 const gap = 20
@@ -89,6 +89,7 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
       heightOf: ({ needed }) => needed,
       most,
       isInTemplate: !!context.frame,
+      mostSize: largestWords(context),
       suits: ({ measured, size, areValues }) =>
         !(areValues && size > 18) &&
         measured.every(({ title }) => title.size >= leading * size) &&

@@ -3,16 +3,7 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import type { BulletMark, DeckTheme, SideFrames, SideHeads } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { fill, houseShare } from '../pieces/fit'
-import {
-  asHighAsOwn,
-  boxHeight,
-  closeToWords,
-  columnsIn,
-  contentTop,
-  isUpright,
-  leastAtTop,
-  tallest,
-} from '../pieces/geometry'
+import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
 import { forColumn, forSides, forWorse, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
@@ -27,7 +18,7 @@ import {
   type TextBlock,
   textAt,
 } from '../pieces/text'
-import { usualSize } from './open-columns'
+import { largestWords, usualSize } from './open-columns'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m } = context
@@ -57,7 +48,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const most = (room.h - (rows - 1) * gap) / rows
   const inner = w - 2 * pad
   const [{ measured, headH, pointsH }, fits] = fill({
-    sizes: { from: 19, to: 12 },
+    sizes: { from: context.frame ? Math.round(usualSize(context)) : 19, to: 12 },
     title,
     measure(size) {
       const measured = columns.map(column => ({
@@ -81,24 +72,22 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     most,
     isInTemplate: !!context.frame,
     wordsThere: context.wordsThere,
-    mostSize: context.wordsSize,
+    mostSize: largestWords(context),
     ...(context.frame && theme.isOpen && { house: usualSize(context), share: houseShare }),
   })
   if (!fits) context.warn('too much text in the columns')
 
   const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
-  // What people draw by hand holds its words closely.
-  const own = rows === 1 ? theme.panel?.h : undefined
-  const high = theme.panel?.isCentred
-    ? closeToWords(asHighAsOwn(needed, most, own), needed)
-    : closeToWords(boxHeight(needed, most, own), needed, leastAtTop * most)
-  const h = context.frame && !theme.isOpen && !frames ? high : needed
-  const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : 0.36)
+  const longest = Math.max(...columns.map(({ points }) => points.length))
+  const [spread, spare] =
+    context.frame && !areTexts
+      ? spreadIn(most - needed, longest, measured[0]?.points.size ?? 0, m)
+      : [(one: TextBlock) => one, 0]
+  const h = context.frame && !theme.isOpen && !frames ? boxHeight(needed + spare, most) : needed + spare
+  const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : undefined)
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14
   const over = between && barH + between
-  const longest = Math.max(...columns.map(({ points }) => points.length))
-  const spread = context.frame && !areTexts ? spreadBy((h - needed) / longest, m) : (points: TextBlock) => points
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
@@ -148,14 +137,20 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   return { els: layers(title, panels) }
 }
 
-/** Points go apart where their box is higher than they need, up to half a line. */
-const spreadBy =
-  (more: number, m: TextMeasurer) =>
-  ({ paras, ...block }: TextBlock): TextBlock => {
-    const apart = Math.round(Math.min(more, 0.5 * block.size))
+/** Points go apart where there is room, a little over a line at most. `free`: what lies below them. */
+function spreadIn(
+  free: number,
+  count: number,
+  size: number,
+  m: TextMeasurer,
+): [spread: (points: TextBlock) => TextBlock, more: number] {
+  const apart = Math.round(limited((0.75 * free) / count, 0, 1.2 * size))
+  const spread = ({ paras, ...block }: TextBlock): TextBlock => {
     const airy = paras.map(para => (para.before ? { ...para, before: para.before + apart } : para))
     return apart > 0 ? m.text(airy, block.w, block) : { paras, ...block }
   }
+  return [spread, apart * (count - 1)]
+}
 
 /** On a page that is drawn for two sides, each has its own half. */
 function halvesOf(frame: LayoutContext['frame'], count: number): ReturnType<typeof columnsIn> | undefined {

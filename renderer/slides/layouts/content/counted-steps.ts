@@ -4,13 +4,13 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { CountedLook, StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import { boxHeight, closeToWords, columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
+import { boxHeight, columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
 import { inkOn, insetOf, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { countedAs, onPlate } from '../pieces/plates'
 import { slantedShape } from '../pieces/ready-made'
 import { line, withStep } from '../pieces/shapes'
 import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
-import { boxAt, fillOf, finishedStep, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
+import { areShortOnesWhole, boxAt, fillOf, finishedStep, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
 
 export function countedSteps(
   steps: Step[],
@@ -42,13 +42,16 @@ export function countedSteps(
   const [{ heads, texts, wordsH }, fits] = shrinkToFloor(
     { from: limited(largest, 16, 22), to: leastSize, step: 0.5 },
     measure,
-    tried => holdWords([...tried.heads, ...tried.texts], m) && markH + between + tried.wordsH + 2 * pad <= room.h,
+    tried =>
+      areShortOnesWhole(tried.heads) &&
+      holdWords([...tried.heads, ...tried.texts], m) &&
+      markH + between + tried.wordsH + 2 * pad <= room.h,
   )
   if (!fits) return undefined
   const needed = wordsH + 2 * pad
-  const cardH = isOnCards ? closeToWords(boxHeight(needed, room.h - markH - between), needed) : needed
+  const cardH = isOnCards ? boxHeight(needed, room.h - markH - between) : needed
   const whole = markH + between + cardH
-  const top = contentTop(room, whole, context, 0.3)
+  const top = contentTop(room, whole, context)
   const markAt = (i: number): Box => ({
     x: left(i) + (isCentred ? (w - markW) / 2 : isOnCards ? Math.min(inset, w - markW) : 0),
     y: top,

@@ -4,11 +4,12 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { FigureLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { finished } from '../pieces/panels'
 import { onPlate } from '../pieces/plates'
 import { type Layer, rect, withStep } from '../pieces/shapes'
 import { plain, spaced, textAt } from '../pieces/text'
+import { usualSize } from './open-columns'
 
 const least = 24
 
@@ -24,7 +25,7 @@ export function houseFigures(
   const isRound = look.shape === 'ellipse'
   const { w, left } = columnsIn(room, metrics.length, 28)
   const [words, fits] = shrinkToFloor(
-    { from: limited(look.label.size, 16, 24), to: 14, step: 0.5 },
+    { from: limited(Math.max(look.label.size, usualSize(context)), 16, 24), to: 14, step: 0.5 },
     size => {
       const labels = metrics.map(({ label }) =>
         m.words(label, w, { ...spaced(size, 1.35), bold: look.label.isBold, align: 'c' }),
@@ -35,7 +36,7 @@ export function houseFigures(
     ({ labels, notes, h }) => holdWords([...labels, ...notes], m) && h < 0.45 * room.h,
   )
   // Few figures fill their page, as a company's people make them where they have no more to say.
-  const usual = limited(boxHeight(0, room.h) - words.h - 16, look.h, 1.5 * look.h)
+  const usual = limited(0.6 * room.h - words.h - 16, look.h, 1.5 * look.h)
   const h = Math.min(usual, room.h - words.h - 16, isRound ? w : Infinity)
   const shapeW = Math.min(w, isRound ? h : Math.max(look.w, w))
   const values = metrics.flatMap(({ value }) => plain(value, 'c'))

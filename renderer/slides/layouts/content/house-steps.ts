@@ -4,16 +4,8 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import {
-  boxHeight,
-  closeToWords,
-  columnsIn,
-  contentTop,
-  isUpright,
-  limited,
-  tallest,
-  withGap,
-} from '../pieces/geometry'
+import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { leastBeside } from '../pieces/long-lines'
 import { inkOn, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { slantedShape } from '../pieces/ready-made'
 import { withStep } from '../pieces/shapes'
@@ -21,8 +13,9 @@ import { upToTitle } from '../pieces/slide-title'
 import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { countedSteps } from './counted-steps'
 import { inDiscs } from './disc-steps'
-import { usualSize } from './open-columns'
+import { nameSize, usualSize } from './open-columns'
 import {
+  areShortOnesWhole,
   arrowBetween,
   boxAt,
   type Drawn,
@@ -35,6 +28,7 @@ import {
   type Tried,
   wayDown,
 } from './step-shapes'
+import { inPanelsBelow, stepsBelow } from './steps-below'
 
 /** None where these words don't go into the company's shapes. */
 export function houseSteps(steps: Step[], room: Box, title: SlideElement[], context: LayoutContext): Drawn | undefined {
@@ -42,14 +36,17 @@ export function houseSteps(steps: Step[], room: Box, title: SlideElement[], cont
   if (!look || steps.length < 2 || isUpright(room)) return undefined
   const largest = titleSize(title)
   const { counted } = look
-  if (counted) {
-    const [shapes, bottom] = countedSteps(steps, room, largest, look, counted, context) ?? []
-    return bottom === undefined ? undefined : [shapes, bottom]
-  }
   if (look.areDiscs) return inDiscs(steps, room, look, context)
-  return inBestRows(steps.length, room, upToTitle(room, title, context), (perRow, room) =>
-    look.tip > 0 ? inArrows(steps, perRow, room, look, context) : inBoxes(steps, perRow, room, largest, look, context),
-  )
+  const tryIn = (perRow: number, room: Box) => {
+    if (counted)
+      return perRow < steps.length
+        ? inPanelsBelow(steps, room, context)
+        : countedSteps(steps, room, largest, look, counted, context)
+    return look.tip > 0
+      ? inArrows(steps, perRow, room, look, context)
+      : inBoxes(steps, perRow, room, largest, look, context)
+  }
+  return inBestRows(steps.length, room, upToTitle(room, title, context), tryIn, context)
 }
 
 /**
@@ -83,22 +80,25 @@ export function inPlainBoxes(
   return bottom === undefined || size < 16 ? undefined : [boxes, bottom]
 }
 
-/**
- * Steps whose words would be small in one row stand in two, where these have clearly larger ones. An odd one would leave a
- * hole there, so that only words which nobody could read in one row are worth it.
- */
+/** `size`: of the names of steps, none for steps that don't fit. */
+export const areSmall = (size = 0, context: LayoutContext) => size < 0.85 * leastBeside(usualSize(context)) + 2
+
+/** Steps whose names would be smaller in one row than a house writes stand in two, where they are clearly larger. */
 export function inBestRows(
   count: number,
   room: Box,
   higher: Box,
   tryIn: (perRow: number, room: Box) => Tried | undefined,
+  context: LayoutContext,
 ): Drawn | undefined {
   const row = tryIn(count, room)
-  const least = count % 2 === 0 ? 14 : leastSize
-  const rows = count > 3 && (row?.[2] ?? 0) < least ? tryIn(Math.ceil(count / 2), higher) : undefined
-  const [shapes, bottom] = (rows && rows[2] >= 1.15 * (row?.[2] ?? 0) ? rows : row) ?? []
+  const rows = count > 3 && areSmall(row?.[2], context) ? tryIn(Math.ceil(count / 2), higher) : undefined
+  const [shapes, bottom] = (rows && rows[2] >= 1.1 * (row?.[2] ?? 0) ? rows : row) ?? []
   return bottom === undefined ? undefined : [shapes, bottom]
 }
+
+/** An odd step would leave a hole in the second of two rows. */
+export const isHoled = (steps: Step[], perRow: number) => perRow < steps.length && steps.length % perRow > 0
 
 /** What each step is called stands in its arrow, and the rest below. */
 function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, context: LayoutContext): Tried | undefined {
@@ -127,17 +127,19 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
     measure,
     tried =>
       holdWords([...tried.heads, ...tried.texts], m) &&
+      areShortOnesWhole(tried.heads) &&
       tried.heads.every(head => head.h < 2.5 * head.line) &&
       heightWith(tried.h + withGap(between + 2 * pad, { h: tallest(tried.texts) })) <= room.h,
   )
   if (!fits) return undefined
   const cardW = pitch - 16
   const most = room.h - h - between
-  const texts = isOnCards && rows === 1 ? largerTexts(small, cardW - 2 * inset, most - 2 * pad, context) : small
+  const texts =
+    rows === 1 ? largerTexts(small, pitch - (isOnCards ? 16 : 0) - 2 * inset, most - 2 * pad, context) : small
   const wordsH = tallest(texts) + 2 * pad
-  const cardH = isOnCards && rows === 1 ? closeToWords(boxHeight(wordsH, most), wordsH) : wordsH
+  const cardH = isOnCards && rows === 1 ? boxHeight(wordsH, most) : wordsH
   const needed = h + withGap(between, { h: cardH })
-  const start = contentTop(room, heightWith(needed), context, 0.3)
+  const start = contentTop(room, heightWith(needed), context)
   const shapes = heads.map((head, i) => {
     const [x, fill, text] = [room.x + (i % perRow) * pitch, fillOf(look, i, count), texts[i]]
     const top = start + Math.floor(i / perRow) * (needed + 32)
@@ -170,7 +172,7 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
   return [shapes, start + heightWith(needed), heads[0]?.size ?? 0]
 }
 
-/** In boxes of their own, they needn't be as small as the names that have to go into arrows. */
+/** They needn't be as small as the names that have to go into arrows. */
 function largerTexts(texts: TextBlock[], w: number, most: number, context: LayoutContext): TextBlock[] {
   const { m } = context
   const to = texts[0]?.size ?? leastSize
@@ -192,6 +194,12 @@ function inBoxes(
 ): Tried | undefined {
   const { m, theme } = context
   const count = steps.length
+  const color = look.arrow ?? theme.accent
+  if (isHoled(steps, perRow)) {
+    const ink = (i: number) => inkOf(look, fillOf(look, i, count), theme)
+    const boxOf = (box: Box, i: number) => finishedStep(boxAt(box, look, fillOf(look, i, count)), look, theme)
+    return stepsBelow(steps, room, { boxAt: boxOf, head: ink, text: ink, arrow: color }, context)
+  }
   const rows = Math.ceil(count / perRow)
   const gap = perRow > 4 ? 26 : context.theme.arrow && !look.arrow ? 48 : 34
   const { w, left } = columnsIn(room, perRow, gap)
@@ -215,20 +223,19 @@ function inBoxes(
       needed: tallest(heads) + withGap(8, { h: tallest(texts) }) + 32,
     }
   }
-  // Not much larger than the house's own there, which may have no more than a name in each.
   const [{ heads, texts, headH, needed }, fits] = shrinkToFloor(
-    { from: limited(Math.min(largest, 1.15 * look.size || largest), 16, 22), to: leastSize, step: 0.5 },
+    { from: Math.min(limited(largest, 20, 24), nameSize(context)), to: leastSize, step: 0.5 },
     measure,
     tried =>
       tried.needed <= most &&
       holdWords([...tried.heads, ...tried.texts], m) &&
+      areShortOnesWhole(tried.heads) &&
       (tried.size <= 14 || tried.texts.every(text => text.h < (rows > 1 ? 2.5 : 4.5) * text.line)),
   )
   if (!fits) return undefined
-  const h = limited(look.h, needed, Math.min(most, 1.3 * needed))
+  const h = boxHeight(needed, most)
   const whole = rows * h + (rows - 1) * rowGap
-  const first = contentTop(room, whole, context, 0.4)
-  const color = look.arrow ?? theme.accent
+  const first = contentTop(room, whole, context)
   const boxes = heads.map((head, i) => {
     const [x, fill, text] = [left(i % perRow), fillOf(look, i, count), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)

@@ -13,13 +13,12 @@ import {
   perRowIn,
   sum,
   tallest,
-  topIn,
   withGap,
 } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
-import { inkOn, insetOf, onStrongCards, panelAt, panelWords } from '../pieces/panels'
+import { inkOn, insetOf, onStrongCards, panelAt, panelWords, withoutBoxes } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
-import { type Layer, layers, withStep } from '../pieces/shapes'
+import { type Layer, layers, line, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, inkInTurn, plain, spaced, type TextStyle, textAt, titleSize } from '../pieces/text'
 import { houseFigures } from './house-figures'
@@ -27,7 +26,8 @@ import { usualSize } from './open-columns'
 
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { frame } = context
-  const theme = onStrongCards('figures', context.theme)
+  const strong = onStrongCards('figures', context.theme)
+  const theme = strong === context.theme && strong.hasBareFigures ? withoutBoxes(strong) : strong
   const [title, area] = underTitle(slide.title, 30, context)
   const { panel, isOpen } = theme
   // Without boxes, they begin where the title does, or stand in the middle as it does.
@@ -75,21 +75,13 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     areLines,
   )
   const sized = areInLines ? inLines : filled
-  const { figures, pad, needed } = sized
+  const { figures, needed } = sized
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
-  const boxH = panel?.isCentred
-    ? Math.max(needed, limited(1.15 * needed, 0.4 * most, 0.6 * most))
-    : boxHeight(needed, most)
-  const h = Math.min(most, frame ? (isOpen ? needed : boxH) : Math.max(needed, usualH))
+  const h = Math.min(most, frame ? (isOpen ? needed : boxHeight(needed, most)) : Math.max(needed, usualH))
   const whole = rows * h + 16 * (rows - 1)
-  // Figures alone on a company's page stand near its middle.
-  const isLow = isOpen && !!frame && rows === 1 && !isUpright(room) && whole - 2 * pad < 0.6 * room.h
   // In the middle, each number stands in one line with its words.
   const isInLine = isInMiddle && figures.every(({ label, note }) => label.h < 1.5 * label.line && !note.h)
-  const top =
-    isLow || (isOpen && isInLine)
-      ? topIn(room, whole, 0.42)
-      : contentTop(room, whole, context, isOpen ? 0.3 : undefined)
+  const top = contentTop(room, whole, context)
   const cards = figures.map((figure, i) => {
     const box = {
       x: grid.left(i % grid.perRow),
@@ -99,7 +91,14 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     }
     return withStep(i + 1, context, drawFigure(figure, i, box, { ...grid, ...sized, isInLine }, theme, context))
   })
-  return { els: layers(title, cards, caption.at(area.x, top + whole + 16)) }
+  const rules =
+    frame && isOpen && rows === 1
+      ? metrics.slice(1).map((_, i) => {
+          const x = (grid.left(i) + grid.widthOf(i) + grid.left(i + 1)) / 2
+          return line([x, top + sized.pad], [x, top + whole - sized.pad], theme.muted, 0.75)
+        })
+      : undefined
+  return { els: layers(title, rules, cards, caption.at(area.x, top + whole + 16)) }
 }
 
 /** How figures stand on their page. */

@@ -15,6 +15,10 @@ const gap = 40
 export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
   limited(wordsThere ?? frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
 
+/** Of columns of words: clearly larger ones than usual would look like another deck's. */
+export const largestWords = (context: LayoutContext) =>
+  context.frame ? Math.min(context.wordsSize ?? Infinity, Math.max(20, Math.round(1.1 * usualSize(context)))) : Infinity
+
 /** Of the name of a step or a part, over words in that size. */
 export const nameSize = (context: LayoutContext) => 1.2 * usualSize(context)
 
@@ -64,7 +68,7 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
   if (!fits) return undefined
   const plate = labelH === 0 ? theme.plate : undefined
   const numberH = plate ? 44 + 12 : 0
-  const top = contentTop(room, numberH + h, context, 0.2)
+  const top = contentTop(room, numberH + h, context)
   return titles.map((title, i) => {
     const [x, label, text] = [left(i), labels[i], texts[i]]
     const y = top + numberH

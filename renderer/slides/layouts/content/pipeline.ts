@@ -5,16 +5,13 @@ import type { Layout, LayoutContext } from '../context'
 import { fill, holdWords, squeeze } from '../pieces/fit'
 import {
   boxHeight,
-  closeToWords,
   columnsIn,
   contentTop,
   isUpright,
-  leastAtTop,
   limited,
   perRowIn,
   tallest,
   textColumns,
-  topIn,
   withGap,
 } from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
@@ -23,10 +20,11 @@ import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
-import { houseSteps, inBestRows, inPlainBoxes } from './house-steps'
+import { areSmall, houseSteps, inBestRows, inPlainBoxes, isHoled } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 import { arrowBetween, rowGap, wayDown } from './step-shapes'
+import { inPanelsBelow } from './steps-below'
 
 const pad = 14
 
@@ -42,7 +40,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const largest = titleSize(title)
   if (standsOpen(context) && !theme.steps && !isUpright(room)) {
     const [words, end, size] = inPanels(steps, steps.length, room, largest, context)
-    const areLarge = steps.length < 5 && size >= 0.75 * usualSize(context)
+    const areLarge = steps.length < 5 && !areSmall(size, context)
     const framed = areLarge || isToldInPoints(steps, context) ? undefined : inPlainBoxes(steps, room, title, context)
     const [boxes, bottom] = (areLarge ? [words, end] : framed) ?? []
     if (bottom !== undefined) return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
@@ -55,8 +53,15 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const inHouse =
     houseSteps(steps, room, title, context) ??
     (context.frame && !isUpright(room)
-      ? inBestRows(steps.length, room, upToTitle(room, title, context), (perRow, room) =>
-          inPanels(steps, perRow, room, largest, context),
+      ? inBestRows(
+          steps.length,
+          room,
+          upToTitle(room, title, context),
+          (perRow, room) =>
+            isHoled(steps, perRow)
+              ? inPanelsBelow(steps, room, context)
+              : inPanels(steps, perRow, room, largest, context),
+          context,
         )
       : undefined)
   if (inHouse) {
@@ -160,10 +165,9 @@ function inPanels(
   )
   const [usual] = squeeze({ from, to: 11, step: 0.5 }, measure, fits)
   const { heads, texts, headH, needed } = isFound ? inLine : usual
-  const h = theme.isOpen ? needed : closeToWords(boxHeight(needed, most), needed, leastAtTop * most)
+  const h = theme.isOpen ? needed : boxHeight(needed, most)
   const whole = rows * h + (rows - 1) * rowGap
-  // Mere words under a title look lost, unless they stand in the middle of their room.
-  const first = theme.isOpen ? topIn(room, whole, 0.45) : contentTop(room, whole, context, 0.4)
+  const first = contentTop(room, whole, context)
   const boxes = heads.map((head, i) => {
     const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)

@@ -2,11 +2,13 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
 import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'
 import { asWritten } from '../../look/colors-on'
 import { finished } from '../pieces/panels'
 import { blockArrow } from '../pieces/ready-made'
 import { arrow, type Layer, line, type Point, rect } from '../pieces/shapes'
+import type { TextBlock } from '../pieces/text'
 
 export type Drawn = [shapes: Layer, bottom: number]
 
@@ -50,6 +52,10 @@ export function inkOf({ ink: usual, inks = {} }: StepLook, fill: string | undefi
 
 /** Of thick ones: longer, they would outshout what they connect. */
 const longestArrow = 48
+
+/** A name as short as a date stands on one line. */
+export const areShortOnesWhole = (names: TextBlock[]) =>
+  names.every(({ paras, h, line }) => h < 1.5 * line || paras.some(({ runs }) => runsText(runs).length > 14))
 
 /** A thick one, where the company's people draw such. */
 export function arrowBetween(

@@ -1,19 +1,19 @@
 import type { Step } from '../../../../shared/slides/deck'
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { DeckTheme, NumberPlate, StopLook } from '../../../../shared/slides/themes'
+import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor, squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
-import { countedAs, numberOnPlate } from '../pieces/plates'
 import { remarkUnder } from '../pieces/remark'
-import { type Layer, layers, line, type Point, station, withStep } from '../pieces/shapes'
+import { layers, line, type Point, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { plain, spaced, subheadColor, subheadStyle, type TextBlock, textAt } from '../pieces/text'
-import { houseSteps, inBestRows } from './house-steps'
+import { datesByTurns } from './dates-by-turns'
+import { houseSteps } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
-import type { Tried } from './step-shapes'
+import type { Drawn, Tried } from './step-shapes'
+import { discAt, railAt, signIn, stopIn } from './stops'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
@@ -30,20 +30,20 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const isDown = isUpright(room) || room.w / steps.length < leastSlotIn(room, context)
   const { stops, steps: boxes } = context.theme
   if (standsOpen(context) && !boxes && !isDown) {
-    const [els, bottom, size] = datesInRows(steps, steps.length, room, context)
+    const [els, bottom, size] = onLine(steps, room, context)
     const parts = steps.map(({ label, text }) => ({ head: label, text }))
     return size < 0.6 * usualSize(context)
       ? partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
       : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
   }
-  const draw = isDown ? runningDown : context.frame ? underDates : runningRight
+  const draw = isDown ? runningDown : context.frame ? onLine : runningRight
   // Who draws dates on a line has them there, and other steps in boxes.
   const inBoxes = stops && !isDown ? undefined : houseSteps(steps, room, title, context)
   const [els, bottom] = inBoxes ?? draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
 
-type Axis = (steps: Step[], room: Box, context: LayoutContext) => [els: Layer, bottom: number]
+type Axis = (steps: Step[], room: Box, context: LayoutContext) => Drawn | Tried
 
 const runningRight: Axis = (steps, room, context) => {
   const { m, theme } = context
@@ -77,17 +77,13 @@ const runningRight: Axis = (steps, room, context) => {
   return [[line([room.x, axis], [rightOf(room), axis], theme.line, 2), stops], axis + 26 + tallest(texts)]
 }
 
-/** In a company's template: large dates that begin at one line, on a page that is filled from its top. */
-const underDates: Axis = (steps, room, context) =>
-  inBestRows(steps.length, room, room, (perRow, room) => datesInRows(steps, perRow, room, context)) ?? [[], room.y]
+/** In a company's template: large dates that begin at one line. */
+const onLine = (steps: Step[], room: Box, context: LayoutContext): Tried =>
+  datesByTurns(steps, room, context) ?? datesInRow(steps, room, context)
 
-function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutContext): Tried {
+function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
   const { m, theme, frame } = context
-  const slot = columnsIn(room, perRow, 24)
-  const rows = Math.ceil(steps.length / perRow)
-  const heightWith = (h: number) => rows * h + (rows - 1) * 36
-  const { w } = slot
-  const { plate } = theme
+  const { w, left } = columnsIn(room, steps.length, 24)
   const usual = usualSize(context)
   const names = steps.flatMap(({ label }) => plain(label))
   // Three dates would be lost on the page in the size of six.
@@ -97,65 +93,32 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
     size => ({ ...subheadStyle(theme), ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
-  const stop = stopIn(theme, look.size)
-  const mark = plate ? 40 : stop.size
+  const sign = signIn(context, look.size)
   const labels = steps.map(({ label }) => m.words(label, w, look))
   const above = tallest(labels) + 14
   const textsAt = (size: number) =>
     steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
-  // Larger words that need more lines are no easier to read.
-  const linesOf = ({ h, line }: TextBlock) => Math.round(h / line)
-  const fewest = textsAt(24).map(linesOf)
-  const areLonger = (tried: TextBlock[]) => tried.some((text, i) => text.size > 24 && linesOf(text) > (fewest[i] ?? 0))
-  const fits = (tried: TextBlock[]) => heightWith(above + mark + 14 + tallest(tried)) <= room.h && !areLonger(tried)
-  const from = Math.min(usual, Math.max(14, look.size - 2))
+  const fits = (tried: TextBlock[]) => above + sign.h + 14 + tallest(tried) <= room.h
+  const from = Math.max(14, Math.min(1.2 * usual, 24, look.size - 2))
   const [long, areFound] = inLongLines({ from, to: leastBeside(usual) }, textsAt, texts => texts, fits, m)
   const [texts] = areFound
     ? [long]
     : squeeze({ from, to: 11.5, step: 0.5 }, textsAt, tried => fits(tried) && holdWords(tried, m))
-  const numberAt = (i: number, plate: NumberPlate) =>
-    m.text(plain(countedAs(i, plate)), w, { ...spaced(20, 1.3), bold: true })
-  const h = above + mark + 14 + tallest(texts)
-  const start = contentTop(room, heightWith(h), context)
-  const topOf = (row: number) => start + row * (h + 36)
+  const h = above + sign.h + 14 + tallest(texts)
+  const top = contentTop(room, h, context)
+  const axis = top + above + sign.h / 2
   const stops = labels.map((label, i) => {
-    const x = slot.left(i % perRow)
-    const top = topOf(Math.floor(i / perRow))
-    const axis = top + above + mark / 2
-    const box = { x, y: axis - mark / 2, w: mark, h: mark }
-    const text = texts[i]
+    const [x, text] = [left(i), texts[i]]
     return withStep(
       i + 1,
       context,
-      plate
-        ? numberOnPlate(textAt('Number', { ...numberAt(i, plate), h: mark }, x, box.y, theme.text), i, plate)
-        : discAt([x + mark / 2, axis], stop, theme),
+      sign.at(x, axis, i),
       textAt('Label', label, x, top + above - 14 - label.h, subheadColor(theme)),
-      text && textAt('Text', text, x, axis + mark / 2 + 14, theme.text),
+      text && textAt('Text', text, x, axis + sign.h / 2 + 14, theme.text),
     )
   })
-  const axes = Array.from({ length: rows }, (_, row) => {
-    const y = topOf(row) + above + mark / 2
-    return railAt([room.x, y], [rightOf(room), y], stop)
-  })
-  return [[axes, stops], start + heightWith(h), texts[0]?.size ?? 0]
+  return [[railAt([room.x, axis], [rightOf(room), axis], sign.look), stops], top + h, texts[0]?.size ?? 0]
 }
-
-/** Where a company has no signs of its own: fine ones, that go with the letters of the dates. */
-function stopIn({ stops, accent }: DeckTheme, letters: number): StopLook {
-  const size = limited(0.6 * letters, 12, 20)
-  return stops ?? { size, fill: accent, rail: { color: accent, w: size / 8 } }
-}
-
-function discAt([x, y]: Point, { size, fill, stroke, strokeW }: StopLook, { bg }: DeckTheme): SlideElement {
-  const box = { x: x - size / 2, y: y - size / 2, w: size, h: size }
-  return { t: 'ellipse', ...box, fill: fill ?? bg, stroke, strokeW }
-}
-
-const railAt = (from: Point, to: Point, { rail }: StopLook): SlideElement => ({
-  ...line(from, to, rail.color, rail.w),
-  dash: rail.dash,
-})
 
 const runningDown: Axis = (steps, room, context) => {
   const { m, theme, frame } = context

@@ -3,23 +3,14 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
-import {
-  asHighAsOwn,
-  boxHeight,
-  closeToWords,
-  contentTop,
-  isUpright,
-  leastAtTop,
-  tallest,
-  withGap,
-} from '../pieces/geometry'
+import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { forColumn, forSides, headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { apart, given, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
-import { usualSize } from './open-columns'
+import { largestWords, usualSize } from './open-columns'
 
 const gap = 40
 
@@ -65,13 +56,9 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const { y, columns } = isOpen && areWords ? largestAiry(fitted, room, context) : fitted()
   const h = Math.max(60, tallest(columns))
   if (!isOpen && areWords && h < 0.6 * room.h) {
-    const brief = fitted(22, panelPad)
+    const brief = fitted(Math.min(22, largestWords(context)), panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
-    const { isCentred, h: own } = context.theme.panel ?? {}
-    const usual = isCentred
-      ? closeToWords(asHighAsOwn(needed, room.h, own), needed)
-      : closeToWords(boxHeight(needed, room.h, own), needed, leastAtTop * room.h)
-    const h = context.frame ? usual : Math.max(needed, 0.6 * room.h)
+    const h = context.frame ? boxHeight(needed, room.h) : Math.max(needed, 0.6 * room.h)
     const box = { y: room.y, h: Math.min(room.h, h) }
     const down = contentTop(room, box.h, context, 0.3) - room.y
     const [left, right] = brief.columns.map(({ head, x, w, els }, i) => {
@@ -107,13 +94,13 @@ function largestAiry<Tried extends { y: number; columns: Column[] }>(
   room: Box,
   context: LayoutContext,
 ): Tried {
-  const { wordsSize = Infinity } = context
+  const most = largestWords(context)
   const house = context.frame ? Math.round(usualSize(context)) : 0
-  for (let size = Math.min(house, wordsSize); size > 24; size--) {
+  for (let size = Math.min(house, most); size > 24; size--) {
     const tried = fitted(size)
     if (tried.y - room.y + tallest(tried.columns) <= houseShare * room.h) return tried
   }
-  return fitted(Math.min(24, wordsSize))
+  return fitted(Math.min(24, most))
 }
 
 /** The second begins where the first ends. */

@@ -56,32 +56,21 @@ export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): numbe
   return room.y + Math.max(0, room.h - h) * share
 }
 
-/** What has less of its room would leave a hole below when it stood at the top. */
-export const leastAtTop = 0.52
+/** Of its room, what may be free below a group that begins at its top: more looks like a page that nobody has finished. */
+const idle = 0.2
 
 /**
  * The same for all that a slide has under its title. An upright page is filled from its top, and so is a company's: there,
- * what follows slide after slide begins at one height. Only a small group stands between there and the middle.
+ * what follows slide after slide begins at one height. Only what leaves much of it free stands a little over the middle.
  */
 export function contentTop(room: Box, h: number, { frame }: { frame?: unknown }, share?: number): number {
   if (isUpright(room)) return topIn(room, h, 0.08)
   if (!frame) return topIn(room, h, share)
-  return h >= leastAtTop * room.h ? room.y : topIn(room, h, Math.min(0.32, share ?? 0.5))
+  return room.h - h <= idle * room.h ? room.y : topIn(room, h, Math.min(0.4, share ?? 0.4))
 }
 
-/**
- * Of a company's boxes: with few words, they are higher than these need, so that the page below isn't left empty. `own`: how
- * high its people draw them, which a box that would be mostly empty needn't be.
- */
-export function boxHeight(needed: number, most: number, own = 0): number {
-  return Math.max(asHighAsOwn(needed, most, own), limited(1.9 * needed, leastAtTop * most, 0.74 * most))
-}
-
-export const asHighAsOwn = (needed: number, most: number, own = 0) =>
-  Math.max(needed, Math.min(own, most, 2.2 * needed))
-
-/** Where words begin at the top of a box and not in its middle, much room below them looks forgotten. */
-export const closeToWords = (h: number, needed: number, least = 0) => Math.min(h, Math.max(least, 1.5 * needed))
+/** Of a company's boxes: two thirds of their room, unless that is too low for their words, or leaves much air around them. */
+export const boxHeight = (needed: number, most: number) => Math.max(needed, Math.min(0.66 * most, 1.3 * needed))
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */
 export const isUpright = ({ w, h }: Size) => h > w

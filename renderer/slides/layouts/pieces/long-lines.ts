@@ -7,7 +7,7 @@ import { type TextBlock, wordsOfText } from './text'
 const fewestWords = 2.5
 
 /** How small words beside each other may become for that, where a house writes in a size. */
-export const leastBeside = (usual: number) => limited(0.75 * usual, 14, 16)
+export const leastBeside = (usual: number) => limited(usual, 14, 18)
 
 /** How many lines a text has that is broken into such. */
 function choppyLines({ paras, h, line }: TextBlock): number {

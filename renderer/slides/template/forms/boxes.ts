@@ -10,6 +10,7 @@ import { colorsOfBars } from '../old-slides/tables/tables'
 import type { House } from '../pages/house'
 import { isSquare, paletteOf, panelColor } from '../palette'
 import { panelLook, withoutLoudFills } from '../panels'
+import { hasBareFigures } from './bare-figures'
 import { blockArrow } from './block-arrows'
 import { closingBox } from './closing-box'
 import { discsWithArrows } from './discs'
@@ -83,6 +84,7 @@ export async function boxesOf(
     sideFrames: sides,
     sideBoxes: boxesOfSides,
     hasBareSides: !boxesOfSides && !sides && !boxes?.sides && drawnFor.some(isForBareSides),
+    hasBareFigures: hasBareFigures(oldSlides, written),
     closing: closingBox(allShapes, page),
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),

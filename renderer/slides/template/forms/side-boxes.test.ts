@@ -44,14 +44,14 @@ async function boxesOn(layouts: Record<string, string[]>, ...pages: string[][]) 
   }
 }
 
-test('two sides stand alike in the boxes that a template has for two, and fields that show shares are none', async () => {
+test('two sides stand in the boxes that a template has for two, and fields that show shares are none', async () => {
   const sides = [...framed([60, 130, 400, 300]), ...framed([500, 130, 400, 300])]
   const [own, usual, bare] = await Promise.all([
     boxesOn(plain, figures, sides),
     boxesOn(plain, figures),
     boxesOn(plain, shares),
   ])
-  expect(own).toEqual({ boxes: Array(2).fill({ fill: '#FFFFFF', stroke: '#C0C0C0' }), heads: [`#${red}`, `#${red}`] })
+  expect(own).toEqual({ boxes: Array(2).fill({ fill: '#FFFFFF', stroke: '#C0C0C0' }), heads: [`#${red}`, '#333333'] })
   expect(usual.boxes).toEqual(Array(2).fill({ fill: `#${pale}`, stroke: undefined }))
   expect(bare.boxes).toEqual([])
 })

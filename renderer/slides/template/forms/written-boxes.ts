@@ -10,7 +10,7 @@ import { outlineOf } from '../panels'
 import { type DrawnShape, wordsOver } from './drawn-shapes'
 import { isBeside } from './strong-cards'
 
-interface WrittenBox {
+export interface WrittenBox {
   box: RectElement
   slide: string
   held: SlideWord[]

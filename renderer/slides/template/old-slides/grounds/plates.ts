@@ -1,3 +1,4 @@
+import { contrast } from '../../../../../shared/slides/colors'
 import type { Size, SlideElement } from '../../../../../shared/slides/elements'
 import type { FrameLabel } from '../../../../../shared/slides/template-frames'
 import type { NumberPlate, Plate } from '../../../../../shared/slides/themes'
@@ -57,11 +58,12 @@ export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
   const [first] = numbers.toSorted((a, b) => timesOf(b) - timesOf(a))
   if (!first || timesOf(first) < 3) return undefined
   const alike = numbers.filter(one => kindOf(one) === kindOf(first))
-  const fills = [...new Set(alike.flatMap(({ fill }) => fill ?? []))]
-  if (fills.length === 0) return undefined
   const { text, box } = first.word
+  const { color = '#FFFFFF' } = box
+  const fills = [...new Set(alike.flatMap(({ fill }) => fill ?? []))].filter(fill => contrast(color, fill) >= 1.5)
+  if (fills.length === 0) return undefined
   const one = isChineseNumber.test(text) ? '一' : text.startsWith('0') ? '01' : '1'
-  return { ...first.plate, fills: fills.slice(0, 2), color: box.color ?? '#FFFFFF', one }
+  return { ...first.plate, fills: fills.slice(0, 2), color, one }
 }
 
 /** The speaker and the day on a cover may each stand in a small field of their own. */

@@ -1,0 +1,67 @@
+import type { Step } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { LayoutContext } from '../context'
+import { holdWords, reserve, shrinkToFloor } from '../pieces/fit'
+import { contentTop, rightOf, tallest, withGap } from '../pieces/geometry'
+import { leastBeside } from '../pieces/long-lines'
+import { withStep } from '../pieces/shapes'
+import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { nameSize, usualSize } from './open-columns'
+import type { Tried } from './step-shapes'
+import { railAt, signIn } from './stops'
+
+const gap = 28
+
+/** Between the line and the words. */
+const air = 14
+
+/**
+ * Dates on a line across a company's page, with their words over and under it by turns: so each has twice the width, and
+ * the page isn't empty above and below a thin row. None where there is no room for that.
+ */
+export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): Tried | undefined {
+  const { m, theme } = context
+  const count = steps.length
+  if (count < 4 || !steps.every(({ text }) => text?.trim())) return undefined
+  const pitch = (room.w + gap) / (count + 1)
+  const w = 2 * pitch - gap
+  const names = steps.flatMap(({ label }) => plain(label))
+  const measure = (size: number) => {
+    const labelStyle = { ...subheadStyle(theme), ...spaced(1.1 * size, 1.3) }
+    const labels = steps.map(({ label }) => m.words(label, w, labelStyle))
+    const texts = steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
+    const blocks = labels.map((label, i) => ({ label, text: texts[i], h: label.h + withGap(4, texts[i] ?? { h: 0 }) }))
+    const sign = signIn(context, size)
+    const side = (turn: number) => tallest(blocks.filter((_, i) => i % 2 === turn)) + air + sign.h / 2
+    return {
+      size,
+      blocks,
+      texts,
+      sign,
+      above: side(0),
+      below: side(1),
+      isWide: m.width(names, labelStyle) > reserve * w,
+    }
+  }
+  const usual = usualSize(context)
+  const [{ size, blocks, sign, above, below }, fits] = shrinkToFloor(
+    { from: Math.min(24, nameSize(context) - 2), to: leastBeside(usual), step: 0.5 },
+    measure,
+    tried => tried.above + tried.below <= room.h && !tried.isWide && holdWords(tried.texts, m),
+  )
+  if (!fits) return undefined
+  const top = contentTop(room, above + below, context)
+  const axis = top + above
+  const stops = blocks.map(({ label, text, h }, i) => {
+    const x = room.x + i * pitch
+    const y = i % 2 === 0 ? axis - sign.h / 2 - air - h : axis + sign.h / 2 + air
+    return withStep(
+      i + 1,
+      context,
+      sign.at(x, axis, i),
+      textAt('Label', label, x, y, subheadColor(theme)),
+      text && textAt('Text', text, x, y + label.h + 4, theme.text),
+    )
+  })
+  return [[railAt([room.x, axis], [rightOf(room), axis], sign.look), stops], top + above + below, size]
+}
