@@ -53,6 +53,7 @@ test("a company's slide is shown with the sizes of its words, its marked column 
 
 test.each([
   [0.624, '0%', '62%'],
+  [62, '0"%"', '62%'],
   [1250, '[$-407]#,##0', '1,250'],
   [4.5, '"£"0.0"m"', '£4.5m'],
   [12.25, 'General', '12.25'],

@@ -190,7 +190,8 @@ const formatOf = (series: Element) => descendants(series, 'formatCode')[0]?.text
 /** By the codes that nearly all charts have. */
 export function numberText(value: number, format: string): string {
   const code = (format.split(';')[0] ?? '').replace(/\[[^\]]*\]/g, '')
-  const isShare = code.includes('%')
+  // In quotation marks, or after a backslash, it is only written.
+  const isShare = code.replace(/"[^"]*"|\\./g, '').includes('%')
   const decimals = /\.(0+)/.exec(code)?.[1]?.length ?? (/0/.test(code) ? 0 : 2)
   const number = (isShare ? 100 * value : value).toLocaleString('en', {
     useGrouping: code.includes(','),
