@@ -31,7 +31,7 @@ async function boxesOn(layouts: Record<string, string[]>, ...pages: string[][]) 
   )
   const points = ['Sharp', 'Long']
   const columns = [
-    { heading: 'Ours', points, good: true as const },
+    { heading: 'Ours', points },
     { heading: 'Theirs', points },
   ]
   const slides: SlideSpec[] = [{ layout: 'comparison', title: 'Two offers', columns }]
