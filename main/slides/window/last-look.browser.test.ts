@@ -31,8 +31,8 @@ test.each<[string, string, RegExp | undefined]>([
   ['a line under words', at('left:100px;top:200px', 'Owls by night') + line(232), undefined],
   [
     'a column that stands lower',
-    column(100, '12') + column(300, '40') + column(500, '365 days'),
-    /"365 days" takes more lines .* so "Owls" stands lower/,
+    column(100, '12') + column(300, '40') + column(500, 'Three hundred'),
+    /"Three hundred" takes more lines .* so "Owls" stands lower/,
   ],
   ['columns alike', column(100, '12') + column(300, '40') + column(500, '365'), undefined],
 ])('%s', async (_, html, warning) => {
