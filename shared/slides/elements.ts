@@ -125,6 +125,8 @@ export interface TextElement extends ElementBase, Box {
   onPlate?: boolean
   /** The words have all their looks from the place that they fill, made smaller by this much where there are too many. */
   inherits?: Shrinking & {
+    /** How large the place has them. */
+    size?: number
     /** But for where they stand. */
     outer?: Box
     /** But for these. */

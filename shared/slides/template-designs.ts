@@ -92,7 +92,11 @@ export interface PlaceLook {
   /** Of those below the first of these: under a name, what that person does. */
   last?: LevelLook
   /** Heads and what stands under them look otherwise, and which of the lines written there are what. */
-  headed?: Record<'head' | 'text', LevelLook> & { rolesOf(lines: string[]): ('first' | 'head' | 'text')[] }
+  headed?: Record<'head' | 'text', LevelLook> & {
+    rolesOf(lines: string[]): ('first' | 'head' | 'text')[]
+    /** The slides have them so in a layout's place, which says nothing of it. */
+    isOfLayout?: boolean
+  }
   /** How high it may be for more words than the old ones: nothing lies below. */
   roomBelow?: number
   /** By how much it is wider than its people drew it, like others. */
@@ -107,6 +111,8 @@ export interface PlaceLook {
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */
   lead?: Pick<LevelLook, 'color'>
+  /** With these words, such as a company's name, the old line began in another look than it had further on. */
+  start?: Pick<LevelLook, 'color' | 'bold'> & { text: string }
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
   /** What the house shows in this place for a picture, along a side of its pages: it stays where a slide has no other. */

@@ -498,6 +498,10 @@ test('the typefaces are those that its words are in, where the theme has only wh
   const [title = '', text = ''] = slide.shapes
   const own = { shapes: [inFace('Orbitron')(title), inFace('Arial')(text)] }
   expect(faces(await framesOf(master, [own, own, slide]))).toEqual(['Orbitron', 'Cochin'])
+  // A heading over a text says nothing of how that is written.
+  const below = '</a:p><a:p><a:r><a:t>Much more is said below</a:t></a:r></a:p>'
+  const headed = { shapes: [title, inFace('Orbitron')(text).replace('</a:p>', below)] }
+  expect(faces(await framesOf(master, [headed, headed, headed]))).toEqual(['Cochin', 'Cochin'])
 })
 
 test('without styles, a title looks as the sample words of its master do', async () => {

@@ -61,6 +61,7 @@ function writeParagraph(
   const lookOf = (run: TextRun) => {
     // Points under a point have theirs from the place.
     const color = (!para.level && run.color) || own?.color
+    const face = (!para.level && run.face) || own?.face
     return el(
       'a:rPr',
       {
@@ -73,9 +74,9 @@ function writeParagraph(
         dirty: 0,
       },
       color && solidFill(color),
-      own?.face?.latin && el('a:latin', { typeface: own.face.latin }),
-      own?.face?.ea && el('a:ea', { typeface: own.face.ea }),
-      isRtl && own?.face?.latin && el('a:cs', { typeface: own.face.latin }),
+      face?.latin && el('a:latin', { typeface: face.latin }),
+      face?.ea && el('a:ea', { typeface: face.ea }),
+      isRtl && face?.latin && el('a:cs', { typeface: face.latin }),
     )
   }
   return wrap(
@@ -94,7 +95,7 @@ function writeParagraph(
 /** None where the place gives it. Under the first line of a cover, some houses have smaller ones. */
 function ownSize({ inherited, level }: TextPara, { inherits, size }: TextElement): number | undefined {
   if (!inherited) return undefined
-  const isOfPlace = inherits?.scale === 1 && (level || inherited.size === size)
+  const isOfPlace = inherits?.scale === 1 && (level || inherited.size === (inherits.size ?? size))
   return isOfPlace ? undefined : inherited.size
 }
 

@@ -6,7 +6,7 @@ import { pickDeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { contactInLines } from './contacts'
 
-test('whom to ask stands on one line where the place has no room for three, if that is long enough', () => {
+test('whom to ask stands on one line where the place has no room for three, and two people apart', () => {
   // Letters are half as wide as they are high.
   const width = (paras: TextPara[], { size }: TextElement) =>
     Math.max(...paras.map(({ runs }) => (runsText(runs).length * size) / 2))
@@ -24,4 +24,6 @@ test('whom to ask stands on one line where the place has no room for three, if t
   const onOne = 'Ann Lee, 0123 456, ann@example.org'
   expect([shown(600, 24), shown(600, 90), shown(150, 24)]).toEqual([onOne, asked.text, asked.text])
   expect(shown(150, 90, { text: 'Ann Lee · 0123 456 · ann@example.org' })).toBe(asked.text)
+  const two = 'Ann Lee, buyer\nann@example.org\nBen Ray\n01632 960 237'
+  expect(shown(600, 200, { text: two })).toBe('**Ann Lee**, buyer\nann@example.org\n\n**Ben Ray**\n01632 960 237')
 })

@@ -80,3 +80,52 @@ test('bold words that take two lines are bold on both', () => {
     [{ text: 'Room 12', bold: true }],
   ])
 })
+
+test('where a company has heads over plain sentences, points with one under each are these, and a first line over sentences is a head', () => {
+  const [head, text] = [
+    { ...level, size: 24, bold: true, color: '#0F2A43' },
+    { ...level, size: 16 },
+  ]
+  const headed = { head, text, isOfLayout: true, rolesOf: (lines: string[]) => lines.map(() => 'first' as const) }
+  const shown = (content: ColumnContent, more: Partial<PlaceLook>) =>
+    written(content, more).map(({ runs: [run], inherited, level = 0 }) => [run?.text, inherited?.size, level])
+  const asked = [
+    { text: 'Vote', sub: ['Design starts in May.'] },
+    { text: 'Write', sub: ['We have a draft.'] },
+  ]
+  expect(
+    shown(
+      { bullets: asked },
+      {
+        headed,
+        levels: [
+          { ...level, size: 16 },
+          { ...level, mark },
+        ],
+      },
+    ),
+  ).toEqual([
+    ['Vote', 12, 0],
+    ['Design starts in May.', 8, 0],
+    ['Write', 12, 0],
+    ['We have a draft.', 8, 0],
+  ])
+  const levels = [
+    { ...level, size: 20 },
+    { ...level, size: 16 },
+  ]
+  expect(shown({ text: 'Claims in 2026\nThey fell by half.' }, { levels })).toEqual([
+    ['Claims in 2026', 10, 0],
+    ['They fell by half.', 8, 1],
+  ])
+  expect(shown({ text: 'They fell.\nNobody knows why.' }, { levels }).map(([, , level]) => level)).toEqual([0, 0])
+})
+
+test('what somebody said is no point, nor is who that was', () => {
+  const marksOf = (text: string) =>
+    written({ text }, { levels: [{ ...level, mark }] }).map(one => !!one.inherited?.mark)
+  expect([marksOf('“I slept.”\nAnn, ward 4'), marksOf('Beds\nLamps')]).toEqual([
+    [false, false],
+    [true, true],
+  ])
+})

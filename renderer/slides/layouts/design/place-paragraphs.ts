@@ -7,6 +7,7 @@ import { plainMarkFont, runsLeftwards, stressedByLine, stressRuns } from '../../
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
+import { isQuoted } from '../pieces/quotation'
 import { mailAddress, type TextStyle } from '../pieces/text'
 
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
@@ -21,6 +22,8 @@ interface Line {
   isHeading?: boolean
   /** Asked for, where it is to be larger than the place has it. */
   size?: number
+  /** Known from how the model gave it. */
+  role?: 'head' | 'text'
 }
 
 export function paragraphsIn(
@@ -29,10 +32,10 @@ export function paragraphsIn(
   measures: Measures,
   context: WordsContext,
 ): TextPara[] {
-  const written = linesIn(content, look)
+  const written = asHeadsAndTexts(linesIn(content, look), look)
   const lines = look.levels[0]?.mark ? withHeading(written, context) : underHead(written, content, look)
   const isBare = unmarked(content, lines, look)
-  const looks = looksOf(lines, look)
+  const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
   let number = 0
   let after = 0
@@ -41,14 +44,14 @@ export function paragraphsIn(
     const own = looks[i]
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
-    const apart = measures.apart * own.size * (level ? 0.3 : 1)
+    const apart = measures.apart * own.size * (level || line.role === 'text' ? 0.3 : 1)
     const before = i > 0 ? (own.before + after + apart) * measures.scale : 0
     after = own.after
     const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     // A number stands at the side of the words around it, but that of the page stays where it is.
     const isAtRight = context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
     const align = isAtRight ? 'r' : isTurned ? own.turnedAlign : own.align
-    const runs = runsOf(line, i, own)
+    const runs = i === 0 ? withStart(runsOf(line, i, own), look) : runsOf(line, i, own)
     return {
       runs: line.size
         ? runs.map(run => ({ ...run, size: measures.scale * own.size }))
@@ -64,11 +67,12 @@ export function paragraphsIn(
   })
 }
 
-function looksOf(lines: Line[], look: PlaceLook): (LevelLook | undefined)[] {
+function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (LevelLook | undefined)[] {
   const said = lines.map(({ text }) => text.replaceAll('**', '').trim())
-  const roles = look.headed?.rolesOf(said) ?? []
-  return lines.map(({ level, size }, i) => {
-    const role = roles[i] ?? 'first'
+  // Points are alike, unless some stand under others.
+  const roles = look.headed?.isOfLayout && bullets ? [] : (look.headed?.rolesOf(said) ?? [])
+  return lines.map(({ level, size, role: given }, i) => {
+    const role = given ?? roles[i] ?? 'first'
     const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
     const headed = !level && role !== 'first' ? look.headed?.[role] : undefined
     const own = headed ?? ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
@@ -81,10 +85,11 @@ const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
 
 function linesIn(
   { text = '', bullets, sizes = [] }: ColumnContent,
-  { hasOneParagraph, kind, box, levels }: PlaceLook,
+  { hasOneParagraph, kind, box, levels, sample }: PlaceLook,
 ): Line[] {
   const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
-  const whole = hasRoom ? stressedByLine(text.replace(hole, '\n')) : text
+  // Some houses have such holes themselves.
+  const whole = stressedByLine(hasRoom && !sample.match(hole) ? text.replace(hole, '\n') : text)
   const lines = whole.split(/\r?\n/).filter(line => line.trim())
   const points = bullets ?? (hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
   return points.flatMap((point, i) => {
@@ -93,6 +98,19 @@ function linesIn(
       { text, level: 0 as const, ...(sizes[i] && { size: sizes[i] }) },
       ...sub.map(text => ({ text, level: 1 as const })),
     ]
+  })
+}
+
+/** Where a house writes heads with plain text below, points with others under them are such heads. */
+function asHeadsAndTexts(lines: Line[], { headed }: PlaceLook): Line[] {
+  const isHead = (i: number) => !lines[i]?.level && !!lines[i + 1]?.level
+  const isText = (i: number) => !!lines[i]?.level
+  if (!headed?.isOfLayout || !lines.every((_, i) => isHead(i) || isText(i))) return lines
+  // A single sentence is no list.
+  const areSingle = lines.every((_, i) => isHead(i) || isHead(i - 1))
+  return lines.map((line, i): Line => {
+    if (isHead(i)) return { ...line, role: 'head' }
+    return areSingle ? { ...line, level: 0, role: 'text' } : line
   })
 }
 
@@ -111,21 +129,39 @@ function withHeading(lines: Line[], { theme, hasPoints }: WordsContext): Line[] 
 }
 
 /** A place may have a bold line over plain ones, as its levels show, or marks only for points under such a line. */
-function underHead(lines: Line[], { bullets }: ColumnContent, { kind, levels: [head, below] }: PlaceLook): Line[] {
+function underHead(
+  lines: Line[],
+  { bullets }: ColumnContent,
+  { kind, levels: [head, below], headed }: PlaceLook,
+): Line[] {
   const [first, ...rest] = lines
-  if (!first || !below || !isBold(first) || rest.some(line => line.level > 0 || isBold(line))) return lines
+  if (!first || !below || headed || rest.some(line => line.level > 0 || isBold(line))) return lines
+  if (!bullets && isForHead(head, below) && isOverSentences(first, rest)) {
+    const text = first.text.replaceAll('**', '')
+    return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
+  }
+  if (!isBold(first)) return lines
   const arePoints = !!bullets && kind === 'content' && !!below.mark && rest.length > 1
   const isHeaded = !!head?.bold && !below.bold && !below.mark
   const isOver = isHeaded && rest.some(({ text }) => text.length > first.text.length)
   return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
 }
 
+/** What stands on the next level is smaller, and no point either. */
+const isForHead = (head: LevelLook | undefined, below: LevelLook) =>
+  !!head && !head.mark && !below.mark && below.indent <= head.indent && below.size < 0.9 * head.size
+
+const isOverSentences = ({ text }: Line, rest: Line[]) =>
+  rest.length > 0 && text.length < 80 && !sentenceEnd.test(text) && rest.every(line => sentenceEnd.test(line.text))
+
+const sentenceEnd = /[.!?…。！？]["\p{Pf}]?\**\s*$/u
+
 const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
 
 /** Which lines have none of the marks that points have there. */
 function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: PlaceLook): (line: Line) => boolean {
-  // One text among points is a sentence of its own.
-  const isSentence = !bullets && kind === 'content' && !!levels[0]?.mark
+  // One text among points is a sentence of its own, and so is what somebody said, with who that was.
+  const isSentence = !bullets && !!levels[0]?.mark && (kind === 'content' || isQuoted(lines[0]?.text ?? ''))
   // The model has numbered them itself: a mark before that would be one more.
   const heads = lines.filter(({ level }) => level === 0)
   const isNumbered =
@@ -179,6 +215,14 @@ function runsFor(
       ...(face.css !== faceOf(first).css && { face }),
     })
   }
+}
+
+/** A company's name at the start of a line keeps its look. */
+function withStart(runs: TextRun[], { start }: PlaceLook): TextRun[] {
+  const [run, ...others] = runs
+  const rest = start && run?.text.startsWith(start.text) ? run.text.slice(start.text.length) : ''
+  if (!run || !start || !/^[^\p{L}\p{N}]/u.test(rest)) return runs
+  return [{ ...run, ...start }, { ...run, text: rest }, ...others]
 }
 
 /** "61%" and "5 days", as the house writes its figures. */

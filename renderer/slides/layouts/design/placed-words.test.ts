@@ -313,9 +313,9 @@ test('html that goes past its place is told to be a picture, if it has words', (
   expect(told).toEqual([expect.stringMatching(/400 × 300 px \("Owls" goes 30 px past its right edge\).* is a picture/)])
 })
 
-test('a free line between paragraphs stays, where they would run together and there is room for it', () => {
+test('a free line stays where it parts groups of lines, or paragraphs that would run together, and there is room for it', () => {
   const level = { size: 20, pitch: 1, before: 0, after: 0, face: {}, markAt: 0, indent: 0 }
-  const linesIn = (h: number, before = 0) => {
+  const linesIn = (h: number, before = 0, text = 'Buy it\n\nAsk Ann\nor Ben') => {
     const box = { x: 0, y: 0, w: 400, h }
     const look = { kind: 'text', name: '', mark: {}, outer: box, box, levels: [{ ...level, before }], sample: '' }
     const m = {
@@ -323,7 +323,8 @@ test('a free line between paragraphs stays, where they would run together and th
       width: () => 100,
     }
     const context = { m, theme: pickDeckTheme({}) } as unknown as LayoutContext
-    return placeWords({ text: 'Buy it\n\nAsk Ann\nor Ben' }, look as unknown as PlaceLook, context).at(0).paras.length
+    return placeWords({ text }, look as unknown as PlaceLook, context).at(0).paras.length
   }
-  expect([linesIn(200), linesIn(80), linesIn(200, 12)]).toEqual([4, 3, 3])
+  expect([linesIn(200), linesIn(80), linesIn(200, 12)]).toEqual([4, 3, 4])
+  expect([linesIn(200, 0, 'Buy it\n\nAsk Ann'), linesIn(200, 12, 'Buy it\n\nAsk Ann')]).toEqual([3, 2])
 })

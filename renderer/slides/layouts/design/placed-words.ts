@@ -54,24 +54,26 @@ const isUpright = ({ kind, box }: PlaceLook) => kind === 'title' && !!box.downwa
 /** For no more than two lines. */
 const isLow = (look: PlaceLook) => look.kind !== 'title' && look.box.h < 3 * sizeIn(look)
 
-/** Free lines stay where there is room for them. */
+/** Free lines stay where there is room for them beside words of the same size. */
 export function placeWords(written: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
   const parted = withFreeLines(written, look)
   const words = parted && placeLines(parted, look, context)
-  return words?.step === 0 ? words : placeLines(written, look, context)
+  return words && scaleAt(words.step) === 1 ? words : placeLines(written, look, context)
 }
 
-/** As the model parts what it says. */
+/** As the model parts what it says: some of its lines belong together, or nothing in the place tells paragraphs apart. */
 function withFreeLines(written: ColumnContent, look: PlaceLook): ColumnContent | undefined {
-  const text = written.text?.replace(/\n\s*\n/g, '\n\u200b\n')
-  return text !== written.text && areTogether(look) ? { ...written, text } : undefined
+  const parts = written.text?.trim().split(/\n\s*\n/) ?? []
+  const isInGroups = parts.some(part => part.includes('\n'))
+  const isWanted = parts.length > 1 && takesFreeLines(look) && (isInGroups || areTogether(look))
+  return isWanted ? { ...written, text: parts.join('\n\u200b\n') } : undefined
 }
 
-/** Nothing in the place itself tells one paragraph from the next. */
-function areTogether({ kind, levels: [first], headed, next, last }: PlaceLook): boolean {
-  if (kind !== 'text' || !first || first.mark || headed || next || last) return false
-  return first.before + first.after < 0.3 * first.size
-}
+const takesFreeLines = ({ kind, levels: [first], headed, next, last }: PlaceLook) =>
+  /^(text|content)$/.test(kind) && !!first && !(first.mark && kind === 'text') && !headed && !next && !last
+
+const areTogether = ({ kind, levels: [first] }: PlaceLook) =>
+  kind === 'text' && !!first && first.before + first.after < 0.3 * first.size
 
 function placeLines(written: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
   const own = sizeIn(look)
@@ -133,7 +135,8 @@ function typeset(
     own: look.own,
     ...(look.isShared && { outer: look.outer }),
     // What PowerPoint is only told to make smaller has another size in each program, and after the next change.
-    ...((apart !== undefined || scale !== 1 || shrinking.closer > 0) && { isResized: true }),
+    ...((apart !== undefined || scale !== 1 || shrinking.closer > 0 || look.headed?.isOfLayout) && { isResized: true }),
+    size: sizeIn(look),
   }
   return { ...text, fills: look.mark, inherits }
 }

@@ -11,6 +11,8 @@ export type LineRole = 'first' | 'head' | 'text'
 
 export interface HeadedLines extends Record<'head' | 'text', Spoken> {
   count: number
+  /** One line is over all of them. */
+  isUnderLine: boolean
   /** What each of some new lines is there. */
   rolesOf(lines: string[]): LineRole[]
 }
@@ -40,6 +42,7 @@ export function headedLines(shape: Element): HeadedLines | undefined {
     head,
     text,
     count: heads.length,
+    isUnderLine: start > 0,
     rolesOf(said) {
       const isAlike =
         said.length === old.length && said.every((one, i) => i < start || old[i] === 'text' || isShort(one))

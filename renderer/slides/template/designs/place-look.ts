@@ -27,24 +27,13 @@ export function readPlaceLook(
   media: Record<string, string>,
 ): PlaceLook | undefined {
   const { type, idx, sp } = placeholder
-  const role = titleTypes.includes(type) ? 'title' : ['ftr', 'sldNum', 'dt'].includes(type) ? type : 'body'
-  const above = master.placeholders.find(one => one.type === role)?.sp
+  const above = placeAbove(placeholder, master)
   const outer = firstOf([sp, above], shape => nodeBox(shape, slideMapping(context.k)))
   // What lies in the box decides nothing: only its own settings are inherited.
   const alike = above ? [{ type: inheritsAs(type), idx: '', sp: above }] : []
   const box = placeholderBox({ ...placeholder, type: inheritsAs(type) }, alike, context)
   if (!outer || !box) return undefined
-  const styles = child(context.textStyles, `${role === 'title' || role === 'body' ? role : 'other'}Style`)
-  const levels = [1, 2, 3].map(n => {
-    const name = `lvl${n}pPr`
-    const chain = [sp, above].map(shape => child(shape, 'txBody', 'lstStyle', name))
-    const sources = [
-      { level: chain[0], rels: context.rels },
-      { level: chain[1], rels: master.rels },
-      { level: child(styles, name), rels: master.rels },
-    ]
-    return readLevel(sources, context, media)
-  })
+  const levels = [1, 2, 3].map(n => readLevel(levelSources(placeholder, n, master, context), context, media))
   const direction = firstOf([sp, above], shape => attribute(child(shape, 'txBody', 'bodyPr'), 'vert'))
   return {
     kind,
@@ -58,6 +47,21 @@ export function readPlaceLook(
       .map(run => (run.localName === 'fld' ? '#' : textOf(run)))
       .join(''),
   }
+}
+
+const placeAbove = ({ type }: Placeholder, master: MasterPlaces) =>
+  master.placeholders.find(one => one.type === inheritsAs(type))?.sp
+
+/** Where a place has the look of its words from, the nearest first. */
+export function levelSources(place: Placeholder, n: number, master: MasterPlaces, context: PartContext): Source[] {
+  const role = inheritsAs(place.type)
+  const styles = child(context.textStyles, `${role === 'title' || role === 'body' ? role : 'other'}Style`)
+  const name = `lvl${n}pPr`
+  return [
+    { level: child(place.sp, 'txBody', 'lstStyle', name), rels: context.rels },
+    { level: child(placeAbove(place, master), 'txBody', 'lstStyle', name), rels: master.rels },
+    { level: child(styles, name), rels: master.rels },
+  ]
 }
 
 const markOf = (sp: Element) => child(sp, 'nvSpPr', 'nvPr', 'ph')

@@ -4,9 +4,8 @@ import type { DesignFrame, NamedDesign, PlaceLook } from '../../../../shared/sli
 import type { TemplateFrame, TemplateFrames, TemplateGround } from '../../../../shared/slides/template-frames'
 import { boxOf } from '../../layouts/pieces/geometry'
 import type { DrawGround, Ground } from '../../look/ground'
-import { colorOf } from '../drawing/text'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
-import { child, children, flag, rootOf, whole } from '../nodes'
+import { child, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds/grounds'
 import { nameTalkAtFoot, wordsAtFoot } from '../old-slides/words/old-words'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/words/typefaces'
@@ -16,6 +15,7 @@ import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../p
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
+import { headsOn, leadIn, smallerBelow } from './filled-places'
 import { feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn } from './inks'
 import { likeUsualPage } from './like-usual-page'
@@ -211,6 +211,7 @@ function looksOn(
         isShared,
         ...(kind === 'text' && layout.type === 'title' && smallerBelow(look, one, covers, layout)),
         lead: kind === 'text' ? (leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout)) : undefined,
+        headed: /^(text|content)$/.test(kind) ? headsOn(covers, one, master, layout.context, parts.media) : undefined,
       }
     )
   }
@@ -245,46 +246,6 @@ function placesOn(
     return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
   })
 }
-
-/** As slides have it that fill this place, on this layout or its sisters: the first of several paragraphs in bold and no other. */
-function leadIn(
-  { type, idx }: Placeholder,
-  slides: TemplateParts['slides'],
-  least: number,
-  { context }: TemplateLayout,
-): PlaceLook['lead'] {
-  const texts = slides.flatMap(({ xml }) => {
-    if (!idx || !xml.includes(`idx="${idx}"`)) return []
-    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
-    const place = places.find(one => one.type === type && one.idx === idx)
-    const paras = children(child(place?.sp, 'txBody'), 'p').filter(para => para.textContent?.trim())
-    return paras.length > 1 ? [paras] : []
-  })
-  const isLed = texts.every(([first, ...others]) => first && isBold(first) && !others.some(isBold))
-  if (texts.length < least || !isLed) return undefined
-  const [color, ...others] = new Set(texts.map(([first]) => colorOf(child(first, 'r', 'rPr'), context)))
-  return { color: others.length === 0 ? color : undefined }
-}
-
-/** Covers on which all lines of a place but the first are smaller, by hand. */
-function smallerBelow(
-  { levels: [first] }: PlaceLook,
-  { type, idx }: Placeholder,
-  covers: TemplateParts['slides'],
-  { context }: TemplateLayout,
-): Pick<PlaceLook, 'next' | 'isNext'> | undefined {
-  const sizes = covers.flatMap(({ xml }) => {
-    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
-    const place = places.find(one => one.type === type && one.idx === idx)
-    const lines = children(child(place?.sp, 'txBody'), 'p').filter(line => line.textContent?.trim())
-    return lines.slice(1).map(line => 127 * context.k * (whole(child(line, 'r', 'rPr'), 'sz') ?? 0))
-  })
-  const [size = 0] = sizes
-  const isSmaller = !!first && size > 0 && size < 0.95 * first.size && sizes.every(one => one === size)
-  return isSmaller ? { next: { ...first, size }, isNext: i => i > 0 } : undefined
-}
-
-const isBold = (para: Element) => children(para, 'r').every(run => flag(child(run, 'rPr'), 'b'))
 
 /** A layout without a title leaves it to its slides where that stands. */
 function asPlace(title: TemplateFrame['title']): Pick<PlaceLook, 'box' | 'outer'> | undefined {

@@ -23,6 +23,7 @@ import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders
 import { type Corrections, correct } from './correct-place'
 import { inheritedFrom, showPlaces, withOwnBoxes } from './inherited-looks'
 import { type Leaf, leavesOf } from './leaves'
+import { startIn } from './line-starts'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
 import { drawNewNumbers } from './new-numbers'
@@ -222,6 +223,7 @@ function lookOf(
     box: inDirection(box, attribute(settings, 'vert')),
     levels,
     unit: unitBeside(node),
+    start: startIn(node, usualColor, context),
     ...(lines > 0 && { hasSpeaker: true }),
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),

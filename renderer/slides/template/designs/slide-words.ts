@@ -39,7 +39,7 @@ function usualRun(paragraph: Node): Node {
   return first && isBold(first) && longer ? longer : first
 }
 
-const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => child(run, 't')?.textContent?.trim())
+export const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => child(run, 't')?.textContent?.trim())
 
 const wordsOf = (paragraph: Node) => children(paragraph, 'r').map(textOf).join('').trim()
 
@@ -207,7 +207,9 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const subPoint = subPointIn(shape)
   const { scale = 1, down, isResized, own: { color } = {} } = text.inherits ?? {}
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
-  const lookOf = ({ bold, italic }: TextRun, run: Node, size: number | undefined) => {
+  const start = spokenRun(first.paragraph)
+  const lookOf = ({ text: said, bold, italic }: TextRun, usual: Node, size: number | undefined) => {
+    const run = start && textOf(start).trim() === said ? start : usual
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
     for (const link of children(look, 'hlinkClick', 'hlinkMouseOver', 'extLst')) link.remove()
     // Old words may have been faint on purpose. New ones are to be read, as their picture shows them.

@@ -247,7 +247,7 @@ function slideWord(
   const anchor = anchorOf(settings) ?? inherited?.anchor ?? 'top'
   const place = isTitle && anchor !== 'top' && !whole.turn ? withoutBlankEnd(whole, body, 1.2 * size) : whole
   const face = (script: 'latin' | 'ea') =>
-    firstOf(looks, look => faceOf(look, script, context)) ?? inherited?.face?.[script] ?? context.theme.minor[script]
+    ofMost(runs, look => faceOf(look, script, context) ?? inherited?.face?.[script] ?? context.theme.minor[script])
   // Among points, a few stressed words don't tell how the others look.
   const longest = runs.toSorted((a, b) => textOf(b).length - textOf(a).length)[0]
   const telling = /^(body|obj)$/.test(placeholder?.type ?? '') ? [child(longest, 'rPr')] : looks
@@ -292,12 +292,16 @@ function withoutBlankEnd<Place extends Box>(place: Place, body: Node, line: numb
   return blank > 0 && place.h > (blank + 1) * line ? { ...place, h: place.h - blank * line } : place
 }
 
-/** That of most letters: a title may have one word in another. */
-function usualColor(runs: Element[], usual: string | undefined, context: PartContext): string | undefined {
+/** A title may have one word in another colour. */
+const usualColor = (runs: Element[], usual: string | undefined, context: PartContext) =>
+  ofMost(runs, look => colorOf(look, context) ?? usual)
+
+/** What most letters have. */
+function ofMost(runs: Element[], read: (look: Node) => string | undefined): string | undefined {
   const letters = new Map<string | undefined, number>()
   for (const run of runs) {
-    const color = colorOf(child(run, 'rPr'), context) ?? usual
-    letters.set(color, (letters.get(color) ?? 0) + textOf(run).trim().length)
+    const look = read(child(run, 'rPr'))
+    letters.set(look, (letters.get(look) ?? 0) + textOf(run).trim().length)
   }
   return [...letters].toSorted((a, b) => b[1] - a[1])[0]?.[0]
 }

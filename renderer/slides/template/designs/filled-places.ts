@@ -1,0 +1,86 @@
+// How the template's own slides fill a layout's places, where that isn't as the layout says.
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import { colorOf } from '../drawing/text'
+import type { PartContext } from '../drawing/theme'
+import type { TemplateLayout } from '../layouts'
+import { child, children, flag, rootOf, whole } from '../nodes'
+import { type Placeholder, placeholdersOf } from '../placeholders'
+import { headedLines, type Spoken } from './headed-lines'
+import { levelSources, type MasterPlaces, readLevel } from './place-look'
+import { asLevel } from './slide-words'
+
+/** Heads in one look and plain text in another, time and again, though all are on the place's first level. */
+export function headsOn(
+  slides: TemplateParts['slides'],
+  place: Placeholder,
+  master: MasterPlaces,
+  context: PartContext,
+  media: TemplateParts['media'],
+): PlaceLook['headed'] {
+  const filled = slides.flatMap(({ xml }) => {
+    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
+    return places.find(one => one.type === place.type && one.idx === place.idx)?.sp ?? []
+  })
+  const lists = filled.filter(
+    sp => children(child(sp, 'txBody'), 'p').filter(line => line.textContent?.trim()).length > 1,
+  )
+  const heads = lists.map(sp => ({ sp, headed: headedLines(sp) }))
+  const [first] = heads
+  if (!first?.headed || !heads.every(({ headed }) => headed && headed.count > 1 && !headed.isUnderLine))
+    return undefined
+  const { sp, headed } = first
+  const lookOf = (line: Spoken) => {
+    const own = { level: asLevel(sp, line), rels: context.rels }
+    return readLevel([own, ...levelSources(place, 1, master, context)], context, media)
+  }
+  return {
+    head: lookOf(headed.head),
+    text: lookOf(headed.text),
+    isOfLayout: true,
+    rolesOf(lines) {
+      const roles = headed.rolesOf(lines)
+      return roles.map(role => (role === 'first' && roles.includes('text') ? 'head' : role))
+    },
+  }
+}
+
+/** As slides have it that fill this place, on this layout or its sisters: the first of several paragraphs in bold and no other. */
+export function leadIn(
+  { type, idx }: Placeholder,
+  slides: TemplateParts['slides'],
+  least: number,
+  { context }: TemplateLayout,
+): PlaceLook['lead'] {
+  const texts = slides.flatMap(({ xml }) => {
+    if (!idx || !xml.includes(`idx="${idx}"`)) return []
+    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
+    const place = places.find(one => one.type === type && one.idx === idx)
+    const paras = children(child(place?.sp, 'txBody'), 'p').filter(para => para.textContent?.trim())
+    return paras.length > 1 ? [paras] : []
+  })
+  const isLed = texts.every(([first, ...others]) => first && isBold(first) && !others.some(isBold))
+  if (texts.length < least || !isLed) return undefined
+  const [color, ...others] = new Set(texts.map(([first]) => colorOf(child(first, 'r', 'rPr'), context)))
+  return { color: others.length === 0 ? color : undefined }
+}
+
+/** Covers on which all lines of a place but the first are smaller, by hand. */
+export function smallerBelow(
+  { levels: [first] }: PlaceLook,
+  { type, idx }: Placeholder,
+  covers: TemplateParts['slides'],
+  { context }: TemplateLayout,
+): Pick<PlaceLook, 'next' | 'isNext'> | undefined {
+  const sizes = covers.flatMap(({ xml }) => {
+    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
+    const place = places.find(one => one.type === type && one.idx === idx)
+    const lines = children(child(place?.sp, 'txBody'), 'p').filter(line => line.textContent?.trim())
+    return lines.slice(1).map(line => 127 * context.k * (whole(child(line, 'r', 'rPr'), 'sz') ?? 0))
+  })
+  const [size = 0] = sizes
+  const isSmaller = !!first && size > 0 && size < 0.95 * first.size && sizes.every(one => one === size)
+  return isSmaller ? { next: { ...first, size }, isNext: i => i > 0 } : undefined
+}
+
+const isBold = (para: Element) => children(para, 'r').every(run => flag(child(run, 'rPr'), 'b'))
