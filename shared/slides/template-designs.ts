@@ -117,6 +117,10 @@ export interface PlaceLook {
   plate?: SlideElement
   /** What the house shows in this place for a picture, along a side of its pages: it stays where a slide has no other. */
   housePicture?: ImageElement
+  /** On that, what its people drew for words, which new ones there need as well. */
+  panels?: SlideElement[]
+  /** The layout itself shows a picture there. */
+  isShown?: boolean
   /** How much narrower than its box new words should be: it is filled up to its edges. */
   air?: number
   /** Of a figure: how large its unit is beside it, as a share of its size. */
@@ -241,9 +245,12 @@ export interface NamedDesign {
 
 export interface DesignPlace {
   kind: DesignPlaceKind
-  /** Which of the layout's placeholders it is, from 0: some programs give them all the same number. */
+  /**
+   * Which of the layout's placeholders it is, from 0: some programs give them all the same number. None is one of free room,
+   * or of a photograph that the layout itself shows.
+   */
   order: number
-  /** Of free room, and of a place that has more than its layout says. In EMU. */
+  /** Of those two, and of a place that has more than its layout says. In EMU. */
   box?: Box
   /** What its designer wrote there: what it is for. */
   prompt?: string

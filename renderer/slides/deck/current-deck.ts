@@ -8,6 +8,7 @@ import { inTwoRows } from '../drawings/two-rows'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { GroundPainter } from '../look/ground'
 import { lookOver } from '../look/look-over'
+import { tellOfOldTalk } from '../look/old-talk'
 import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
@@ -39,6 +40,7 @@ export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
   const html = await importHtmlSlides(deck, theme, page, designs)
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
   await lookOver(laid, deck, painter)
+  if (template) tellOfOldTalk(laid, deck, template)
   current = { laid, templateMedia: template?.media ?? {} }
   return { ...forFile(laid), talk }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { fieldsForPictures } from './empty-pictures'
 
@@ -14,4 +14,10 @@ test("half a page without its picture has that place's own colour, and a small p
   expect(fields).toEqual([{ ...half.plate, name: 'Field' }])
   const own = { t: 'image' as const, ...half.outer, src: 'tpl:sea.png' }
   expect(fieldsForPictures([{ ...half, housePicture: own }], [], usualPage)).toEqual([{ ...own, fills: {} }])
+  // What the house drew on it for words is there for new ones.
+  const panel = { t: 'rect' as const, x: 300, y: 0, w: 180, h: 540, fill: '#101010' }
+  const withPanel = { ...half, housePicture: own, panels: [panel] }
+  const textAt = (x: number) => [{ t: 'text', x, y: 40, w: 100, h: 40 } as SlideElement]
+  const drawn = [textAt(320), textAt(40)].map(on => fieldsForPictures([withPanel], [], usualPage, on).length)
+  expect(drawn).toEqual([2, 1])
 })

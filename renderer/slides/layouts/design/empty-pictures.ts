@@ -1,19 +1,27 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import { overlapOf } from '../pieces/geometry'
+import { areaOf, overlapOf } from '../pieces/geometry'
 
 /**
  * A picture along a whole side of the page is part of how that is built. Without one, the house's own stands there, or else
  * what its designer filled the place with, where white would be a hole.
  */
-export function fieldsForPictures(places: PlaceLook[], filled: PlaceLook[], page: Box): SlideElement[] {
+export function fieldsForPictures(
+  places: PlaceLook[],
+  filled: PlaceLook[],
+  page: Box,
+  drawnOn: SlideElement[] = [],
+): SlideElement[] {
+  const holdsWords = (panel: SlideElement) =>
+    'h' in panel && drawnOn.some(one => one.t === 'text' && areaOf(overlapOf(one, panel)) > 0.5 * areaOf(one))
   const isAlongPage = ({ outer }: PlaceLook) => {
     const { w, h } = overlapOf(outer, page)
     return h > 0.98 * page.h || w > 0.98 * page.w
   }
   return places.flatMap(look => {
     if (look.kind !== 'picture' || filled.includes(look)) return []
-    if (look.housePicture) return { ...look.housePicture, fills: look.mark }
+    if (look.housePicture)
+      return [{ ...look.housePicture, fills: look.mark }, ...(look.panels ?? []).filter(holdsWords)]
     return look.plate && isAlongPage(look) ? { ...look.plate, name: 'Field' } : []
   })
 }

@@ -123,7 +123,7 @@ export function layoutDesign(
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
     else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
     if (!isDrawnOn) tellOfHoles(design.places, looks, context)
-    return { els: layers(fieldsForPictures(design.places, looks, context.page), ...els), bare: true }
+    return { els: layers(fieldsForPictures(design.places, looks, context.page, drawnOn), ...els), bare: true }
   }
   const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)
@@ -328,7 +328,7 @@ function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolea
 
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
-  const empty = places.filter(look => !filled.includes(look) && !look.housePicture)
+  const empty = places.filter(look => !filled.includes(look) && !look.housePicture && !look.isShown)
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
   if (hole)
     warn(

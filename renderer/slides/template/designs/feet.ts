@@ -34,17 +34,24 @@ export function missingFeet(
   }
 }
 
-/** Where only the layout that everybody uses has a place for it, the others were forgotten. */
+/**
+ * Where only the layout that everybody uses has a place for it, the others were forgotten. `places`: those of a page amid
+ * the talk, which has its number like all others if nothing else is there.
+ */
 export function usualNumber(
   { part, num }: Partial<TemplateFrame> = {},
   layouts: TemplateLayout[],
   media: TemplateParts['media'],
   ground: Ground,
+  places?: PlaceLook[],
 ): PlaceLook | undefined {
   const isForgotten = layouts.filter(layout => layout.num).length < layouts.length / 2
-  const usual = isForgotten && !num?.isUnused ? layouts.find(layout => layout.part === part) : undefined
+  const usual = num?.isUnused ? undefined : layouts.find(layout => layout.part === part)
   const look = usual?.looksWith(media).number
-  const isSeen = !!look && ground.readable(look.levels[0]?.color ?? '', look.box, forLargeWords) > 0.5
+  const isFree = (box: Box) =>
+    ground.evenness(box) > 0.995 && !!places?.every(({ outer }) => areaOf(overlapOf(outer, box)) === 0)
+  if (!look || !(isForgotten || isFree(look.box))) return undefined
+  const isSeen = ground.readable(look.levels[0]?.color ?? '', look.box, forLargeWords) > 0.5
   return isSeen ? { ...look, isLoose: true } : undefined
 }
 

@@ -379,3 +379,40 @@ test('a title keeps its dark letters on the pale plate that only the layout has 
   expect(under).toContainEqual(expect.objectContaining({ src: 'tpl:photo.png', h: 100 }))
   expect(under).toContainEqual(expect.objectContaining({ fill: '#F4B820', y: 200 }))
 })
+
+test("a house's own picture comes with the panel that its people drew on it for words, and a quote's page with its feet", async () => {
+  const feet = ['ftr', 'sldNum'].map((type, i) => placeholder(type, [40 + 400 * i, 500, 100, 20], type))
+  const photo = pictureShape('photo', [0, 0, 960, 400])
+  const panel = block([600, 0, 360, 400])
+  const said = words('40 owls', [640, 100, 200, 60])
+  const pages = [[photo, panel, said], [photo, block([0, 0, 500, 400])], []]
+  const parts = {
+    ...design('m', { pic: [placeholder('pic', [0, 0, 960, 400]), ...feet], obj: [...plain.obj, ...feet] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: pages.map((shapes, i) => {
+      const xml = sheet('sld', [placeholder('title', [40, 420, 600, 40], 'Owls'), ...shapes])
+      return { part: `s${i + 1}`, layout: i < 2 ? 'm/pic' : 'm/obj', rels, xml }
+    }),
+    media: { 'photo.png': 'data:,' },
+    designs: [
+      {
+        name: 'photo',
+        part: 'm/pic',
+        places: [{ kind: 'picture' as const, order: 0, letters: 0, housePicture: 'photo.png' }],
+      },
+      {
+        name: 'quote',
+        part: 'm/obj',
+        slide: 's3',
+        isForQuotes: true,
+        places: [{ kind: 'text' as const, order: 0, letters: 90 }],
+      },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['photo', 'quote'], frames: {}, page: usualPage }, paint)
+  const [place] = designs.get('photo')?.places ?? []
+  expect(place?.panels?.map(one => 'x' in one && [one.x, one.w])).toEqual([[600, 360]])
+  const { footer, number } = designs.get('quote') ?? {}
+  expect([footer?.outer.x, number?.outer.x]).toEqual([40, 440])
+})

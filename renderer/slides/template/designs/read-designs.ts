@@ -21,7 +21,7 @@ import { inkedLike, inkedOn } from './inks'
 import { likeUsualPage } from './like-usual-page'
 import { onOldSlide } from './on-old-slide'
 import { type MasterPlaces, readPlaceLook } from './place-look'
-import { shownIn } from './slide-pictures'
+import { asShownIn } from './slide-pictures'
 
 interface Wanted {
   /** Their names. */
@@ -118,8 +118,9 @@ async function readDesign(
   }
   if (design.slide) {
     const drawn = await onOldSlide(design, layout, parts, [placeholders, master.placeholders], wanted.frames, draw)
-    const beneath = { ...design, slide: undefined, isForm: false, places: [] }
-    const feet = drawn && design.isForm ? await readDesign(beneath, sheet, parts, wanted, draw) : undefined
+    const beneath = { ...design, slide: undefined, isForm: false, isForQuotes: false, places: [] }
+    const isInPlaces = design.isForm || design.isForQuotes
+    const feet = drawn && isInPlaces ? await readDesign(beneath, sheet, parts, wanted, draw) : undefined
     // Over a usable layout, they are in its places.
     if (!drawn || !feet) return drawn
     // Where its place is on something else, no page shows it.
@@ -186,7 +187,9 @@ async function onOwnLayout(
       },
       number:
         atFoot('number', numberPlaces(placeholders)[0]) ??
-        (isNumbered ? undefined : usualNumber(content, layouts, parts.media, ground)),
+        (isNumbered
+          ? undefined
+          : usualNumber(content, layouts, parts.media, ground, isInner(layout) ? places : undefined)),
       date: atFoot('date', datePlaces(placeholders)[0]),
     }),
   }
@@ -228,9 +231,10 @@ function placesOn(
   const covers = coversOn(layout, parts)
   const asMade = design.places.flatMap(({ kind, order, box, housePicture }) => {
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
+    if (box && kind === 'picture' && order < 0) return onPhotograph(box, layout.context.k)
     const look = lookOf(kind, placeholders[order])
     const own =
-      look && housePicture ? { ...look, housePicture: shownIn(covers, housePicture, look.outer, layout.context) } : look
+      look && housePicture ? { ...look, ...asShownIn(covers, housePicture, look.outer, layout.context) } : look
     return (own && box ? withHeight(box.h * layout.context.k, own) : own) ?? []
   })
   // In a finished deck, only the slides tell where the company has things.
@@ -260,6 +264,14 @@ function withHeight(h: number, look: PlaceLook): PlaceLook {
 }
 
 /** Without what the design draws in it. */
+/** What the layout itself shows there stays, unless a slide has another picture over it. */
+function onPhotograph({ x, y, w, h }: Box, k: number): PlaceLook {
+  // Up to whole points, so that no edge of it shines through.
+  const [left, top] = [Math.floor(k * x), Math.floor(k * y)]
+  const box = { x: left, y: top, w: Math.ceil(k * (x + w)) - left, h: Math.ceil(k * (y + h)) - top }
+  return { kind: 'picture', name: '', mark: {}, box, outer: box, levels: [], sample: '', isShown: true }
+}
+
 function freeRoom(box: Box, k: number, ground: Ground): PlaceLook {
   const clear = ground.clearPart({ x: k * box.x, y: k * box.y, w: k * box.w, h: k * box.h })
   return { kind: 'room', name: '', mark: {}, box: clear, outer: clear, levels: [], sample: '' }

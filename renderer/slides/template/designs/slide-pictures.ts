@@ -1,8 +1,12 @@
 import type { Box, ImageElement, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import { areaOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { readPicture } from '../drawing/paint'
+import { nodeBox, slideMapping } from '../drawing/placement'
+import { nodeElements } from '../drawing/shapes'
 import type { PartContext } from '../drawing/theme'
-import { child, children, firstOf, type Node, rootOf } from '../nodes'
+import { child, children, descendants, firstOf, type Node, rootOf } from '../nodes'
 import { placeholderOf } from '../placeholders'
 
 const fillOf = (shape: Node) => child(shape, 'blipFill') ?? child(shape, 'spPr', 'blipFill')
@@ -37,8 +41,46 @@ export const showing =
     return picture ? { ...element, src: picture.src, alt: picture.alt } : element
   }
 
+/** A house's own picture, with what stands on it for words. */
+export const asShownIn = (
+  slides: TemplateParts['slides'],
+  picture: string,
+  place: Box,
+  context: PartContext,
+): Pick<PlaceLook, 'housePicture' | 'panels'> => ({
+  housePicture: shownIn(slides, picture, place, context),
+  panels: panelsOn(slides, picture, context),
+})
+
+/** What its people drew on such a picture for the words that stand there: these couldn't be read on the picture itself. */
+function panelsOn(slides: TemplateParts['slides'], picture: string, context: PartContext): SlideElement[] {
+  const { page } = context
+  return slides.flatMap(({ xml, rels }) => {
+    const shapes = children(child(rootOf(xml), 'cSld', 'spTree'))
+    const shown = { ...context, rels }
+    const at = shapes.findIndex(one => readPicture(child(one, 'blipFill'), shown)?.part === picture)
+    const over = shapes.slice(at + 1)
+    const holdsWords = (panel: Box, from: number) =>
+      over.slice(from + 1).some(one => {
+        const box = !!child(one, 'txBody') && nodeBox(one, slideMapping(context.k))
+        return !!box && saysSomething(one) && liesInside(box, panel, 8)
+      })
+    return at < 0
+      ? []
+      : over.flatMap((one, i) => {
+          if (saysSomething(one) || one.localName !== 'sp') return []
+          const drawn = nodeElements(one, slideMapping(context.k), shown)
+          const isPanel = (el: SlideElement) =>
+            'h' in el && el.t !== 'text' && areaOf(overlapOf(el, page)) > 0.08 * areaOf(page) && holdsWords(el, i)
+          return drawn.filter(isPanel).map(el => ({ ...el, tpl: undefined, name: 'Panel' }))
+        })
+  })
+}
+
+const saysSomething = (shape: Element) => descendants(shape, 't').some(({ textContent }) => textContent?.trim())
+
 /** A picture in its place, cut as the first of these slides that shows it has it. */
-export function shownIn(
+function shownIn(
   slides: TemplateParts['slides'],
   picture: string,
   place: Box,

@@ -103,7 +103,8 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   if (picture) return { ...known, kind: 'picture', picture }
   const settings = childOf(element, 'p:spPr')
   const paths = childOf(settings, 'a:custGeom', 'a:pathLst')
-  const fill = childOf(settings, 'a:solidFill') ?? childOf(element, 'p:style', 'a:fillRef')
+  const isBare = element.name === 'p:cxnSp' || !!childOf(settings, 'a:noFill')
+  const fill = isBare ? undefined : (childOf(settings, 'a:solidFill') ?? childOf(element, 'p:style', 'a:fillRef'))
   return {
     ...known,
     kind: 'drawn',

@@ -39,8 +39,8 @@ export function ownPages(parts: TemplateParts): OwnPage[] {
 }
 
 function withPrompts({ name, places }: NamedDesign): SlideSpec {
-  const contents = places.map(({ kind, prompt }): ColumnContent => {
-    if (kind === 'picture') return { image: anyPicture }
+  const contents = places.map(({ kind, prompt, housePicture }): ColumnContent => {
+    if (kind === 'picture') return housePicture ? {} : { image: anyPicture }
     if (kind === 'chart') return { chart: anyChart }
     if (kind === 'table') return { table: anyTable }
     return kind === 'room' ? {} : { text: prompt || (kind === 'figure' ? '00' : kind) }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { block, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { withHousePictures } from './pictures-in-layouts'
 import { readDesigns } from './read-designs'
 
@@ -26,4 +26,20 @@ test("a layout's place for a picture along its side has what the house's slides 
   const designs = withHousePictures(readDesigns(sheets, size), sheets, slides, size)
   const shown = designs.map(({ places }) => places.find(({ kind }) => kind === 'picture')?.housePicture)
   expect(shown).toEqual(['0.png', undefined])
+})
+
+test('a slide may have another photograph over the one that its layout shows, unless something lies on that', () => {
+  const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
+  const placesOn = (photograph: string, ...over: string[]) => {
+    const shapes = [picture('own', [500, 0, 460, 400]), placeholder('title', [40, 20, 400, 60]), ...over]
+    const layout = { part: 'layout', rels: { own: photograph }, xml: sheet('sldLayout', shapes, { name: 'Cover' }) }
+    const sheets = [{ theme: '', look: '', master, layouts: [layout] }]
+    const size = { cx: 12192000, cy: 6858000 }
+    const [design] = withHousePictures(readDesigns(sheets, size), sheets, [], size)
+    return design?.places.flatMap(({ kind, extent, housePicture }) =>
+      kind === 'picture' ? [extent, housePicture] : [],
+    )
+  }
+  expect(placesOn('owl.jpg')).toEqual([{ w: 460, h: 400 }, 'owl.jpg'])
+  expect([placesOn('waves.png'), placesOn('owl.jpg', block([600, 100, 200, 100]))]).toEqual([[], []])
 })

@@ -1,10 +1,12 @@
 import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
-import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { wholePage } from '../../../../../shared/slides/old-pictures'
+import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { HousePictures } from './house-pictures'
 import { leavesInPlace } from './inherited'
-import { frameOf } from './places'
+import { type Leaf, leavesOf, treeOf } from './leaves'
+import { extentOf, frameOf } from './places'
 import { placeholdersIn } from './read-designs'
 
 /** With what the house's own slides show in their layouts' places for pictures, where that is part of the page. */
@@ -18,9 +20,9 @@ export function withHousePictures(
   const house = new HousePictures(read, size, sheets, read.length - 1)
   const layouts = sheets.flatMap(sheet => sheet.layouts)
   return designs.map(design => {
-    if (design.slide || !design.places.some(({ kind }) => kind === 'picture')) return design
-    const layout = layouts.find(({ part }) => part === design.part)
-    const shapes = placeholdersIn(elementsOf(parseXml(layout?.xml ?? ''))[0])
+    const layout = design.slide ? undefined : layouts.find(({ part }) => part === design.part)
+    if (!layout) return design
+    const shapes = placeholdersIn(elementsOf(parseXml(layout.xml))[0])
     const shownAt = (order: number) => {
       const box = frameOf(childOf(shapes[order]?.shape, 'p:spPr', 'a:xfrm'))
       const shown = read.flatMap(({ slide, leaves }, i) =>
@@ -32,9 +34,34 @@ export function withHousePictures(
     }
     const withPicture = (place: DesignPlace) =>
       place.kind === 'picture' ? { ...place, housePicture: shownAt(place.order) } : place
-    return { ...design, places: design.places.map(withPicture) }
+    return { ...design, places: [...design.places.map(withPicture), ...photographOn(layout, size)] }
   })
 }
+
+/** Some put a photograph on the layout itself, as large as a column, where a new talk wants its own. */
+function photographOn({ xml, rels }: TemplatePart, size: TemplateParts['size']): DesignPlace[] {
+  const leaves = leavesOf(treeOf(xml))
+  const shareOf = ({ box }: Leaf) => (box.w * box.h) / size.cx / size.cy
+  const found = leaves.findIndex(leaf => {
+    const path = rels[leaf.picture ?? ''] ?? ''
+    return leaf.kind === 'picture' && /\.jpe?g$/i.test(path) && shareOf(leaf) > 0.15 && shareOf(leaf) < wholePage
+  })
+  const photograph = leaves[found]
+  // What lies on it would be covered.
+  const isOn = ({ fill, words, isPlaced, picture, box }: Leaf) =>
+    !!(fill || words || isPlaced || picture) && !!photograph && overlaps(box, photograph.box)
+  if (!photograph || leaves.slice(found + 1).some(isOn)) return []
+  const { box, told, picture = '' } = photograph
+  const own = { housePicture: rels[picture], prompt: told || undefined }
+  return [{ kind: 'picture', order: -1, letters: 0, extent: extentOf(box, size), box, ...own }]
+}
+
+/** By more than the width of a line. */
+const overlaps = (one: Box, other: Box) =>
+  one.x + one.w > other.x + 5e4 &&
+  other.x + other.w > one.x + 5e4 &&
+  one.y + one.h > other.y + 5e4 &&
+  other.y + other.h > one.y + 5e4
 
 const isAt = (place: Box | undefined, box: Box, { cx }: TemplateParts['size']) =>
   !!place && (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(place[side] - box[side]) < 0.01 * cx)
