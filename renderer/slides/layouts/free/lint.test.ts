@@ -40,6 +40,8 @@ test.each<[string, SlideElement[], string[]]>([
     ['a round shape at x 762, y 100 is cut by the edge of the page'],
   ],
   ['a large box with one line', [box({ h: 200 }), words(100)], ['the box at x 100, y 100 (200×200) is mostly empty']],
+  ['a sentence in the middle of a box', [box({ h: 200 }), words(100, { y: 155, h: 90 })], []],
+  ['the sea of a drawing', [box({ h: 200 }), box({ t: 'path', segs: [], x: 120, y: 110, w: 90, h: 90 })], []],
   ['a figure in the middle of a ring', [box({ t: 'ellipse', h: 200 }), words(100, { y: 180, h: 40 })], []],
   [
     'a large box with one line and a drawing',

@@ -103,6 +103,9 @@ const fillsMostOf = (shape: Shape, other: Box) => areaOf(overlapOf(shape, other)
 
 function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Finding> {
   if (areaOf(shape) < 0.06 * areaOf(page) || shape.w >= page.w - 2) return
+  // The sea and the walls of a drawing are no boxes for something.
+  if (!els.some(one => ['text', 'math', 'table'].includes(one.t) && 'h' in one && liesInside(one, shape, tolerance)))
+    return
   const corners = els.flatMap((element): PathSegment[] => {
     if (element.t === 'line' || !liesInside(element, shape, tolerance)) return []
     const isDrawn = element.t === 'rect' || element.t === 'ellipse' || element.t === 'path'
@@ -116,9 +119,10 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
   const used = pathBounds(corners)
   // A row with one line needs some air.
   const isRow = shape.h - used.h < 0.12 * page.h
-  // A figure in the middle of a disc or a ring is as it should be.
-  const isInDisc = shape.t === 'ellipse' && Math.abs(middleDown(used) - middleDown(shape)) < 0.1 * shape.h
-  if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h || isRow || isInDisc)
+  // A figure in the middle of a disc or a ring is as it should be, and a sentence in that of a box.
+  const isInMiddle =
+    Math.abs(middleDown(used) - middleDown(shape)) < 0.1 * shape.h && (shape.t === 'ellipse' || used.h > 0.4 * shape.h)
+  if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h || isRow || isInMiddle)
     return
   const text = inPoints`the box at x ${shape.x}, y ${shape.y} (${shape.w}×${shape.h}) is mostly empty — what's in it fills ${(100 * used.h) / shape.h}% of its height; make it smaller or give it more`
   yield [inPoints`empty ${shape.x} ${shape.y}`, text]
