@@ -51,7 +51,7 @@ test('two sides stand in the boxes that a template has for two, and fields that 
     boxesOn(plain, figures),
     boxesOn(plain, shares),
   ])
-  expect(own).toEqual({ boxes: Array(2).fill({ fill: '#FFFFFF', stroke: '#C0C0C0' }), heads: [`#${red}`, '#333333'] })
+  expect(own).toEqual({ boxes: Array(2).fill({ fill: '#FFFFFF', stroke: '#C0C0C0' }), heads: [`#${red}`, `#${red}`] })
   expect(usual.boxes).toEqual(Array(2).fill({ fill: `#${pale}`, stroke: undefined }))
   expect(bare.boxes).toEqual([])
 })
