@@ -204,3 +204,14 @@ test('white rows on a dark page have the dark words of the house, and sums that 
     ['#FFF0A8', '#000000'],
   ])
 })
+
+test('a row that is picked out leaves it to the stressed cells which of its values count', () => {
+  const boldIn = (cells: string[][]) => {
+    const rows = cells.map((cells, i) => ({ cells, h: 20, header: i === 0, hi: i === 2 }))
+    const table = { cols: [90, 90, 90], rows } as unknown as TableElement
+    return tableRowLook(table, 2, deckThemes.clarity).cells.map(({ bold }) => bold)
+  }
+  const head = ['Pump', 'Noise', 'Price']
+  expect(boldIn([head, ['Old', '40 dB', '**90 €**'], ['Ours', '**32 dB**', '120 €']])).toEqual([true, false, false])
+  expect(boldIn([head, ['Old', '40 dB', '90 €'], ['Ours', '32 dB', '120 €']])).toEqual([true, true, true])
+})

@@ -43,7 +43,13 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   // A house that fills its sums does so for those that are stressed from end to end, too.
   const hi = isPicked || (!!own?.total && index > 2 && index === rows.length - 1 && isStressed(words))
   const usual = index % 2 === 0 ? own?.band : own?.between
-  const fill = header ? own?.head : isSum ? fillOfSum(usual, own) : hi ? fillOfPicked(usual, own, theme) : usual
+  const fill = header
+    ? own?.head
+    : isSum && !(isPicked && !theme.table)
+      ? fillOfSum(usual, own)
+      : hi
+        ? fillOfPicked(usual, own, theme)
+        : usual
   const paper = theme.backings?.table?.at(-1)?.fill ?? theme.bg
   const shown = (color?: string, ground = paper) => (color && contrast(color, ground) >= leastInk ? color : undefined)
   // On a house's tint, its words stay as they are.
@@ -57,8 +63,11 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const ended = own?.ends && !header && !hi ? endsColumn(table, own) : undefined
   const picked = own?.column ? pickedColumn(table) : undefined
   const isStrong = !!isSum || (!!hi && !(own?.total && own.hasPlainTotal))
+  // Where single cells are stressed, a row that is bold from end to end would hide which of its own are.
+  const isNameStrong = !!hi && !isSum && !theme.table && hasSingleStressed(table)
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
+    const isPlain = isNameStrong && !isName
     const special = isName ? own?.names : column === ended ? own?.ends : undefined
     const inkOfPicked = column === picked ? own?.column?.ink : undefined
     return {
@@ -67,12 +76,12 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
       bold:
         !!theme.isAllBold ||
         (!!header && !own?.hasPlainHeads) ||
-        isStrong ||
+        (isStrong && !isPlain) ||
         column === picked ||
         (!header && !!own?.hasBoldNames && isName),
       color:
         inkOfPicked ??
-        (header ? shown(own?.onHead, fill) : ((isStrong || hi ? ofPicked : shown(special, fill)) ?? ink)),
+        (header ? shown(own?.onHead, fill) : (((isStrong || hi) && !isPlain ? ofPicked : shown(special, fill)) ?? ink)),
       strong:
         header || hi || isSum || inkOfPicked || (isName && own?.hasBoldNames)
           ? undefined
@@ -116,6 +125,10 @@ function besidePicked(after: number, { rows }: TableElement, index: number, look
 }
 
 const isStressed = (cells: string[]) => cells.every(cell => /^(\*\*[^*]+\*\*)?$/.test(cell.trim()))
+
+/** Some cells of a row are, and others aren't. */
+const hasSingleStressed = ({ rows }: TableElement) =>
+  rows.some(({ header, cells }) => !header && !isStressed(cells) && cells.some(cell => !!cell && isStressed([cell])))
 
 /** On a dark page, a house's white rows have its dark words, and on the page itself its tables may have others than the rest. */
 function inkOn(fill: string | undefined, { table, bg }: DeckTheme): string | undefined {

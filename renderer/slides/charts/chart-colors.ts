@@ -52,8 +52,10 @@ export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] 
   const { bg, text, chart: { series: ofCharts = [], picked } = {} } = theme
   const pair = theme.chart?.quiet && picked ? [picked, theme.chart.quiet] : theme.series
   const own = ofCharts.length > 0 ? ofCharts : pair
-  const tones = [0.75, 0.55, 0.4, 0.25].map(weight => mixColor(text, bg, weight))
-  const spare = [...own, ...theme.series, ...tones]
+  const seen = (color: string) => chart.type !== 'line' || contrast(color, bg) >= 3
+  const tones = [0.75, 0.55, 0.4, 0.25].map(weight => mixColor(text, bg, weight)).filter(seen)
+  // On the program's own pages, only the one that counts is in a colour.
+  const spare = theme.chart ? [...own, ...theme.series, ...tones] : [...tones, ...own]
   const usual = series.map((_, i) => own[i % own.length] ?? theme.accent)
   if (highlighted(chart) === 'series') {
     const main = pickedColor(chart, theme)
@@ -80,7 +82,7 @@ function steppingBack(chart: ColoredChart, theme: DeckTheme, index: number, usua
   if (beside) return beside
   if (signalOf(chart, theme) || hasNoTone(theme)) return mainColor(theme)
   // As a thin line, a paler tone would pass for the same colour.
-  if (theme.chart && chart.type === 'line') return mixColor(theme.text, theme.bg, 0.45 + 0.15 * (index % 2))
+  if (chart.type === 'line') return mixColor(theme.text, theme.bg, 0.45 + (theme.chart ? 0.15 : 0.2) * (index % 2))
   return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 

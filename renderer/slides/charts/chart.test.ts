@@ -264,7 +264,9 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
     ],
     { type: 'line', highlight: 'a', unit: 'USD' },
   )
-  expect(lines.all('polyline', 'stroke')).toEqual(['#99A3B1', '#C3CAD4', theme.accent])
+  const [first, second, last] = lines.all('polyline', 'stroke')
+  const isQuiet = (color?: string | null) => !!color && chroma(color) < 30 && contrast(color, theme.bg) > 2.5
+  expect([isQuiet(first), isQuiet(second), last]).toEqual([true, true, theme.accent])
   expect(lines.texts().at(-1)).toBe('1,235 USD')
   // Behind its point, and after the end of the grid.
   const [grid = 0, point = 0, number = 0] = [

@@ -360,7 +360,7 @@ test('where columns have no room to spare, figures still keep clear of the words
   expect(free).toBeGreaterThan(10 + 0.5 * size)
 })
 
-test("on a company's template, words and figures end where their table does, unless one of its rows is filled", () => {
+test('words and figures end where their table does, unless one of its rows is filled', () => {
   const place = { x: 40, y: 20, w: 880, h: 40 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }
   const table: SlideSpec = { layout: 'table', title: 'Sales', header: ['Owl', 'Sold'], rows: [['Barn', '120']] }
@@ -374,7 +374,7 @@ test("on a company's template, words and figures end where their table does, unl
     [0, 0],
     [10, 10],
   ])
-  expect(edgesIn()[1]).toBeGreaterThan(50)
+  expect(edgesIn()).toEqual([0, 0])
 })
 
 test("a page in HTML has the template's paper, logo and title, unless it is designed otherwise", () => {
@@ -524,11 +524,18 @@ test("what a company's slide says beside its chart is a little larger than its o
 })
 
 test('a quote has marks once, and a chart says what it measures, once', () => {
-  const quotes = ['So', '« So »', '„So“', '**“So.”**', '“A” and “B”'].map(
-    (quote): SlideSpec => ({ layout: 'quote', quote }),
-  )
+  const quotes = [
+    'It was the owl',
+    '« It was the owl »',
+    '„It was the owl“',
+    '**“It was the owl.”**',
+    '“A” and “B”',
+  ].map((quote): SlideSpec => ({ layout: 'quote', quote }))
   const marksAndWords = lay(quotes).slides.map(slide => [wordsOf(slide, 'Mark'), wordsOf(slide, 'Quote')])
-  expect(marksAndWords).toEqual([...['So', 'So', 'So', 'So.'].map(so => ['“', so]), [undefined, '“A” and “B”']])
+  expect(marksAndWords).toEqual([
+    ...['', '', '', '.'].map(end => ['“', `It was the owl${end}`]),
+    [undefined, '“A” and “B”'],
+  ])
   const chartOf = (title: string, more: Partial<ChartSpec> = {}) => {
     const chart: ChartSpec = { type: 'hbar', labels: ['A'], series: [{ name: 'Funding ($M)', values: [1] }], ...more }
     const drawn = lay([{ layout: 'chart', title, chart }]).slides[0]?.els.find(({ t }) => t === 'chart')

@@ -14,6 +14,7 @@ import { asHousePage, designOf, type HousePage } from './house/house-page'
 import { HouseTitles, type TitledSlide } from './house/house-titles'
 import { withOwnSigns } from './own-signs'
 import { clearOfLine } from './pieces/line-under-title'
+import { withMainSeries } from './pieces/main-series'
 import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { seriesThatCounts, withBothSeries, withPickedBar } from './pieces/picked-bar'
@@ -57,7 +58,7 @@ export function layoutDeck(
     logo,
     cjk: isChinese(deck),
     languages: languagesOf(deck),
-    quotes: template?.quotes,
+    quotes: template ? template.quotes : { lang: '' },
     moving: template?.moving,
     isLeftwards: isLeftwards(deck),
     today,
@@ -148,16 +149,14 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
     for (const element of els) {
       if (element.t === 'table') {
         element.centred = own?.table?.centred
-        if (isOnTemplate) {
-          element.inset = insetOf(element, own ?? theme, els)
-          element.picked = columnThatCounts(element, els)
-        }
+        element.inset = insetOf(element, own ?? theme, els)
+        if (isOnTemplate) element.picked = columnThatCounts(element, els)
       }
       if (element.t !== 'chart') continue
       const { unit } = element.chart
       const look = own ?? theme
       const inHouse = () => withPickedBar(withBothSeries(element.chart, look), els, look)
-      const chart = isOnTemplate ? inHouse() : element.chart
+      const chart = isOnTemplate ? inHouse() : withMainSeries(element.chart, els)
       Object.assign(element, {
         chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els), els),
         said: saidOver(els),

@@ -50,7 +50,9 @@ interface Design {
   /** Over and under the words, and twice as much as between them. */
   air: number
   labelH: number
-  /** Of the longest heading with its text. */
+  /** Of the longest heading. */
+  titleH: number
+  /** Of the longest text below it, too. */
   wordsH: number
 }
 
@@ -206,8 +208,10 @@ function measureCards(
   }))
   const tagH = tallest(measured.map(({ label }) => label))
   const labelH = tagH && tagH + (numbered ? 8 : 6)
-  const wordsH = Math.max(0, ...measured.map(({ title, text }) => title.h + withGap(air / 2, text)))
-  const design = { pictureH, numbered, air, labelH, wordsH }
+  // Side by side, their texts begin at one height.
+  const titleH = tallest(titles)
+  const wordsH = titleH + withGap(air / 2, { h: tallest(measured.map(({ text }) => text)) })
+  const design = { pictureH, numbered, air, labelH, titleH, wordsH }
   return { size, areValues, measured, design, needed: (pictureH ? pictureH + 18 : air + 2) + labelH + wordsH + air }
 }
 
@@ -215,7 +219,7 @@ function drawCard(
   { image, label, title, text }: MeasuredCard,
   i: number,
   box: Box,
-  { pictureH, numbered, air, labelH, wordsH, spare }: Design & { spare: number },
+  { pictureH, numbered, air, labelH, titleH, wordsH, spare }: Design & { spare: number },
   context: LayoutContext,
 ): Layer {
   const { theme } = context
@@ -242,7 +246,7 @@ function drawCard(
     panelWords(
       theme,
       textAt('Card Title', title, x, titleY, ink.head),
-      textAt('Card Text', text, x, titleY + title.h + air / 2, context.frame ? ink.text : ink.muted),
+      textAt('Card Text', text, x, titleY + titleH + air / 2, context.frame ? ink.text : ink.muted),
     ),
   ]
 }

@@ -44,8 +44,8 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const caption = captionBlock(note, w, context)
   const most = room.h - withGap(10, caption)
   const place = under ? { w: room.w - 18, h: 0.25 * most } : { w: room.w - w - 36, h: most }
-  // Beside several series, a colour would say that a figure is of one of them.
-  const stress = chart.series.length > 1 ? undefined : stressBeside(chart, theme, theme.accent)
+  // Beside several series in a company's colours, one would say that a figure is of one of them.
+  const stress = frame && chart.series.length > 1 ? undefined : stressBeside(chart, theme, theme.accent)
   const words = wordsBeside(takeaway, place, stress, context)
   const h = under ? Math.min(most - withGap(28, words), 0.8 * w) : most
   const box = { ...room, w, h }

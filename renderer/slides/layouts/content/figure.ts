@@ -21,12 +21,12 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
   const alone = slide.bullets.length === 0
   const above = !alone && (isUpright(room) || isLong(media, room, context))
   const w = alone || above ? room.w : Math.round(room.w * 0.6)
-  const caption = captionBlock(slide.caption, w, context, alone || above ? 'c' : 'l')
+  const caption = captionBlock(slide.caption, w, context, context.frame && (alone || above) ? 'c' : 'l')
   if (above) return { els: layers(title, figureOverNotes(media, caption, slide.bullets, room, context)) }
   const place = { ...room, w, h: room.h - withGap(10, caption) }
   // Beside words a picture begins under the title, as its caption does.
   const figure = { ...placeMedia(media, place, context), ...(!alone && { x: room.x }) }
-  const els = layers(title, figure, caption.at(room.x, bottomOf(figure) + 10))
+  const els = layers(title, figure, captionUnder(figure, caption, room, context))
   if (alone) return { els }
 
   const x = Math.min(room.x + w, Math.max(rightOf(figure), room.x + 0.36 * room.w)) + 32
@@ -37,6 +37,16 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
   // On a company's page, what stands side by side begins at one height.
   const y = level?.[1] ? figure.y : topIn(room, notes.h + 20)
   return { els: layers(els, textAt('Notes', notes, x, y, context.theme.text)) }
+}
+
+/** On the program's own pages, captions begin where what is over them does, as far as they have room there. */
+function captionUnder(figure: Box, caption: Caption, room: Box, { frame, m }: LayoutContext): Layer {
+  const y = bottomOf(figure) + 10
+  const isLine = caption.h > 0 && caption.h <= caption.line + 1
+  if (frame || !isLine) return caption.at(room.x, y)
+  const x = Math.max(room.x, Math.min(figure.x, rightOf(room) - m.width(caption.paras, caption) - 8))
+  const placed = caption.at(x, y)
+  return placed && { ...placed, w: rightOf(room) - x }
 }
 
 function figureOverNotes(
@@ -54,7 +64,7 @@ function figureOverNotes(
   const figure = placeMedia(media, { ...room, y: contentTop(room, used + notes.h, context, 0.4), h }, context)
   return [
     figure,
-    caption.at(room.x, bottomOf(figure) + 10),
+    captionUnder(figure, caption, room, context),
     textAt('Notes', notes, room.x, figure.y + used, context.theme.text),
   ]
 }

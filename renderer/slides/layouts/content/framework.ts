@@ -13,7 +13,7 @@ const pad = 14
 export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const { m, theme } = context
   const [title, whole] = underTitle(slide.title, 22, context)
-  const caption = captionBlock(slide.caption, whole.w, context, 'c')
+  const caption = captionBlock(slide.caption, whole.w, context, context.frame && 'c')
   const room = { ...whole, h: whole.h - withGap(10, caption) }
   const parts = slide.parts.slice(0, 4)
   // Between goal, parts and base: room for the lines that join them.

@@ -41,7 +41,7 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
   const tall = inTemplate
     ? asInOffice(withRowsOfHouse(table, context.theme, most), rowHeight(table, most, context), most)
-    : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
+    : withFiguresAtEnds(withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most))
   const h = Math.min(tall.h, most)
   const remark = remarkUnderTable(slide.caption, w, context, Math.min(tall.size, 18))
   // Not nearer to the title than the house's own.

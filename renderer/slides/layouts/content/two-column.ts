@@ -8,7 +8,7 @@ import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { forColumn, forSides, headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { sizeByRows, squeezeTable } from '../pieces/table-size'
+import { sizeByRows, squeezeTable, withFiguresAtEnds } from '../pieces/table-size'
 import { apart, given, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
 import { largestWords, usualSize } from './open-columns'
 
@@ -157,7 +157,7 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
     return wordsColumn(fitText(context, apart(paras, 10), box, { from, to: 12 }), box, context)
   }
 
-  const caption = captionBlock(content.caption, w, context, 'c')
+  const caption = captionBlock(content.caption, w, context, context.frame && 'c')
   const room = { x, y, w, h: box.h - withGap(10, caption) }
   const captioned = (element: SlideElement, h: number, between = 10) => ({
     els: [element, caption.at(x, y + h + between)],
@@ -166,7 +166,8 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const media = pickMedia(content)
   if (media) {
     const placed = placeMedia(media, media.kind === 'html' ? { ...room, h: Math.min(room.h, 0.75 * w) } : room, context)
-    return captioned({ ...placed, y }, placed.h)
+    // On the program's own pages it begins where its heading and its caption do.
+    return captioned({ ...placed, y, ...(!context.frame && { x }) }, placed.h)
   }
   if (equation) {
     const formula = fitFormula(context, equation, { w: w - 20, h: box.h - 40 }, { from: 26, to: 12, step: 2 })
@@ -185,7 +186,7 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
       'the table in a column has too many rows to fit — keep the rows that matter, or give it a slide of its own',
     )
   const h = Math.min(sized.h, room.h)
-  return captioned({ ...sized, x, y, h }, h)
+  return captioned({ ...withFiguresAtEnds(sized), x, y, h }, h)
 }
 
 /** Prose often comes as Markdown, with headings and points. */

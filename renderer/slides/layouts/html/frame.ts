@@ -28,14 +28,14 @@ export async function mountHtmlFrame(
   return frame
 }
 
-/** The deck's colours, for the page to use by their names. */
+/** The deck's colours and typefaces, for the page to use by their names. */
 const colorNames = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg'] as const
 
 function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
   const named = colorsByName(theme)
   const colors = colorNames.map(name => `--${name}: ${named[name]}`).join('; ')
   return `
-    :root { ${colors} }
+    :root { ${colors}; --head-font: ${theme.head.css}; --body-font: ${theme.body.css} }
     html, body { margin: 0; padding: 0; width: ${w}px; height: ${h}px; overflow: hidden; background: transparent }
     *, ::before, ::after { box-sizing: border-box }
     body { position: relative; font: 16px/1.45 ${theme.body.css}; color: ${theme.text}; accent-color: var(--accent); -webkit-font-smoothing: antialiased }

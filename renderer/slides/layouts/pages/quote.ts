@@ -13,7 +13,7 @@ import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
 import { beginsWithMark, inQuotes, withoutOwnMarks } from '../pieces/quotation'
 import { ovalBubble, speechBubble } from '../pieces/ready-made'
-import { layers, rect } from '../pieces/shapes'
+import { bar, layers, rect } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 import { templateTitleSlide } from './template-title'
@@ -47,10 +47,12 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const isAlone = !title && !background && context.top === undefined
   const up = frame && isAlone ? 0.2 * area.y : 0
   const y = area.y - up + (area.h - quote.h - withGap(26, author)) / 2
+  const edge = page.isLed && !isMarked && bar({ x: page.room.x, y: y + 4, w: 4, h: quote.h - 8 }, ink.accent)
   const els = layers(
     background && photoVeil(background, context, 0.6),
     title?.els,
     textAt('Label', label, x, y - 40, ink.muted),
+    edge,
     isMarked && textAt('Mark', mark, x - markW, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
@@ -67,6 +69,8 @@ interface QuotePage {
   room: Box
   /** They begin at its edge, as all that a company writes begins where its titles do. */
   isAtEdge: boolean
+  /** On the program's own pages, a mark or a bar before them stands where the title begins. */
+  isLed?: boolean
   /** Where titles stand in the middle, so does all that is said alone on a page. */
   align?: 'c'
   isAsTitled: boolean
@@ -87,11 +91,13 @@ function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
   const { align = 'l', turn } = frame?.title ?? {}
   const isAtEdge = !!frame?.title && align === 'l' && !turn
   const isCentred = align === 'c'
+  const isLed = !frame && !!title && theme.titleAlign !== 'c'
   return {
     title,
     area,
-    room: { ...narrowed(area, 900), ...(isAtEdge && { x: contentFrame.x }) },
+    room: { ...narrowed(area, 900), ...((isAtEdge || isLed) && { x: contentFrame.x }) },
     isAtEdge,
+    isLed,
     align: isCentred ? 'c' : undefined,
     isAsTitled: isCentred || isAtEdge,
     ink: own ? { ...theme, text: own.color, muted: own.color } : theme,
@@ -102,8 +108,8 @@ function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
 /** Either one large mark stands before the words, or they have those of their language. */
 function markedWords(quote: string, { own, isAsTitled }: QuotePage, context: LayoutContext) {
   const bare = withoutOwnMarks(quote)
-  // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
-  const isUsual = !context.frame || /^[“「]/.test(inQuotes(bare, context))
+  // Readers of „Czech“ or «French» would take a large “ for a mistake.
+  const isUsual = /^[“「]/.test(inQuotes(bare, context))
   const isMarked = !own && !isAsTitled && !beginsWithMark(bare) && isUsual
   const quoted = isMarked ? bare : inQuotes(quote, context)
   // In large letters, half a word stands out.
@@ -142,12 +148,13 @@ function typeset(words: string, page: QuotePage, { m, theme, frame }: LayoutCont
 function placeOf(
   block: TextBlock,
   isMarked: boolean,
-  { room, align, isAtEdge }: QuotePage,
+  { room, align, isAtEdge, isLed }: QuotePage,
   { m, frame }: LayoutContext,
 ): Pick<Box, 'x' | 'w'> {
   const isLine = !!frame && block.h < 1.5 * block.line
   const narrow = isLine ? m.width(block.paras, block) : narrowestFor(block, m)
   const inset = isAtEdge ? 0 : (room.w - narrow) / 2
+  if (isLed) return { x: room.x + (isMarked ? markW : 26), w: room.w - inset }
   if (align) return { x: room.x + inset - 0.03 * narrow, w: 1.06 * narrow }
   // In a company's template, the mark at the left counts, too.
   const shift = frame && isMarked ? markW / 2 : 0

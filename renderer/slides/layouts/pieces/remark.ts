@@ -27,7 +27,7 @@ export function remarkUnder(
 ): Remark {
   const { theme, frame, contentFrame } = context
   if (!frame || !text?.trim() || isSource.test(text)) {
-    const caption = captionBlock(text, w, context, align)
+    const caption = captionBlock(text, w, context, frame && align)
     return { h: caption.h, gap: 12, at: (x, y) => layers(caption.at(x, y)) }
   }
   const around = { x: contentFrame.x, w }

@@ -140,20 +140,21 @@ export function withHigherRows(table: SizedTable, most: number): SizedTable {
 /** As a company's people make them: figures end near the end of their column, but not close to the next one's words. */
 export function withFiguresAtEnds(table: SizedTable): SizedTable {
   const spare = table.spare?.map((free, i, all) => (i < all.length - 1 ? Math.min(free, 40) : 0))
-  return withFiguresBetween(table) ?? withEvenEnds({ ...table, spare })
+  return withFiguresBetween(table) ?? withEvenEnds({ ...table, spare }, table.spare?.at(-1))
 }
 
-/** The last figures end where the table does, and those before them as far from each other. */
-function withEvenEnds(table: SizedTable): SizedTable {
+/** The last figures end where the table does, and those before them as far from each other. `most`: what their column can give. */
+function withEvenEnds(table: SizedTable, most = 0): SizedTable {
   const { cols, spare = [] } = table
   const looks = columnLooks(table)
   const last = cols.length - 1
   const first = cols.findLastIndex((_, i) => !isLikeLast(looks, i))
   if (first === last || looks[last]?.align !== 'r') return table
   const free = Math.min(...spare.slice(first, last))
+  const less = Math.min(free / 2, most)
   return {
     ...table,
-    cols: cols.map((width, i) => width + (i === first ? free / 2 : i === last ? -free / 2 : 0)),
+    cols: cols.map((width, i) => width + (i === first ? less : i === last ? -less : 0)),
     spare: spare.map((own, i) => (i >= first && i < last ? free : own)),
   }
 }

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import { withMainSeries } from './main-series'
+
+test.each([
+  ['Faults fall by half', ['Year before the alarm', 'First year with it'], undefined, 'First year with it'],
+  ['Prices cut our margin', ['Budget', 'Margin'], undefined, 'Margin'],
+  ['We stayed within budget', ['Budget', 'Costs'], undefined, 'Costs'],
+  ['Tea now leads', ['Coffee', 'Tea', 'Milk'], undefined, 'Tea'],
+  ['Drinks', ['Coffee', 'Tea', 'Milk'], undefined, 'Coffee'],
+  ['Tea now leads', ['Coffee', 'Tea'], 'Coffee', 'Coffee'],
+  ['Drinks', ['Cups'], undefined, undefined],
+])('under "%s", of %j with %s picked out, %s is strong', (title, names, highlight, main) => {
+  const series = names.map(name => ({ name, values: [1, 2] }))
+  const words = { t: 'text', name: 'Title', paras: [{ runs: [{ text: title }] }] } as SlideElement
+  expect(withMainSeries({ type: 'bar', labels: ['a', 'b'], series, highlight }, [words]).highlight).toBe(main)
+})
