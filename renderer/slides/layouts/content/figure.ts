@@ -26,7 +26,7 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
   const place = { ...room, w, h: room.h - withGap(10, caption) }
   // Beside words a picture begins under the title, as its caption does.
   const figure = { ...placeMedia(media, place, context), ...(!alone && { x: room.x }) }
-  const els = layers(title, figure, captionUnder(figure, caption, room, context))
+  const els = layers(title, figure, captionUnder(figure, caption, place, context))
   if (alone) return { els }
 
   const x = Math.min(room.x + w, Math.max(rightOf(figure), room.x + 0.36 * room.w)) + 32
