@@ -137,14 +137,14 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   return { els: layers(title, panels) }
 }
 
-/** Points go apart where there is room, a little over a line at most. `free`: what lies below them. */
+/** Points go apart where there is room, half a line at most: further, they'd no longer belong together. `free`: what lies below them. */
 function spreadIn(
   free: number,
   count: number,
   size: number,
   m: TextMeasurer,
 ): [spread: (points: TextBlock) => TextBlock, more: number] {
-  const apart = Math.round(limited((0.75 * free) / count, 0, 1.2 * size))
+  const apart = Math.round(limited((0.75 * free) / count, 0, 0.5 * size))
   const spread = ({ paras, ...block }: TextBlock): TextBlock => {
     const airy = paras.map(para => (para.before ? { ...para, before: para.before + apart } : para))
     return apart > 0 ? m.text(airy, block.w, block) : { paras, ...block }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LayoutContext } from '../context'
-import { inBestRows } from './house-steps'
+import { inBestRows, withoutHole } from './house-steps'
 
 const context = { wordsThere: 20 } as LayoutContext
 const room = { x: 40, y: 100, w: 880, h: 380 }
@@ -23,4 +23,14 @@ test.each([
     context,
   )
   expect(drawn?.[1]).toBe(expected === 'one' ? 1 : 2)
+})
+
+test.each([
+  ['five, about as large', 5, 17, 'below'],
+  ['five, much smaller', 5, 12, 'rows'],
+  ['six, which leave no hole', 6, 17, 'rows'],
+])('of two rows, steps go below each other: %s', (_, count, size, expected) => {
+  const steps = Array.from({ length: count }, () => ({ label: 'Step' }))
+  const drawn = withoutHole(steps, 3, [[], 1, 18], () => [[], 2, size])
+  expect(drawn?.[1]).toBe(expected === 'below' ? 2 : 1)
 })

@@ -97,8 +97,17 @@ export function inBestRows(
   return bottom === undefined ? undefined : [shapes, bottom]
 }
 
-/** An odd step would leave a hole in the second of two rows. */
-export const isHoled = (steps: Step[], perRow: number) => perRow < steps.length && steps.length % perRow > 0
+/** An odd step would leave a hole in the second of two rows: better `below` each other, if that costs the words little. */
+export function withoutHole(
+  steps: Step[],
+  perRow: number,
+  rows: Tried | undefined,
+  below: () => Tried | undefined,
+): Tried | undefined {
+  const isHoled = perRow < steps.length && steps.length % perRow > 0
+  const long = isHoled ? below() : undefined
+  return long && long[2] >= 0.9 * (rows?.[2] ?? 0) ? long : rows
+}
 
 /** What each step is called stands in its arrow, and the rest below. */
 function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, context: LayoutContext): Tried | undefined {
@@ -192,14 +201,26 @@ function inBoxes(
   look: StepLook,
   context: LayoutContext,
 ): Tried | undefined {
+  const { theme } = context
+  const fill = (i: number) => fillOf(look, i, steps.length)
+  const ink = (i: number) => inkOf(look, fill(i), theme)
+  const boxOf = (box: Box, i: number) => finishedStep(boxAt(box, look, fill(i)), look, theme)
+  const paint = { boxAt: boxOf, head: ink, text: ink, arrow: look.arrow ?? theme.accent }
+  const rows = boxesInRows(steps, perRow, room, largest, look, context)
+  return withoutHole(steps, perRow, rows, () => stepsBelow(steps, room, paint, context))
+}
+
+function boxesInRows(
+  steps: Step[],
+  perRow: number,
+  room: Box,
+  largest: number,
+  look: StepLook,
+  context: LayoutContext,
+): Tried | undefined {
   const { m, theme } = context
   const count = steps.length
   const color = look.arrow ?? theme.accent
-  if (isHoled(steps, perRow)) {
-    const ink = (i: number) => inkOf(look, fillOf(look, i, count), theme)
-    const boxOf = (box: Box, i: number) => finishedStep(boxAt(box, look, fillOf(look, i, count)), look, theme)
-    return stepsBelow(steps, room, { boxAt: boxOf, head: ink, text: ink, arrow: color }, context)
-  }
   const rows = Math.ceil(count / perRow)
   const gap = perRow > 4 ? 26 : context.theme.arrow && !look.arrow ? 48 : 34
   const { w, left } = columnsIn(room, perRow, gap)

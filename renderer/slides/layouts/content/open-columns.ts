@@ -17,7 +17,7 @@ export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
 
 /** Of columns of words: clearly larger ones than usual would look like another deck's. */
 export const largestWords = (context: LayoutContext) =>
-  context.frame ? Math.min(context.wordsSize ?? Infinity, Math.max(20, Math.round(1.1 * usualSize(context)))) : Infinity
+  context.frame ? Math.min(context.wordsSize ?? Infinity, Math.max(22, Math.round(1.2 * usualSize(context)))) : Infinity
 
 /** Of the name of a step or a part, over words in that size. */
 export const nameSize = (context: LayoutContext) => 1.2 * usualSize(context)

@@ -20,7 +20,7 @@ import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
-import { areSmall, houseSteps, inBestRows, inPlainBoxes, isHoled } from './house-steps'
+import { areSmall, houseSteps, inBestRows, inPlainBoxes, withoutHole } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 import { arrowBetween, rowGap, wayDown } from './step-shapes'
@@ -58,9 +58,9 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
           room,
           upToTitle(room, title, context),
           (perRow, room) =>
-            isHoled(steps, perRow)
-              ? inPanelsBelow(steps, room, context)
-              : inPanels(steps, perRow, room, largest, context),
+            withoutHole(steps, perRow, inPanels(steps, perRow, room, largest, context), () =>
+              inPanelsBelow(steps, room, context),
+            ),
           context,
         )
       : undefined)
