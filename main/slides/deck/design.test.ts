@@ -63,6 +63,20 @@ test('two sides stand in the two places of the design they ask for, or it is tol
   expect(readIn(drawn)).toMatchObject({ layout: 'two-column', notes })
 })
 
+test('what is written for a design with nothing but a title is drawn without that design, but for a few words', () => {
+  const page = { w: 960, h: 540, designs: [...designs, { name: 'Chapter', part: 'i', places: [title] }] }
+  const steps = [
+    { label: 'May', text: 'The lease is signed' },
+    { label: 'June', text: 'The shop opens' },
+  ]
+  const timeline = { layout: 'timeline', steps }
+  const notes = ['slide 1 (design): "Chapter" holds nothing but a title, so the slide is drawn without that design']
+  const onChapter = { design: 'Chapter', title: 'Our year' }
+  expect(read({ ...onChapter, ...timeline }, page)).toMatchObject({ ...timeline, notes })
+  expect(read({ ...onChapter, layout: 'design', places: [timeline] }, page)).toMatchObject({ ...timeline, notes })
+  expect(read({ ...onChapter, layout: 'design', places: ['Part one'] }, page)).toMatchObject({ layout: 'design' })
+})
+
 test('dates that were all written before what happens on them stand with it', () => {
   const places = [1, 2, 3, 4].map((order): DesignPlace => ({ kind: 'text', order, letters: order % 2 ? 14 : 120 }))
   const days: NamedDesign = {

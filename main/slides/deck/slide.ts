@@ -60,16 +60,21 @@ export function normalizeSlide(
     build: written.build === true || undefined,
     transition: oneOf(slideTransitions, written.transition),
   })
-  const isHomeless = layout === 'design' && !isDrawn && !!layoutToPlace(written) && errors.length === known
+  const isBare = layout === 'design' && holdsOnlyTitle(slide.design, page)
   const { places, design, ...alone } = written
-  if (isHomeless && unplaced(alone, slide).length > 0) {
+  const isHomeless = layout === 'design' && !isDrawn && errors.length === known
+  const other = layoutToPlace(written) ? alone : isBare && hasContent(places) ? inUsualLayout(written) : undefined
+  if (isHomeless && other && unplaced(other, slide).length > 0) {
     // What was said of its places is no longer so.
     notes?.splice(noted ?? 0)
     place.note(
-      `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design — to have it, give what stands there as its places`,
+      isBare
+        ? `"${slide.design}" holds nothing but a title, so the slide is drawn without that design`
+        : `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design — to have it, write the slide for the places that the list names`,
     )
-    for (const words of textList(places)) place.note(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
-    return normalizeSlide(alone, number, errors, media, page, notes)
+    if (other === alone)
+      for (const words of textList(places)) place.note(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
+    return normalizeSlide(other, number, errors, media, page, notes)
   }
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
@@ -93,6 +98,13 @@ const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' 
 
 /** In a template they may have a line there. */
 const underTitles: SlideLayout[] = [...placedLayouts, 'references', 'html', 'canvas']
+
+const holdsOnlyTitle = (name: unknown, page?: DeckPage) =>
+  !!page?.designs?.some(design => design.name === name && design.places.every(({ kind }) => kind === 'title'))
+
+/** More than the few words that somebody may add to a title. */
+const hasContent = (places: unknown) =>
+  listOf(places).some(one => (typeof one === 'object' && !!one) || asText(one).length > 60)
 
 type Unplaced = [name: string, text: string]
 

@@ -120,8 +120,7 @@ function freeRectangle({ size, designs = [], slides }: LoadedTemplate['parts']):
   const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>
     Math.round(at * scale),
   )
-  const isUnder = (free ?? room).w > 0.7 * size.cx && !design?.places.some(({ upright }) => upright)
-  return `free for html ${isUnder ? 'under' : 'beside'} a title: x ${left}–${right}, y ${top}–${bottom}`
+  return `free for html on a page with a title: x ${left}–${right}, y ${top}–${bottom}`
 }
 
 /** In small numbers: "4:3". */

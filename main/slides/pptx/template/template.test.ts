@@ -242,7 +242,7 @@ test('the room for html is told, also where no design has a place for content, b
   const box = { x: 952500, y: 1905000, w: 7143750, h: 2381250 }
   const designs = [{ name: 'Title only', part: '', places: [{ kind: 'room' as const, order: -1, letters: 400, box }] }]
   const told = describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs } })
-  expect(told).toContain('free for html under a title: x 100–850, y 200–450')
+  expect(told).toContain('free for html on a page with a title: x 100–850, y 200–450')
   // Where most slides have their content, whatever the layout says.
   const drawn = [80, 80, 120, 80].map((x, i) => {
     const boxes: At[] = [
@@ -257,7 +257,7 @@ test('the room for html is told, also where no design has a place for content, b
     return { part: `s${i}`, layout: '', rels: {}, xml }
   })
   expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs, slides: drawn } })).toContain(
-    'free for html under a title: x 80–880, y 190–450',
+    'free for html on a page with a title: x 80–880, y 190–450',
   )
   // A finished deck has a chart there, and a card beside it.
   const charted = [1, 2, 3, 4].map(i => {
@@ -276,7 +276,7 @@ test('the room for html is told, also where no design has a place for content, b
     }
   })
   expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs: [], slides: charted } })).toMatch(
-    /free for html under a title: x 80–880, y 187–453/,
+    /free for html on a page with a title: x 80–880, y 187–453/,
   )
 })
 

@@ -4,8 +4,8 @@ import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { ReadPlace } from './places'
 
 /**
- * The room beside the title, or between that and the foot, of a design that has no place for content, but perhaps a line
- * under the title or for a source. `body`: where its sisters have theirs. `feet`: the places for date, footer and number.
+ * The room beside the title, between that and the foot, or over a title that stands at the foot, of a design that has no
+ * place for content, but perhaps a line under the title or for a source. `body`: where its sisters have theirs. `feet`: the places for date, footer and number.
  */
 export function freeRoom(
   places: ReadPlace[],
@@ -22,8 +22,9 @@ export function freeRoom(
   const boxes = places.map(({ box }) => box)
   const isHigh = ({ y, h }: Box) => y + h < 0.35 * cy
   const isLow = ({ y }: Box) => y > 0.7 * cy
-  if (!isHigh(title) || !boxes.every(box => isHigh(box) || isLow(box))) return undefined
-  const above = Math.max(...boxes.filter(isHigh).map(({ y, h }) => y + h))
+  if (!boxes.every(box => isHigh(box) || isLow(box))) return undefined
+  // Over a title at the foot, the page's own margin ends it.
+  const above = Math.max(0.04 * cy, ...boxes.filter(isHigh).map(({ y, h }) => y + h))
   const below = Math.min(0.94 * cy, ...[...boxes, ...feet].filter(isLow).map(({ y }) => y))
   const gap = 0.025 * cy
   // Content begins where it does on other slides, if that is free.
@@ -69,7 +70,9 @@ export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<Templat
     const isFurther = (side: number) => (isEnd ? own - side : side - own) > 0.06 * length
     if (inner !== undefined && sides.length >= 5 && isFurther(inner)) return inner
     const near = (side: number) => sides.filter(other => Math.abs(other - side) < 0.002 * length).length
-    const [most = own] = sides.toSorted((one, other) => near(other) - near(one))
+    // What reaches the page's edge is an ornament.
+    const inside = sides.filter(side => side > 0.02 * length && side < 0.98 * length)
+    const [most = own] = inside.toSorted((one, other) => near(other) - near(one))
     const isUsual = near(most) >= Math.max(3, sides.length / 2) && Math.abs(most - own) < 0.06 * length
     return isUsual ? most : own
   }

@@ -41,6 +41,22 @@ test('beside a column for the title and a few words, a design has free room wher
   ])
 })
 
+test('over a title at the foot, a design has free room where its master has the content, and else up to the margin', () => {
+  const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
+  const title = placeholder('title', [40, 420, 700, 80])
+  const roomOver = (...body: string[]) => {
+    const master = sheet('sldMaster', [title, ...body], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+    const layouts = [{ part: 'plain', xml: sheet('sldLayout', [title], { name: 'Plain' }), rels: {} }]
+    const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
+    const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+    expect(design?.content).toEqual(design?.places[1]?.box)
+    const { x = 0, y = 0, w = 0, h = 0 } = design?.content ?? {}
+    return [x, y, w, h].map(length => Math.round(length / 12700))
+  }
+  expect(roomOver(placeholder('body', [40, 50, 880, 340]))).toEqual([40, 50, 880, 340])
+  expect(roomOver()).toEqual([40, 35, 700, 371])
+})
+
 test.each([
   ['en', '0', ['One', 'Two', 'Three']],
   ['ar', '1', ['Three', 'Two', 'One']],

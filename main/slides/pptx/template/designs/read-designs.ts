@@ -104,14 +104,15 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
   })
 }
 
-/** Where all content stands that a title has over it, or at its side. */
+/** Where all content stands that a title has over or under it, or at its side. */
 function contentUnder([title]: ReadPlace[], places: ReadPlace[], { cx, cy }: TemplateParts['size']): Box | undefined {
   const [room, ...more] = places.filter(({ kind }) => kind !== 'title' && kind !== 'text')
   const box = room && more.length === 0 && ['content', 'room'].includes(room.kind) ? room.box : undefined
   if (!title || !box || box.h < 0.4 * cy) return undefined
   const isUnder = box.w > 0.7 * cx && title.box.y + title.box.h <= box.y + 0.03 * cy
+  const isOver = box.w > 0.7 * cx && box.y + box.h <= title.box.y + 0.03 * cy
   const isBeside = box.w > 0.5 * cx && (title.box.x + title.box.w <= box.x || box.x + box.w <= title.box.x)
-  return isUnder || isBeside ? box : undefined
+  return isUnder || isOver || isBeside ? box : undefined
 }
 
 /** Many a place for content is one line high, and its words go on below it. */
