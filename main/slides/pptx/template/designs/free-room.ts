@@ -92,7 +92,9 @@ export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<Templat
     placed.map(boxes => Math.max(...boxes.map(box => box.x + box.w))),
     true,
   )
-  return { x, y, w: right - x, h: endOnSlides(room.y + room.h, placed, cy) - y }
+  // Pictures that reach the edge may end right at the title, which nothing else should touch.
+  const offEdges = placed.map(boxes => boxes.filter(box => box.x > 0.02 * cx && box.x + box.w < 0.98 * cx))
+  return { x, y, w: right - x, h: endOnSlides(room.y + room.h, offEdges, cy) - y }
 }
 
 /** Under their content, several slides may have a bar with what follows from it, where the layouts end. */
