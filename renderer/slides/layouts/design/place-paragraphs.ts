@@ -24,7 +24,12 @@ interface Line {
   size?: number
   /** Known from how the model gave it. */
   role?: 'head' | 'text'
+  /** An empty line parts it from what is said above. */
+  isApart?: boolean
 }
+
+/** Added before a line that stands apart, as a share of its letters' size. */
+const partsApart = 0.8
 
 export function paragraphsIn(
   content: ColumnContent,
@@ -44,8 +49,8 @@ export function paragraphsIn(
     const own = looks[i]
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
-    const apart = measures.apart * own.size * (level || line.role === 'text' ? 0.3 : 1)
-    const before = i > 0 ? (own.before + after + apart) * measures.scale : 0
+    const apart = measures.apart * (level || line.role === 'text' ? 0.3 : 1) + (line.isApart ? partsApart : 0)
+    const before = i > 0 ? (own.before + after + apart * own.size) * measures.scale : 0
     after = own.after
     const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     // A number stands at the side of the words around it, but that of the page stays where it is.
@@ -83,22 +88,33 @@ function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (L
 /** Nobody wants a hole between the words of a line, but in a place for only one: it stands for the line's end. */
 const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
 
-function linesIn(
-  { text = '', bullets, sizes = [] }: ColumnContent,
-  { hasOneParagraph, kind, box, levels, sample }: PlaceLook,
-): Line[] {
+function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceLook): Line[] {
+  const { hasOneParagraph, kind, box, levels, sample } = look
   const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
   // Some houses have such holes themselves.
   const whole = stressedByLine(hasRoom && !sample.match(hole) ? text.replace(hole, '\n') : text)
-  const lines = whole.split(/\r?\n/).filter(line => line.trim())
-  const points = bullets ?? (hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
-  return points.flatMap((point, i) => {
+  const parts = (areParted(text, look) ? partsOf(whole) : [whole]).map(part => {
+    const lines = part.split(/\r?\n/).filter(line => line.trim())
+    return hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines
+  })
+  const starts = parts.map((_, i) => parts.slice(0, i).flat().length)
+  return (bullets ?? parts.flat()).flatMap((point, i) => {
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
+    const isApart = !bullets && i > 0 && starts.includes(i)
     return [
-      { text, level: 0 as const, ...(sizes[i] && { size: sizes[i] }) },
+      { text, level: 0 as const, ...(sizes[i] && { size: sizes[i] }), ...(isApart && { isApart }) },
       ...sub.map(text => ({ text, level: 1 as const })),
     ]
   })
+}
+
+const partsOf = (text: string) => text.trim().split(/\n\s*\n/)
+
+/** As the model parts what it says: some of its lines belong together, or nothing in the place tells paragraphs apart. */
+export function areParted(text: string, { kind, levels: [first] }: PlaceLook): boolean {
+  const parts = partsOf(text)
+  const areTogether = !!first && first.before + first.after < 0.3 * first.size
+  return kind !== 'title' && parts.length > 1 && (areTogether || parts.some(part => part.includes('\n')))
 }
 
 /** Where a house writes heads with plain text below, points with others under them are such heads. */

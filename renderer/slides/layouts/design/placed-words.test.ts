@@ -313,18 +313,20 @@ test('html that goes past its place is told to be a picture, if it has words', (
   expect(told).toEqual([expect.stringMatching(/400 × 300 px \("Owls" goes 30 px past its right edge\).* is a picture/)])
 })
 
-test('a free line stays where it parts groups of lines, or paragraphs that would run together, and there is room for it', () => {
+test('what an empty line parts stands apart wherever lines belong together, or paragraphs would run together', () => {
   const level = { size: 20, pitch: 1, before: 0, after: 0, face: {}, markAt: 0, indent: 0 }
-  const linesIn = (h: number, before = 0, text = 'Buy it\n\nAsk Ann\nor Ben') => {
-    const box = { x: 0, y: 0, w: 400, h }
-    const look = { kind: 'text', name: '', mark: {}, outer: box, box, levels: [{ ...level, before }], sample: '' }
-    const m = {
-      text: ({ length }: unknown[]) => ({ h: 24 * length }),
-      width: () => 100,
-    }
+  const gapsIn = (text: string, more: Partial<PlaceLook['levels'][0]> = {}) => {
+    const box = { x: 0, y: 0, w: 400, h: 200 }
+    const look = { kind: 'text', name: '', mark: {}, outer: box, box, levels: [{ ...level, ...more }], sample: '' }
+    const m = { text: ({ length }: unknown[]) => ({ h: 24 * length }), width: () => 100 }
     const context = { m, theme: pickDeckTheme({}) } as unknown as LayoutContext
-    return placeWords({ text }, look as unknown as PlaceLook, context).at(0).paras.length
+    const { paras, inherits } = placeWords({ text }, look as unknown as PlaceLook, context).at(0)
+    // The file has to say it, too.
+    return [!!inherits?.isResized, ...paras.map(({ before }) => before)]
   }
-  expect([linesIn(200), linesIn(80), linesIn(200, 12)]).toEqual([4, 3, 4])
-  expect([linesIn(200, 0, 'Buy it\n\nAsk Ann'), linesIn(200, 12, 'Buy it\n\nAsk Ann')]).toEqual([3, 2])
+  const contacts = 'Buy it\n\nAsk Ann\nor Ben'
+  expect(gapsIn(contacts)).toEqual([true, 0, 16, 0])
+  expect(gapsIn(contacts, { before: 12, mark: { text: '•', scale: 1 } })).toEqual([true, 0, 28, 12])
+  expect(gapsIn('Buy it\n\nAsk Ann')).toEqual([true, 0, 16])
+  expect(gapsIn('Buy it\n\nAsk Ann', { before: 12 })).toEqual([false, 0, 12])
 })

@@ -7,7 +7,7 @@ import { lowered, usualPitch } from '../../stage/lowered'
 import type { LayoutContext } from '../context'
 import { wordsOfText } from '../pieces/text'
 import { uprightTitle } from '../values/upright-words'
-import { fontOf, paragraphsIn, type WordsContext } from './place-paragraphs'
+import { areParted, fontOf, paragraphsIn, type WordsContext } from './place-paragraphs'
 
 /** Words for one place, in each of the sizes that they may have there. */
 export interface PlacedWords {
@@ -54,28 +54,7 @@ const isUpright = ({ kind, box }: PlaceLook) => kind === 'title' && !!box.downwa
 /** For no more than two lines. */
 const isLow = (look: PlaceLook) => look.kind !== 'title' && look.box.h < 3 * sizeIn(look)
 
-/** Free lines stay where there is room for them beside words of the same size. */
 export function placeWords(written: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
-  const parted = withFreeLines(written, look)
-  const words = parted && placeLines(parted, look, context)
-  return words && scaleAt(words.step) === 1 ? words : placeLines(written, look, context)
-}
-
-/** As the model parts what it says: some of its lines belong together, or nothing in the place tells paragraphs apart. */
-function withFreeLines(written: ColumnContent, look: PlaceLook): ColumnContent | undefined {
-  const parts = written.text?.trim().split(/\n\s*\n/) ?? []
-  const isInGroups = parts.some(part => part.includes('\n'))
-  const isWanted = parts.length > 1 && takesFreeLines(look) && (isInGroups || areTogether(look))
-  return isWanted ? { ...written, text: parts.join('\n\u200b\n') } : undefined
-}
-
-const takesFreeLines = ({ kind, levels: [first], headed, next, last }: PlaceLook) =>
-  /^(text|content)$/.test(kind) && !!first && !(first.mark && kind === 'text') && !headed && !next && !last
-
-const areTogether = ({ kind, levels: [first] }: PlaceLook) =>
-  kind === 'text' && !!first && first.before + first.after < 0.3 * first.size
-
-function placeLines(written: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
   const own = sizeIn(look)
   const content =
     isUpright(look) && written.text ? { ...written, text: uprightTitle(written.text, look.box.w / own) } : written
@@ -130,12 +109,13 @@ function typeset(
     casts: first?.casts,
   }
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
+  const isSpaced = apart !== undefined || (!content.bullets && areParted(content.text ?? '', look))
   const inherits = {
     ...shrinking,
     own: look.own,
     ...(look.isShared && { outer: look.outer }),
     // What PowerPoint is only told to make smaller has another size in each program, and after the next change.
-    ...((apart !== undefined || scale !== 1 || shrinking.closer > 0 || look.headed?.isOfLayout) && { isResized: true }),
+    ...((isSpaced || scale !== 1 || shrinking.closer > 0 || look.headed?.isOfLayout) && { isResized: true }),
     size: sizeIn(look),
   }
   return { ...text, fills: look.mark, inherits }

@@ -30,3 +30,13 @@ test('words stay on the panels that a layout draws for them, though these take n
   expect(likeUsualPage(places, usual, title, await paint(panels))).toBe(places)
   expect(likeUsualPage(places, usual, title, await paint([]))).not.toBe(places)
 })
+
+test('a title over the whole page stays there, where the usual page has its title in a column beside the content', async () => {
+  const at = (x: number, y: number, w: number, h: number, kind: PlaceLook['kind']): PlaceLook => {
+    const box = { x, y, w, h }
+    return { kind, name: '', mark: {}, box, outer: box, levels: [], sample: '' }
+  }
+  const places = [at(40, 40, 720, 70, 'title'), at(40, 120, 880, 360, 'room')]
+  const usual = { part: '', name: '', role: 'content' as const, under: [], body: { x: 300, y: 50, w: 620, h: 430 } }
+  expect(likeUsualPage(places, usual, at(40, 50, 220, 280, 'title'), await paint([]))).toBe(places)
+})

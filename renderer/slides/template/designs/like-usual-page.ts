@@ -24,6 +24,8 @@ export function likeUsualPage(
   const isAlike =
     Math.abs(title.box.y - usualTitle.box.y) < 0.08 * ground.page.h &&
     title.box.w > 0.75 * usualTitle.box.w &&
+    // Over the whole page, it is another kind than one in a column beside the content.
+    usualTitle.box.w > 0.5 * title.box.w &&
     title.box.h < 2 * usualTitle.box.h &&
     others.every(({ box }) => box.y > title.box.y + 0.5 * title.box.h)
   if (!isAlike || ground.evenness(usualTitle.box) < plain - 0.25) return places

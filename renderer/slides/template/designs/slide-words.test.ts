@@ -46,6 +46,20 @@ test('who speaks looks the same on a cover with and without a line above, and ha
   expect(looks.map(one => looksOf(one, 'sz')[0])).toEqual(['2400', '3200', '2400'])
 })
 
+test('below a name in larger letters, all lines are as small and as close as the old ones', () => {
+  const gap = '<a:pPr><a:spcAft><a:spcPts val="1000"/></a:spcAft></a:pPr>'
+  const office = line('Ranger', 'sz="1600"').replace('<a:p>', `<a:p>${gap}`)
+  const old = [
+    line('Bo Finch', 'sz="2000"'),
+    office,
+    line('0123 456', 'sz="1600"'),
+    line('bo@owls.example', 'sz="1600"'),
+  ]
+  const paragraphs = written(old, ['Ann Wren', 'Cook', '0123 789', 'ann@owls.example'])
+  expect(looksOf(paragraphs, 'sz')).toEqual(['2000', '1600', '1600', '1600'])
+  expect(paragraphs.flatMap(one => descendants(one, 'spcAft'))).toEqual([])
+})
+
 test('heads and what stands under them keep their two looks, also where there are more lines than before', () => {
   const [head, text] = ['sz="1600" b="1"', 'sz="2000"']
   const old = [

@@ -76,9 +76,13 @@ export function underFigure(shape: Element): OtherLines | undefined {
   const isHead = isBold(first.run) && more.every(isPlain)
   const at = lines.findIndex(
     ({ size, isName }, i) =>
-      i > 0 && (isHead || first.size >= 1.6 * size || (isName && !first.isName && first.size > size)),
+      i > 0 && (isHead || first.size >= 1.6 * size || ((isName || first.isName) && first.size > size)),
   )
-  const other = lines[at]
+  const next = lines[at]
+  // Below a name, a gap after one line parts it from the next, and is none that all have.
+  const isAlike = ({ run, size }: (typeof lines)[number]) => size === next?.size && isBold(run) === isBold(next.run)
+  const isClose = ({ paragraph }: Spoken) => !child(paragraph, 'pPr', 'spcAft')
+  const other = (first.isName && lines.slice(at).find(one => isAlike(one) && isClose(one))) || next
   const isSpeaker = !!other?.isName && !first.isName
   return (
     other && {
