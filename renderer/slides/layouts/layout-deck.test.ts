@@ -347,6 +347,14 @@ test("what a slide says under its steps is no footnote on a company's template, 
   expect(namesIn()).toEqual([['Caption'], ['Caption']])
 })
 
+test("where a table's figures are from is written smaller than they are", () => {
+  const rows = Array.from({ length: 18 }, (_, i) => [`${2000 + i}`, '40'])
+  const caption = 'Source: our figures'
+  const [laid] = lay([{ layout: 'table', title: 'Visits', header: ['Year', 'Visits'], rows, caption }]).slides
+  const sizeOf = (one?: SlideElement) => (one?.t === 'text' || one?.t === 'table' ? one.size : 0)
+  expect(sizeOf(named(laid, 'Caption'))).toBeLessThan(sizeOf(laid?.els.find(({ t }) => t === 'table')))
+})
+
 test('where columns have no room to spare, figures still keep clear of the words beside them', () => {
   const long = 'Owls that were heard in the barns of the valley '.repeat(4)
   const table: SlideSpec = {

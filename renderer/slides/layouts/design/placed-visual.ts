@@ -68,7 +68,8 @@ function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLoo
   const [usual, own] = [withHigherRows(sized, 0.78 * box.h), withRowsOfHouse(sized, context.theme, box.h)]
   const tall = own.h > usual.h ? own : usual
   const placed = { ...withFiguresAtEnds(tall), x: box.x, y: box.y, fills: look.mark }
-  return [placed, below.at(box.x, bottomOf(placed) + below.gap)]
+  const under = remarkUnderTable(remark, place.w, context, placed.size)
+  return [placed, under.at(box.x, bottomOf(placed) + under.gap)]
 }
 
 function visualIn(

@@ -103,11 +103,17 @@ export interface Caption extends TextBlock {
 }
 
 /** Measured first, because what it stands under gets the room that is left. */
-export function captionBlock(text: string | undefined, w: number, context: LayoutContext, align?: Align): Caption {
+export function captionBlock(
+  text: string | undefined,
+  w: number,
+  context: LayoutContext,
+  align?: Align,
+  largest = 14,
+): Caption {
   const { m, theme, page } = context
   const blockAt = (size: number) =>
     m.words(text, w, { ...spaced(largestSize(size, page, context), 1.44), stress: theme.text, align })
-  const large = blockAt(14)
-  const block = large.h <= large.line + 1 ? large : blockAt(12.5)
+  const large = blockAt(Math.min(14, largest))
+  const block = large.h <= large.line + 1 ? large : blockAt(Math.min(12.5, largest))
   return { ...block, at: (x, y) => textAt('Caption', block, x, y, theme.muted) }
 }

@@ -27,7 +27,7 @@ export function remarkUnder(
 ): Remark {
   const { theme, frame, contentFrame } = context
   if (!frame || !text?.trim() || isSource.test(text)) {
-    const caption = captionBlock(text, w, context, frame && align)
+    const caption = captionBlock(text, w, context, frame && align, largest)
     return { h: caption.h, gap: 12, at: (x, y) => layers(caption.at(x, y)) }
   }
   const around = { x: contentFrame.x, w }
@@ -41,7 +41,7 @@ export function remarkUnder(
   return { h: block.h, gap: 16, at: (x, y) => layers(textAt('Takeaway', block, x, y, theme.text)) }
 }
 
-/** Below a table, it is written as in the house's own slides, and no larger than its words. */
+/** Below a table, it is written as in the house's own slides, and no larger than its words; where its figures are from, smaller. */
 export function remarkUnderTable(
   text: string | undefined,
   w: number,
@@ -50,9 +50,13 @@ export function remarkUnderTable(
 ): Remark {
   const { theme, m } = context
   const { note } = theme.table ?? {}
-  if (!note || !text?.trim() || isSource.test(text)) return remarkUnder(text, w, context, undefined, largest)
+  if (text && isSource.test(text)) {
+    const ofHouse = note?.size ?? 14
+    return remarkUnder(text, w, context, undefined, limited(Math.min(0.85 * (largest ?? 16), ofHouse), 10, 14))
+  }
+  if (!note || !text?.trim()) return remarkUnder(text, w, context, undefined, largest)
   const { size, bold, align } = note
   const color = contrast(note.color, theme.bg) >= 2.3 ? note.color : theme.text
-  const block = m.words(text, w, { ...spaced(limited(size, 12, 20), 1.4), bold, align })
+  const block = m.words(text, w, { ...spaced(limited(size, 12, largest ?? 20), 1.4), bold, align })
   return { h: block.h, gap: 14, at: (x, y) => layers(textAt('Takeaway', block, x, y, color)) }
 }

@@ -14,6 +14,9 @@ test.each([
   ['**+62%** more than in 2022, or 35 a day', '+62%', 'more than in 2022, or 35 a day'],
   ['Z **2,1** na **3,7 mil. Kč** za rok', '3,7 mil. Kč', 'Z 2,1 na 3,7 mil. Kč za rok'],
   ['12 or 14 each', undefined, ''],
+  ['In July, homes used **73 litres a day less** than before', undefined, ''],
+  ['In July, homes used **73 litres** less', '73 litres', 'In July, homes used 73 litres less'],
+  ['**73 litres a day less** than before', '73', 'litres a day less than before'],
   ['Since the 4th quarter of 2024', undefined, ''],
   ['4주차에 390명이 왔어요', '390명', '4주차에 390명이 왔어요'],
 ])('of "%s", what stands large is %s', (remark, text, rest) => {

@@ -16,7 +16,8 @@ const figures = new RegExp(
 
 /**
  * The one that a remark on a chart is about: that of the bar that counts, else the last of those that are stressed, else the
- * only one. `rest`: what the remark says then, without a figure that it began with.
+ * only one. `rest`: what the remark says then, without a figure that it began with. A number from within a sentence says
+ * nothing alone: it needs its unit.
  */
 export function mainFigure(remark: string, { series, labels, highlight }: ChartSpec) {
   const said = remark.trim()
@@ -41,7 +42,18 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
     .replaceAll('**', '')
     .trim()
   const goesOn = isFirst && /^\p{L}/u.test(after) && after.length > 8
-  return { text: figure.text, rest: goesOn ? after : said.replaceAll('**', '') }
+  if (goesOn) return { text: figure.text, rest: after }
+  const isClear = ofBar.includes(figure) || hasUnit(figure.text)
+  const text = isClear ? figure.text : stressedFrom(figure, said)
+  return text === undefined ? undefined : { text, rest: said.replaceAll('**', '') }
+}
+
+const hasUnit = (text: string) => /[\p{L}\p{Sc}%‰×]/u.test(text)
+
+/** "35 visits", where these few words are stressed together. */
+function stressedFrom({ index, isStressed }: { index: number; isStressed: boolean }, said: string): string | undefined {
+  const [phrase = ''] = said.slice(index).split('**')
+  return isStressed && hasUnit(phrase) && phrase.length <= 14 ? phrase.trim() : undefined
 }
 
 /** What stands large over a remark without any figure: the one of the bar that counts, as it stands there. */
