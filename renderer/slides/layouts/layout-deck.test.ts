@@ -352,7 +352,8 @@ test("where a table's figures are from is written smaller than they are", () => 
   const caption = 'Source: our figures'
   const [laid] = lay([{ layout: 'table', title: 'Visits', header: ['Year', 'Visits'], rows, caption }]).slides
   const sizeOf = (one?: SlideElement) => (one?.t === 'text' || one?.t === 'table' ? one.size : 0)
-  expect(sizeOf(named(laid, 'Caption'))).toBeLessThan(sizeOf(laid?.els.find(({ t }) => t === 'table')))
+  const ofTable = sizeOf(laid?.els.find(({ t }) => t === 'table'))
+  expect(sizeOf(named(laid, 'Caption'))).toBeLessThan(0.9 * ofTable)
 })
 
 test('where columns have no room to spare, figures still keep clear of the words beside them', () => {
