@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, picture, placeholder, words } from '../../../shared/office/template.fixture'
+import { block, fill, picture, placeholder, words } from '../../../shared/office/template.fixture'
 import { design, framesOf, plain } from './template.fixture'
 
 test('new pages have the logo that people copied onto nearly all slides, though one without it has more room', async () => {
@@ -22,4 +22,18 @@ test("where a program made up a layout's places, titles stand as high and as lar
   }
   const { content } = await framesOf(look, [slide, slide, slide])
   expect([content.part, content.title]).toEqual(['m/tx', expect.objectContaining({ x: 80, y: 14, size: 24 })])
+})
+
+test('content has the ink of most words, also where the usual page has only the small pale ones around a chart', async () => {
+  const around = [40, 440].map(y =>
+    placeholder('body', [340, y, 580, 24], 'Owls a year').replace(
+      '<a:r>',
+      `<a:r><a:rPr sz="1000">${fill('8A8A8A')}</a:rPr>`,
+    ),
+  )
+  const title = placeholder('title', [40, 40, 240, 200], 'More owls')
+  const look = design('m', { chart: [title, placeholder('chart', [340, 80, 580, 340]), ...around] })
+  const slide = { shapes: [title, ...around], layout: 'm/chart' }
+  const { content } = await framesOf(look, [slide, slide])
+  expect(content.colors?.text).toBe('#333333')
 })

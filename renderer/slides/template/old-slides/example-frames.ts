@@ -1,4 +1,5 @@
 // Frames out of a template's own slides.
+import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
@@ -14,6 +15,7 @@ import {
   seenBox,
   spanOf,
 } from '../../layouts/pieces/geometry'
+import { pageColors } from '../drawing/text'
 import { type TemplateLayout, underlay } from '../layouts'
 import type { Places } from '../placeholders'
 import type { DesignedSlide } from './designed-slide'
@@ -131,7 +133,7 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const isPlaced = role === 'cover' && isGeneric(layout)
   const placed = places.title ? (isPlaced ? places.title : withOwnRoom(places.title, slide)) : layout.title
   const title = role === 'cover' && placed && !isPlaced ? asOnCover(placed, slide) : placed
-  const body = places.body ?? layout.body ?? layout.masterBody
+  const body = inUsualInk(places.body ?? layout.body ?? layout.masterBody, layout)
   const { num = slide.num } = layout
   const foot = slide.foot ?? layout.foot
   // A layout that nobody called a cover has a place for points under its title.
@@ -139,6 +141,14 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
     places.sub ?? layout.sub ?? places.body ?? layout.body ?? (isPlaced ? textBelow(title, layout) : undefined)
   const boxes = role === 'cover' ? sub && { sub } : { body, foot, num }
   return { ...frameOf({ ...slide, looks: [], hidesLayout: false }), role, title, ...boxes }
+}
+
+/** What a chart has around it is smaller and paler than the words of other pages, and no model for these. */
+function inUsualInk(body: FrameBox | undefined, { masterBody, context }: TemplateLayout): FrameBox | undefined {
+  const { text, background = '#FFFFFF' } = pageColors(context)
+  const ink = masterBody?.color ?? text
+  const isPaler = !!body?.color && !!ink && contrast(body.color, background) < 0.8 * contrast(ink, background)
+  return isPaler && (body.size ?? 18) < 0.8 * (masterBody?.size ?? 18) ? { ...body, color: ink } : body
 }
 
 /** Where the cover has a title alone, its words begin as high as the master's text, in line with the title. */

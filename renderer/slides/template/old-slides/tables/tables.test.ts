@@ -97,3 +97,19 @@ test("PowerPoint's usual style fills the sums that end a table", () => {
   const look = tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])
   expect(look).toMatchObject({ head: '#2C4CC9', total: '#2C4CC9', onTotal: '#FFFFFF' })
 })
+
+test('a tint that only a few rows have is for the one that counts, and stripes are for all', () => {
+  const row = (color: string) =>
+    `<a:tr h="1">${`<a:tc><a:txBody><a:p><a:r><a:t>Owl</a:t></a:r></a:p></a:txBody><a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`.repeat(2)}</a:tr>`
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const lookOf = (...colors: string[]) => {
+    const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${['0E4D64', ...colors].map(row).join('')}</a:tbl></p:sld>`
+    const parts = { slides: [{ xml, layout: '' }] } as unknown as TemplateParts
+    const { between, band, total } = tableLookOf(parts, () => layout, [layout]) ?? {}
+    return [between, band, total]
+  }
+  const tint = 'D8EDEC'
+  expect(lookOf(tint, tint, '', '', '', '')).toEqual([undefined, undefined, `#${tint}`])
+  expect(lookOf(tint, '', '')).toEqual([undefined, undefined, `#${tint}`])
+  expect(lookOf(tint, '', tint, '', tint)).toEqual([`#${tint}`, undefined, undefined])
+})

@@ -216,12 +216,18 @@ function colorsOf(
   const runs = first.flatMap(cell => descendants(cell, 'rPr'))
   const onHead = firstOf(runs, run => colorChild(child(run, 'solidFill'), pal)?.c) ?? style?.onHead ?? '#FFFFFF'
   const usual = [style?.between, style?.band]
-  // The sums under a table stand out from its bands.
-  const rest = fills.length > 2 ? fills.slice(0, -1) : fills
-  const [between, band] = [0, 1].map(turn => rest.find((fill, i) => fill && i % 2 === turn) ?? usual[turn])
   const last = fills.length > 2 ? fills.at(-1) : undefined
+  // The sums under a table stand out from its bands.
+  const rest = last && !fills.slice(0, -1).includes(last) ? fills.slice(0, -1) : fills
+  const [between, band] = [0, 1].map(turn => stripeOf(rest.filter((_, i) => i % 2 === turn)) ?? usual[turn])
   const total = last && ![between, band].includes(last) ? last : undefined
   return { head, onHead, band, ...(between && { between }), ...ofSums, ...(total && { total }) }
+}
+
+/** What only some of every other row have marks those that count. */
+function stripeOf(fills: (string | undefined)[]): string | undefined {
+  const stripe = commonest(fills.flatMap(fill => fill ?? []))
+  return 2 * fills.filter(fill => fill === stripe).length > fills.length ? stripe : undefined
 }
 
 /** One of several columns may be stressed. */
