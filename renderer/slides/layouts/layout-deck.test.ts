@@ -557,6 +557,18 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
   ])
 })
 
+test("a statement on a company's page begins where its words do or stands in the middle as its titles, without a bar", () => {
+  const body = { x: 50, y: 100, w: 860, h: 380 }
+  const statementUnder = (align: 'l' | 'c') => {
+    const title = { ...body, y: 20, h: 60, align }
+    const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
+    const template = { fonts: { head: {}, body: {} }, content }
+    return lay([{ layout: 'statement', statement: 'Glass lasts.' }], {}, template).slides[0]?.els
+  }
+  expect(statementUnder('l')).toEqual([expect.objectContaining({ name: 'Statement', x: 50 })])
+  expect(statementUnder('c')).toMatchObject([{ name: 'Statement', paras: [{ align: 'c' }] }])
+})
+
 test("a quote in a company's template begins where its titles do, with the marks of the deck's language, and who says it on the sign that waits for a title", () => {
   const body = { x: 50, y: 100, w: 860, h: 380 }
   const content: TemplateFrame = {

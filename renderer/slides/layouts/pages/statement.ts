@@ -16,24 +16,27 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
   const inTemplate = !!frame?.title && !background
   const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
   const area = inTemplate ? areaInTemplate(title, context) : { ...page, x: 96, w: page.w - 192 }
-  const { x, w } = narrowed(area, 900)
+  // On a company's page, they begin where all its words do, or stand in the middle as its titles.
+  const align = inTemplate && frame.title?.align === 'c' ? 'c' : undefined
+  const { x, w } = inTemplate && !align ? { x: area.x, w: Math.min(area.w, 900) } : narrowed(area, 900)
 
   const stress = background ? '#9FD0FF' : theme.accent
   const [statement, fits] = shrink(
     { from: 34, to: 22 },
-    size => m.words(slide.statement, w, { ...heading, ...spaced(size, 1.34), stress }),
+    size => m.words(slide.statement, w, { ...heading, ...spaced(size, 1.34), stress, align }),
     ({ h }) => h <= Math.min(260, area.h - 40),
   )
   if (!fits) context.warn('the statement is long — say it in fewer words')
   const label = m.text(inTemplate ? [] : plain(slide.title), w, { size: 14, line: 20, bold: true, letter: 0.5 })
-  const source = m.words(slide.source, w, { size: 14, line: 20 })
+  const source = m.words(slide.source, w, { size: 14, line: 20, align })
   const top = area.y + (area.h - withGap(16, label) - statement.h - withGap(22, source)) / 2 - 8
   const y = top + withGap(16, label)
   const els = layers(
     background && photoVeil(background, context, 0.6),
     title?.els,
     textAt('Label', label, x, top, background ? ink.muted : ink.accent),
-    bar({ x: x - 28, y: y + 4, w: 4, h: statement.h - 8 }, ink.accent),
+    // Companies draw none before their large words.
+    !inTemplate && bar({ x: x - 28, y: y + 4, w: 4, h: statement.h - 8 }, ink.accent),
     textAt('Statement', statement, x, y, ink.text),
     textAt('Source', source, x, y + statement.h + 22, ink.muted),
   )
@@ -42,5 +45,5 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
 
 function areaInTemplate(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
   const y = frame?.body?.y ?? (title?.bottom ?? 90) + 24
-  return { x: contentFrame.x + 36, y, w: contentFrame.w - 72, h: contentFrame.bottom - y }
+  return { x: contentFrame.x, y, w: contentFrame.w, h: contentFrame.bottom - y }
 }
