@@ -11,6 +11,7 @@ test("a footer that names the old talk, if only without its articles, is none of
     const slide = (xml = '') => ({ part: '', rels: {}, layout: '', xml })
     return nameTalkAtFoot({ slides: [slide(cover), slide(inner), slide(inner), slide(inner)] })
   }
-  const named = ['Owls of the valley: year in review', 'Owls: a review', 'Valley Trust']
-  expect(named.map(withFoot)).toEqual([true, true, false])
+  const named = ['Owls of the valley: year in review', 'Owls: a review', 'Owls of the valley', 'Ranger team meeting']
+  expect(named.map(withFoot)).toEqual([true, true, true, true])
+  expect(withFoot('Valley Trust')).toBe(false)
 })

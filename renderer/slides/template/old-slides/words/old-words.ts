@@ -1,7 +1,7 @@
 // What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
 import type { Box, Size } from '../../../../../shared/slides/elements'
 import { namesHouse, namesUndertaking } from '../../../../../shared/slides/names'
-import { event, isSecret } from '../../../../../shared/slides/old-talk'
+import { event, isMeeting, isSecret } from '../../../../../shared/slides/old-talk'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import { bottomOf } from '../../../layouts/pieces/geometry'
 
@@ -73,7 +73,8 @@ export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boole
   const said = slides.flatMap(({ xml }) => wordsAtFoot(xml) || [])
   const [first = ''] = said
   const title = wordsIn(slides[0]?.xml ?? '', /<p:ph [^<>]*type="(ctrT|t)itle"/)
-  const isOfTalk = standingFooter(first) === undefined || namesTalk(first, title) || isLikeTitle(first, title)
+  const isOfTalk =
+    standingFooter(first) === undefined || isMeeting(first) || namesTalk(first, title) || isLikeTitle(first, title)
   return said.length > 2 && said.every(text => text === first) && isOfTalk
 }
 
@@ -90,11 +91,12 @@ function wordsIn(slide: string, type: RegExp): string {
     .trim()
 }
 
-/** In other words: "Pilot results" under "Results of the home care pilot". */
+/** "Pilot results" or "Home care pilot" under "Results of the home care pilot", but not a name in it: "Owl Valley Trust". */
 function isLikeTitle(line: string, title: string): boolean {
   const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{4,}/gu) ?? []
   const [own, others] = [wordsOf(line), wordsOf(title)]
-  return own.length > 1 && own.every(word => others.includes(word)) && !title.includes(line) && !namesHouse(line)
+  const isName = title.includes(line) && !/\s\p{Ll}{4,}/u.test(line)
+  return own.length > 1 && own.every(word => others.includes(word)) && !isName && !namesHouse(line)
 }
 
 /** Within a line, a longer title may lack its articles and its breaks: "Owl Ltd. Wedding of Ann and Tom". */
