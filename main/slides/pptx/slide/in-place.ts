@@ -57,7 +57,9 @@ function writeParagraph(
     ...(para.isTurned && { algn: alignments[para.inherited?.align ?? 'l'], rtl: 0 }),
     ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
   }
-  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isResized
+  // Without settings of its own, LibreOffice shows a number only where the layout has one, too.
+  const isNumber = para.runs.some(({ isPageNumber }) => isPageNumber)
+  const isPlain = !isNumber && !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isResized
   const lookOf = (run: TextRun) => {
     // Points under a point have theirs from the place.
     const color = (!para.level && run.color) || own?.color
