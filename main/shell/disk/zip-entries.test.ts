@@ -58,3 +58,17 @@ test('names are read that Windows has written in Chinese', () => {
   const written = Buffer.from(zip.replaceAll('abcd', '\xba\xcf\xcd\xac'), 'latin1')
   expect(readZipEntries(written).map(({ name }) => name)).toEqual(['合同/a.md'])
 })
+
+test.each([0, 6])(
+  'a file that is larger than the room left is not unpacked, however little that is (level %d)',
+  async level => {
+    const [found] = readZipEntries(Buffer.from(zipSync({ 'a.txt': Buffer.from('12 eggs') }, { level: level as 0 | 6 })))
+    expect(await Promise.all([7, 6, 0, -1, -5000].map(async most => !!(await found?.unpack(most))))).toEqual([
+      true,
+      false,
+      false,
+      false,
+      false,
+    ])
+  },
+)

@@ -116,6 +116,7 @@ function entryAt(zip: Buffer, at: number): ZipEntry | null {
       size,
     },
     async unpack(mostBytes) {
+      if (mostBytes < 0) return null
       const bytes = method === methods.stored ? packed : await inflateWithin(packed, mostBytes + 1)
       return bytes && bytes.length <= mostBytes ? bytes : null
     },
