@@ -86,12 +86,12 @@ test('a card stays where it was clicked while the side panel opens, which shows 
   await finished()
   await page.keyboard.press('Escape')
   await page.locator('.panel.sliding, .panel.open, .col-frozen').first().waitFor({ state: 'detached' })
-  await expect.poll(restBelow).toBeLessThan(3)
+  await expect.poll(restBelow).toBeLessThanOrEqual(1) // hovering over what still moves would scroll the thread
   const card = page.locator('.thread [data-artifact]')
-  await card.hover() // waits until it stands still
+  await card.hover()
   const before = await card.boundingBox()
   await Promise.all([
-    page.locator('.artifact-wait').waitFor({ state: 'attached' }),
+    page.waitForFunction(() => document.querySelector('.artifact-wait')), // looks on every frame: it may be gone soon
     page.mouse.down().then(() => page.mouse.up()),
   ])
   await page.locator('.artifact-wait').waitFor({ state: 'detached' })
