@@ -1,9 +1,10 @@
 import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
 import type { FontTriple } from './fonts'
+import type { BulletMark } from './house/form-looks'
 import type { OwnGround } from './own-ground'
 import type { PathSegment } from './paths'
 import type { TalkLines } from './talk-lines'
-import type { BulletMark, DeckTheme } from './themes'
+import type { DeckTheme } from './themes'
 
 export interface Size {
   w: number

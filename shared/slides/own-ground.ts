@@ -1,5 +1,7 @@
 import { contrast, mixColor } from './colors'
-import type { ChartColors, DeckTheme, TableLook, TableRule } from './themes'
+import type { ChartColors } from './house/chart-look'
+import type { TableLook, TableRule } from './house/table-look'
+import type { DeckTheme } from './themes'
 
 /** What a table or a chart stands on, where a template's panel lies beneath it, and what can be read there. */
 export interface OwnGround {

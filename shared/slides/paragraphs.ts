@@ -1,7 +1,8 @@
 import { lookUp } from '../basics/look-up'
 import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
 import { hasChinese } from './fonts'
-import type { BulletMark, DeckTheme } from './themes'
+import type { BulletMark } from './house/form-looks'
+import type { DeckTheme } from './themes'
 
 /** Single stars stand around words, and not in a product or after a value that has a footnote. */
 const marked = /(\*\*[^*]+\*\*|(?<![\w*])\*(?=[^\s*])[^*\n]*[^\s*]\*(?![\w*])|(?<![\w*])\*[^\s*]\*(?![\w*])|`[^`]+`)/

@@ -3,8 +3,9 @@ import { contrast, mixColor } from './colors'
 import type { Align } from './deck'
 import type { TableElement, TableRow } from './elements'
 import { type FontTriple, leastPitch } from './fonts'
+import type { TableLook, TableRule } from './house/table-look'
 import { namesMonth } from './months'
-import { accentOnSurface, type DeckTheme, type TableLook, type TableRule } from './themes'
+import { accentOnSurface, type DeckTheme } from './themes'
 
 export interface TableRowLook {
   fill?: string

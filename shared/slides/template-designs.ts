@@ -13,8 +13,9 @@ import type {
   TextElement,
   TextPlace,
 } from './elements'
+import type { PanelLook } from './house/box-looks'
+import type { BulletMark } from './house/form-looks'
 import type { FrameBox, TemplateFaces, TemplateFrame } from './template-frames'
-import type { BulletMark, PanelLook } from './themes'
 
 /** The template's designs that a deck chooses by their names. */
 export interface DeckDesigns {

@@ -1,31 +1,31 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, SlideElement, TemplateCopy, TextPlace } from './elements'
-import type { LevelLook, PlaceLook } from './template-designs'
 import type {
-  Backings,
   BlockArrow,
   BoxFinish,
-  BulletMark,
-  ChartColors,
   ClosingBox,
-  DeckTheme,
-  FigureLook,
-  HeadLook,
   NumberPlate,
   PanelLook,
   Plate,
-  QuoteLook,
-  QuoteWords,
   SideBoxes,
   SideFrames,
+  StrongCards,
+  TitleBox,
+} from './house/box-looks'
+import type { Backings, ChartColors } from './house/chart-look'
+import type {
+  BulletMark,
+  FigureLook,
+  QuoteLook,
+  QuoteWords,
   SideHeads,
   StepLook,
   StopLook,
-  StrongCards,
   SubheadLook,
-  TableLook,
-  TitleBox,
-} from './themes'
+} from './house/form-looks'
+import type { HeadLook, TableLook } from './house/table-look'
+import type { LevelLook, PlaceLook } from './template-designs'
+import type { DeckTheme } from './themes'
 
 /** What people do on each of the template's slides, because its layouts don't. */
 export type TitleStyle = Pick<LevelLook, 'bold' | 'italic' | 'align' | 'color'>

@@ -9,17 +9,12 @@ import {
 } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
+import type { ChartColors } from '../../../shared/slides/house/chart-look'
+import type { BulletMark, StopLook } from '../../../shared/slides/house/form-looks'
+import type { TableLook } from '../../../shared/slides/house/table-look'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
-import {
-  type BulletMark,
-  type ChartColors,
-  type DeckTheme,
-  pickDeckTheme,
-  type StopLook,
-  type TableLook,
-  wordsOn,
-} from '../../../shared/slides/themes'
+import { type DeckTheme, pickDeckTheme, wordsOn } from '../../../shared/slides/themes'
 import { asWritten } from '../look/colors-on'
 
 const otherRoles = [

@@ -1,7 +1,8 @@
 import type { TableElement, TableRow } from '../../../shared/slides/elements'
+import type { TableRule } from '../../../shared/slides/house/table-look'
 import { stressRuns } from '../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks, tableLine, tableRowLook } from '../../../shared/slides/tables'
-import type { DeckTheme, TableRule } from '../../../shared/slides/themes'
+import type { DeckTheme } from '../../../shared/slides/themes'
 import { css, placedAt, tag } from '../markup'
 import { runsHtml } from './paragraphs'
 

@@ -1,8 +1,8 @@
 // The bullets of points.
 
+import type { BulletMark } from '../../../shared/slides/house/form-looks'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFrames } from '../../../shared/slides/template-frames'
-import type { BulletMark } from '../../../shared/slides/themes'
 import type { TemplateLayout } from './layouts'
 import { child, children, descendants, type Node, rootOfSlide, whole } from './nodes'
 import type { DesignedSlide } from './old-slides/designed-slide'

@@ -1,7 +1,7 @@
 // The boxes in which a template's designs and slides have figures and remarks: a new slide's look like these.
 import { chroma, colorDistance, hueDistance, mixColor } from '../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../shared/slides/elements'
-import type { PanelLook } from '../../../shared/slides/themes'
+import type { PanelLook } from '../../../shared/slides/house/box-looks'
 import { areaOf, bottomOf, rightOf } from '../layouts/pieces/geometry'
 
 /** The commonest of them. `sheets`: what each design or slide draws. */

@@ -1,7 +1,7 @@
 // Steps whose numbers stand in a company's shapes, often on a line, with the words of each below.
 import type { Step } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { CountedLook, StepLook } from '../../../../shared/slides/themes'
+import type { CountedLook, StepLook } from '../../../../shared/slides/house/form-looks'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'

@@ -1,6 +1,6 @@
 import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
-import type { StepLook } from '../../../../shared/slides/themes'
+import type { StepLook } from '../../../../shared/slides/house/form-looks'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { limited, tallest, topIn, withGap } from '../pieces/geometry'

@@ -1,7 +1,7 @@
 // Key figures as a company's people draw them: each number in a disc or a box, and what it counts below.
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
-import type { FigureLook } from '../../../../shared/slides/themes'
+import type { FigureLook } from '../../../../shared/slides/house/form-looks'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'

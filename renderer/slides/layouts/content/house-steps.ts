@@ -1,7 +1,7 @@
 // Steps as a company's people draw them on their own slides.
 import type { Step } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { StepLook } from '../../../../shared/slides/themes'
+import type { StepLook } from '../../../../shared/slides/house/form-looks'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'

@@ -1,6 +1,7 @@
 // The signs on a line of dates: a company's own, or fine ones.
 import type { SlideElement } from '../../../../shared/slides/elements'
-import type { DeckTheme, StopLook } from '../../../../shared/slides/themes'
+import type { StopLook } from '../../../../shared/slides/house/form-looks'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { limited } from '../pieces/geometry'
 import { countedAs, numberOnPlate } from '../pieces/plates'

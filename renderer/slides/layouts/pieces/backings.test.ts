@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SlideElement } from '../../../../shared/slides/elements'
-import { type Backing, deckThemes } from '../../../../shared/slides/themes'
+import type { Backing } from '../../../../shared/slides/house/chart-look'
+import { deckThemes } from '../../../../shared/slides/themes'
 import { withBackings } from './backings'
 
 const shadow: Backing = { fill: '#141414', further: { left: -8, top: -8, right: 8, bottom: 8 } }

@@ -1,5 +1,6 @@
 import type { Box, Size, SlideElement, TableElement } from '../../../../shared/slides/elements'
-import type { Backing, DeckTheme } from '../../../../shared/slides/themes'
+import type { Backing } from '../../../../shared/slides/house/chart-look'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, boxOf, liesInside } from './geometry'
 import { hung } from './hung'
 import { narrower } from './on-cards'

@@ -1,5 +1,5 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { Hanger } from '../../../../shared/slides/themes'
+import type { Hanger } from '../../../../shared/slides/house/chart-look'
 import { overlapOf, rightOf } from './geometry'
 import { type Layer, layers, line } from './shapes'
 

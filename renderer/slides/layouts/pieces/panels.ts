@@ -1,7 +1,9 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import { chroma, contrast, mixColor } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement, TextElement } from '../../../../shared/slides/elements'
-import type { DeckTheme, HeadLook, StrongCards } from '../../../../shared/slides/themes'
+import type { StrongCards } from '../../../../shared/slides/house/box-looks'
+import type { HeadLook } from '../../../../shared/slides/house/table-look'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
 

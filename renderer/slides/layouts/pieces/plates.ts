@@ -1,8 +1,8 @@
 // The boxes, discs and slanted fields on which a template's own slides have their numbers and short lines.
 import { twoDigits } from '../../../../shared/basics/format'
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { NumberPlate, Plate } from '../../../../shared/slides/house/box-looks'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
-import type { NumberPlate, Plate } from '../../../../shared/slides/themes'
 import type { Layer } from './shapes'
 
 export function plateAt({ outline, w, h, radius, stroke, strokeW }: Plate, box: Box, fill?: string): SlideElement {

@@ -1,6 +1,7 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import { type ClosingBox, wordsOn } from '../../../../shared/slides/themes'
+import type { ClosingBox } from '../../../../shared/slides/house/box-looks'
+import { wordsOn } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { shrinkToFloor } from './fit'
 import { bottomOf, limited, rightOf, withGap } from './geometry'

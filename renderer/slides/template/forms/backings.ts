@@ -1,7 +1,7 @@
 // Some houses never have a chart or a table on the bare page: a card or a hard shadow lies right behind it.
 import type { Box } from '../../../../shared/slides/elements'
+import type { Backing, Backings } from '../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import type { Backing, Backings } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'

@@ -1,5 +1,5 @@
 import { contrast } from '../../../../shared/slides/colors'
-import type { BlockArrow } from '../../../../shared/slides/themes'
+import type { BlockArrow } from '../../../../shared/slides/house/box-looks'
 import type { DrawnShape } from './drawn-shapes'
 
 /** The short thick arrows that a template's people draw between things, on more than one slide. */

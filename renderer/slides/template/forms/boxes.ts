@@ -1,6 +1,6 @@
+import type { PanelLook, TitleBox } from '../../../../shared/slides/house/box-looks'
 import { manySlides } from '../../../../shared/slides/old-pictures'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
-import type { PanelLook, TitleBox } from '../../../../shared/slides/themes'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
 import { drawnOn } from '../old-slides/content-colors'

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
+import type { ChartRemark, RemarkWords } from '../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import type { ChartRemark, RemarkWords } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'

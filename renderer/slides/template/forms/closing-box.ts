@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { ClosingBox } from '../../../../shared/slides/themes'
+import type { ClosingBox } from '../../../../shared/slides/house/box-looks'
 import { bottomOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
 import { type DrawnShape, plateOf } from './drawn-shapes'
 

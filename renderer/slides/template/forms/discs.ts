@@ -1,6 +1,6 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { StepLook } from '../../../../shared/slides/themes'
+import type { StepLook } from '../../../../shared/slides/house/form-looks'
 import { isBlockArrow } from './block-arrows'
 import { type DrawnShape, wordsOver } from './drawn-shapes'
 

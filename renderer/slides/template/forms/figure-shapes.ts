@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { FigureLook } from '../../../../shared/slides/themes'
+import type { FigureLook } from '../../../../shared/slides/house/form-looks'
 import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
 import { isPartOfBar } from '../panels'
 import type { DrawnShape } from './drawn-shapes'

@@ -1,6 +1,7 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { HeadLook, PanelLook } from '../../../../shared/slides/themes'
+import type { PanelLook } from '../../../../shared/slides/house/box-looks'
+import type { HeadLook } from '../../../../shared/slides/house/table-look'
 import { areaOf, bottomOf, sum } from '../../layouts/pieces/geometry'
 import { type DrawnShape, outlinesBelow, wordsOver } from './drawn-shapes'
 

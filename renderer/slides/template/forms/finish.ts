@@ -1,6 +1,6 @@
 // What a house gives the boxes that it draws, beside their colour: gradients, shadows, and a thin line inside the edge.
 import type { Box, Gradient, RectElement } from '../../../../shared/slides/elements'
-import type { BoxFinish } from '../../../../shared/slides/themes'
+import type { BoxFinish } from '../../../../shared/slides/house/box-looks'
 import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import type { DrawnShape } from './drawn-shapes'
 

@@ -1,6 +1,6 @@
 // Some houses hang their boards from a bar: on strings, with a hole at the end of each.
 import type { Box } from '../../../../shared/slides/elements'
-import type { Hanger } from '../../../../shared/slides/themes'
+import type { Hanger } from '../../../../shared/slides/house/chart-look'
 import { bottomOf, middleAcross, middleDown, rightOf } from '../../layouts/pieces/geometry'
 import type { DrawnShape } from './drawn-shapes'
 

@@ -1,7 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
+import type { QuoteLook, QuoteWords } from '../../../../shared/slides/house/form-looks'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateFaces } from '../../../../shared/slides/template-frames'
-import type { QuoteLook, QuoteWords } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import { isQuoted } from '../../layouts/pieces/quotation'
 import { atFoot, type ExampleSlide, type SlideWord } from '../old-slides/example-slide'

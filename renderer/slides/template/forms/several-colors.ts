@@ -1,7 +1,8 @@
 // What a talk's people fill with one bright colour after another, by hand.
 import { chroma, colorDistance, hueDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { FigureLook, PanelLook, StepLook } from '../../../../shared/slides/themes'
+import type { PanelLook } from '../../../../shared/slides/house/box-looks'
+import type { FigureLook, StepLook } from '../../../../shared/slides/house/form-looks'
 import type { DrawnShape } from './drawn-shapes'
 
 /** What such boxes are for: key figures, and the two sides of a comparison in colours of their own. */

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { SideHeads } from '../../../../shared/slides/themes'
+import type { SideHeads } from '../../../../shared/slides/house/form-looks'
 import { rightOf } from '../../layouts/pieces/geometry'
 import type { ExampleSlide } from '../old-slides/example-slide'
 

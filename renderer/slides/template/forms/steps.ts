@@ -1,6 +1,6 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, Gradient } from '../../../../shared/slides/elements'
-import type { StepLook } from '../../../../shared/slides/themes'
+import type { StepLook } from '../../../../shared/slides/house/form-looks'
 import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
 import { type DrawnShape, outlinesBelow, wordsOver, wordsWithin } from './drawn-shapes'
 

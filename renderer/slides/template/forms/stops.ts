@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { StopLook } from '../../../../shared/slides/themes'
+import type { StopLook } from '../../../../shared/slides/house/form-looks'
 import { middleAcross, middleDown, rightOf } from '../../layouts/pieces/geometry'
 import type { DrawnShape } from './drawn-shapes'
 

@@ -1,6 +1,6 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, RectElement } from '../../../../shared/slides/elements'
-import type { PanelLook, StrongCards } from '../../../../shared/slides/themes'
+import type { PanelLook, StrongCards } from '../../../../shared/slides/house/box-looks'
 import { areaOf, liesInside } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
 

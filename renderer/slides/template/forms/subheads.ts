@@ -1,5 +1,5 @@
 import { chroma, contrast } from '../../../../shared/slides/colors'
-import type { SubheadLook } from '../../../../shared/slides/themes'
+import type { SubheadLook } from '../../../../shared/slides/house/form-looks'
 import { bottomOf } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { TemplateLayout } from '../layouts'

@@ -1,7 +1,7 @@
 // What a template's people write into the boxes that they draw, and which of them is for what.
 import { chroma, colorDistance, hueDistance } from '../../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../../shared/slides/elements'
-import type { PanelLook, SideBoxes, SideFrames, TitleBox } from '../../../../shared/slides/themes'
+import type { PanelLook, SideBoxes, SideFrames, TitleBox } from '../../../../shared/slides/house/box-looks'
 import { areaOf, liesInside, middleAcross, middleDown, sum } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'

@@ -1,7 +1,7 @@
 // How large a template's own charts are written, and how they say what they measure.
 import type { Box } from '../../../../../shared/slides/elements'
+import type { ChartWords } from '../../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { ChartWords } from '../../../../../shared/slides/themes'
 import { bottomOf, rightOf } from '../../../layouts/pieces/geometry'
 import { colorChild } from '../../drawing/colors'
 import { frameBox, slideMapping } from '../../drawing/placement'

@@ -1,8 +1,8 @@
 // A template's own charts say in which colours its people draw series, and what they do to the bars that step back.
 import { chroma, contrast, hueDistance, isProgramsColor, isWarm, luminance } from '../../../../../shared/slides/colors'
+import type { ChartColors } from '../../../../../shared/slides/house/chart-look'
 import { manySlides } from '../../../../../shared/slides/old-pictures'
 import type { DrawnBar, TemplateParts } from '../../../../../shared/slides/template'
-import type { ChartColors } from '../../../../../shared/slides/themes'
 import { isUnchosen } from '../../../../../shared/slides/used-colors'
 import { liesInside } from '../../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'

@@ -1,7 +1,7 @@
 import { contrast } from '../../../../../shared/slides/colors'
 import type { Size, SlideElement } from '../../../../../shared/slides/elements'
+import type { NumberPlate, Plate } from '../../../../../shared/slides/house/box-looks'
 import type { FrameLabel } from '../../../../../shared/slides/template-frames'
-import type { NumberPlate, Plate } from '../../../../../shared/slides/themes'
 import { parsePathData } from '../../../layouts/values/path-data'
 import type { ExampleSlide, SlidePiece, SlideWord } from '../example-slide'
 

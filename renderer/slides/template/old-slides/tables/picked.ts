@@ -1,5 +1,5 @@
 // What a house does with the row or the column that counts most in one of its tables.
-import type { TableLook, TableRule } from '../../../../../shared/slides/themes'
+import type { TableLook, TableRule } from '../../../../../shared/slides/house/table-look'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import type { PartContext } from '../../drawing/theme'
 import { child, descendants, flag, whole } from '../../nodes'

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../../shared/slides/elements'
+import type { TableLook } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { TableLook } from '../../../../../shared/slides/themes'
 import { rightOf } from '../../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../../drawing/placement'
 import type { TemplateLayout } from '../../layouts'

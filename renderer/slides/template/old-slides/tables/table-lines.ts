@@ -1,4 +1,4 @@
-import type { TableLines, TableRule } from '../../../../../shared/slides/themes'
+import type { TableLines, TableRule } from '../../../../../shared/slides/house/table-look'
 import { colorChild } from '../../drawing/colors'
 import type { PartContext } from '../../drawing/theme'
 import { child, type Node, whole } from '../../nodes'

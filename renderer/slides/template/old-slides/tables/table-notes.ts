@@ -1,6 +1,6 @@
 import type { Box } from '../../../../../shared/slides/elements'
+import type { TableNote } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { TableNote } from '../../../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf } from '../../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../../drawing/placement'
 import { type DrawnShape, drawnShapes } from '../../forms/drawn-shapes'

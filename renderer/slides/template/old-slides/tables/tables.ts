@@ -1,8 +1,8 @@
 // A template's own tables say what a new one should look like: with cells filled one by one, or by a style with a number.
 import { contrast, luminance } from '../../../../../shared/slides/colors'
 import type { Box } from '../../../../../shared/slides/elements'
+import type { TableLook } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { TableLook } from '../../../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf } from '../../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import type { PartContext } from '../../drawing/theme'

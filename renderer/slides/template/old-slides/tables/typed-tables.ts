@@ -1,8 +1,8 @@
 // Many people make a table without PowerPoint's help: of words with tabs between them, or of words and lines of their own.
 import { chroma, colorDistance, mixColor } from '../../../../../shared/slides/colors'
 import type { Box } from '../../../../../shared/slides/elements'
+import type { TableLook } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { TableLook } from '../../../../../shared/slides/themes'
 import { bottomOf, liesInside, overlapOf, rightOf, sum } from '../../../layouts/pieces/geometry'
 import { colorOf, pageColors, textOf } from '../../drawing/text'
 import { type DrawnShape, drawnShapes } from '../../forms/drawn-shapes'

@@ -1,0 +1,104 @@
+import type { Plate } from './box-looks'
+import type { TableNote, TableRule } from './table-look'
+
+export interface ChartColors {
+  /** Where there are several. */
+  series?: string[]
+  /** Of several lines, where the template has charts of these. */
+  lines?: string[]
+  /** Those of `series` that it names itself, whether they show on its usual page or not. */
+  named?: string[]
+  /** Of bars that step back behind the one that counts. */
+  quiet?: string
+  /** Of that one. */
+  picked?: string
+  /** Of all bars of a single series, none of which is marked. */
+  usual?: string
+  /** Their names are in colours, and the bars aren't. */
+  hasColoredNames?: boolean
+  /** Around all bars. */
+  outline?: TableRule
+  /** There are none to learn from yet. */
+  isNew?: boolean
+  /** What explains one stands before it, where one begins to read. */
+  isLast?: boolean
+  /** The names of its series stand under it, and not over it. */
+  hasNamesBelow?: boolean
+  remark?: ChartRemark
+  /** What sums one up stands in the house's box at the foot of the page. */
+  isClosed?: boolean
+  words?: ChartWords
+}
+
+/** How its people write on charts. */
+export interface ChartWords {
+  /** That of the names below bars or beside them. */
+  size: number
+  color?: string
+  /** The size of the numbers at the bars. */
+  numbers?: number
+  /** What says over a chart what it measures. */
+  measure?: { size: number; color?: string; bold: boolean }
+}
+
+/** What explains a chart beside it. */
+export interface ChartRemark {
+  /** None: it stands on the page itself. */
+  box?: RemarkBox
+  words: RemarkWords
+  /** The one that counts, large over the words. */
+  figure?: RemarkWords
+  rule?: TableRule & { isOver: boolean }
+  /** Small over words without one: the name of what counts. */
+  heading?: RemarkWords
+  /** An upright line along them, and how far they are from it. */
+  side?: TableRule & { inset: number }
+  /** It stands under the chart. */
+  isBelow?: boolean
+  /** Shares of the chart's height, and of the width of both. */
+  top: number
+  width: number
+  /** As high as the card on which the chart stands, and so far from it. */
+  gap?: number
+}
+
+export interface RemarkBox {
+  plate: Plate
+  fill?: string
+  inset: Record<'x' | 'y', number>
+  /** Of the same size, and moved by so much. */
+  shadows?: { fill: string; x: number; y: number }[]
+  hangers?: Hanger[]
+  /** Its words stand in the middle of their lines. */
+  isCentred?: boolean
+}
+
+export type RemarkWords = Omit<TableNote, 'align'> & { font: 'head' | 'body' }
+
+/** What lies right behind a template's own charts and tables, the lowest first. */
+export type Backings = Partial<Record<'chart' | 'table', Backing[]>>
+
+export interface Backing {
+  fill: string
+  stroke?: string
+  strokeW?: number
+  radius?: number
+  /** It is no box, but a sheet of paper or the like. */
+  sheet?: Plate
+  /** How much further it reaches than what stands on it. */
+  further: Record<'left' | 'top' | 'right' | 'bottom', number>
+  hangers?: Hanger[]
+}
+
+/** A string on which a board hangs. */
+export interface Hanger {
+  /** How far it is from the nearer side of the board: the right one, or the left one. */
+  inset: number
+  isAtRight: boolean
+  /** Where it begins on the page. */
+  from: number
+  color: string
+  width: number
+  /** Its end, and how far that is below the board's upper edge. */
+  hole?: { fill: string; size: number; down: number }
+}
