@@ -380,6 +380,8 @@ export interface MathElement extends Photographed {
 export interface ChartElement extends Photographed {
   t: 'chart'
   chart: ChartSpec
+  /** What its picture lacks, once that has been taken. */
+  words?: TextElement[]
   ground?: OwnGround
   /** It begins at the right. */
   rtl?: boolean

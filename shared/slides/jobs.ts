@@ -1,5 +1,5 @@
 import type { DeckSpec, DrawingKind, ThemeName } from './deck'
-import type { LayoutResult, Size } from './elements'
+import type { LayoutResult, Size, TextElement } from './elements'
 import type { TemplateParts } from './template'
 
 /** What the slides window does for the main process. After `show` and `draw` its page is photographed. */
@@ -64,8 +64,8 @@ export interface PageRect {
 }
 
 export interface ShownSlide {
-  /** Where they lie, by their place among the slide's elements. */
-  parts: (PageRect & { index: number })[]
+  /** Where they lie, by their place among the slide's elements. A chart's words aren't in its picture. */
+  parts: (PageRect & { index: number; words?: TextElement[] })[]
   /** Elements whose picture can't be read. */
   broken: number[]
 }

@@ -230,14 +230,15 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
     'name="Equation 2" descr="a&lt;b"',
   ],
   [
-    'a chart, which says its numbers',
+    'a chart, which says its numbers, with its words on its picture',
     {
       t: 'chart',
       ...box,
       src: 'photo',
+      words: [text],
       chart: { type: 'bar', labels: ['A', 'B'], series: [{ name: 'x', values: [1, 2] }], axis: 'Sales', unit: 't' },
     },
-    'name="Chart 2" descr="Sales (t). A 1, B 2"',
+    /<p:grpSp>.*name="Chart 2" descr="Sales \(t\). A 1, B 2".*<p:pic>.*<p:txBody>.*<\/p:grpSp>/,
   ],
   [
     'a table with a short row',

@@ -98,7 +98,7 @@ async function renderDeck(
 async function cutParts(page: SlidesPage, index: number, deck: DeckSpec, { laid, parts }: RenderedDeck): Promise<void> {
   const shown = await page.send('show', { index, parts: true })
   laid.warnings.push(...shown.broken.map(() => `slide ${index + 1} (${deck.slides[index]?.layout}): ${brokenDrawing}`))
-  for (const { index: place, ...rect } of shown.parts) {
+  for (const { index: place, words, ...rect } of shown.parts) {
     const element = laid.slides[index]?.els[place]
     const area = onPage(rect, element?.t === 'video' ? 0 : margin, laid.page)
     if (!element || !isPart(element) || area.width <= 0 || area.height <= 0) continue
@@ -107,7 +107,7 @@ async function cutParts(page: SlidesPage, index: number, deck: DeckSpec, { laid,
       parts.set(element.poster, { data: await page.photograph({ area, scale: pageScale, jpeg: 88 }), ext: 'jpeg' })
     } else {
       const src = `part:${index}:${place}`
-      Object.assign(element, { src, x: area.x, y: area.y, w: area.width, h: area.height })
+      Object.assign(element, { src, x: area.x, y: area.y, w: area.width, h: area.height, words })
       parts.set(src, { data: await page.photograph({ area, scale: pageScale }), ext: 'png' })
     }
   }

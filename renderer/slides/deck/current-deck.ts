@@ -13,11 +13,12 @@ import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage } from '../stage/stage'
+import { takeWordsOff } from '../stage/words-of-charts'
 import { readTemplateFrames } from '../template'
 import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { inFewerParts } from './fewer-parts'
-import { forFile } from './for-file'
+import { forFile, raised } from './for-file'
 import { withNewTalk } from './new-talk'
 import { onOwnForms } from './on-own-forms'
 import { inThemeOf } from './template-theme'
@@ -67,10 +68,17 @@ export async function showSlide({ index, parts = false }: JobPayload<'show'>): P
   const stage = await settleStage(slideHtml(index, parts))
   const boxes = [...stage.querySelectorAll<HTMLElement>('[data-part]')]
   const indexOf = (box: HTMLElement) => Number(box.dataset.part)
+  const wordsOf = (box: HTMLElement) => {
+    const slide = parts ? current?.laid.slides[index] : undefined
+    const theme = slide?.theme ?? current?.laid.theme
+    return theme && slide?.els[indexOf(box)]?.t === 'chart'
+      ? takeWordsOff(box).map(words => raised(words, theme))
+      : undefined
+  }
   return {
     parts: boxes.map(box => {
       const { x, y, width, height } = box.getBoundingClientRect()
-      return { index: indexOf(box), x, y, width, height }
+      return { index: indexOf(box), x, y, width, height, words: wordsOf(box) }
     }),
     broken: boxes.filter(box => [...box.querySelectorAll('img')].some(isBroken)).map(indexOf),
   }

@@ -13,7 +13,7 @@ export function forFile(laid: LayoutResult): LayoutResult {
   return { ...laid, slides }
 }
 
-function raised(element: SlideElement, theme: DeckTheme): SlideElement {
+export function raised<Element extends SlideElement>(element: Element, theme: DeckTheme): Element {
   if (element.tpl) return element
   if (element.t === 'table')
     return { ...element, raised: lowered({ size: element.size, line: tableLine(element, theme) }, theme.body.css) }

@@ -9,8 +9,8 @@ import type {
 } from '../../../../shared/slides/elements'
 import { identity, type ShapeContext } from './context'
 import { describeChart, describePicture } from './descriptions'
-import { position, rectangle } from './geometry'
-import { markOfPlace } from './text'
+import { groupPosition, position, rectangle } from './geometry'
+import { markOfPlace, writeTextBox } from './text'
 import { percent } from './units'
 
 export function writeImage(image: ImageElement, context: ShapeContext): string {
@@ -21,12 +21,32 @@ export function writeImage(image: ImageElement, context: ShapeContext): string {
   return writePicture(image, image.src, known, context, { crop, radius })
 }
 
-const photographNames = { math: 'Equation', chart: 'Chart', draw: 'Drawing' }
+const photographNames = { math: 'Equation', draw: 'Drawing' }
 
 /** The source of a formula or drawing is kept as the picture's description, so that it can be made again. */
-export function writePhotograph(element: MathElement | ChartElement | DrawElement, context: ShapeContext): string {
-  const descr = element.t === 'chart' ? describeChart(element, context.subject) : sourceOf(element)
-  return writePicture(element, element.src, { ...identity(photographNames[element.t], context), descr }, context)
+export function writePhotograph(element: MathElement | DrawElement, context: ShapeContext): string {
+  const known = { ...identity(photographNames[element.t], context), descr: sourceOf(element) }
+  return writePicture(element, element.src, known, context)
+}
+
+/** Its words lie on its picture, and move with it. */
+export function writeChart(chart: ChartElement, context: ShapeContext): string {
+  const { words = [], src } = chart
+  const known = { ...identity('Chart', context), descr: describeChart(chart, context.subject) }
+  if (words.length === 0) return writePicture(chart, src, known, context)
+  // Far from those of the slide's other shapes.
+  const inside = (place: number) => ({ ...context, id: 1000 * context.id + place })
+  const drawn = writePicture({ ...chart, fills: undefined }, src, identity('Picture', inside(0)), context)
+  return (
+    drawn &&
+    wrap(
+      'p:grpSp',
+      wrap('p:nvGrpSpPr', el('p:cNvPr', known), '<p:cNvGrpSpPr/><p:nvPr/>'),
+      wrap('p:grpSpPr', groupPosition(chart, context)),
+      drawn,
+      ...words.map((text, i) => writeTextBox(text, inside(i + 1))),
+    )
+  )
 }
 
 const sourceOf = (element: MathElement | DrawElement) =>

@@ -11,7 +11,7 @@ import { identity, type ShapeContext } from './context'
 import { offsetAndExtent, position, presetGeometry, readyMade, rectangle, writeCustomGeometry } from './geometry'
 import { writeInPlace } from './in-place'
 import { border, noFill, penStroke, shadowEffect, solidFill, writeGradientFill } from './paint'
-import { writeImage, writePhotograph, writeVideo } from './pictures'
+import { writeChart, writeImage, writePhotograph, writeVideo } from './pictures'
 import { writeTable } from './table'
 import { writeTextBox } from './text'
 import { buildsOf } from './timing'
@@ -26,7 +26,7 @@ const writers: { [Element in SlideElement as Element['t']]: Writer<Element> } = 
   line: writeLine,
   image: writeImage,
   math: writePhotograph,
-  chart: writePhotograph,
+  chart: writeChart,
   draw: writePhotograph,
   video: writeVideo,
   table: writeTable,
