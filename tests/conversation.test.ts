@@ -86,9 +86,9 @@ test('a card stays where it was clicked while the side panel opens, which shows 
   await finished()
   await page.keyboard.press('Escape')
   await page.locator('.panel.sliding, .panel.open, .col-frozen').first().waitFor({ state: 'detached' })
-  await expect.poll(restBelow).toBeLessThanOrEqual(1) // hovering over what still moves would scroll the thread
+  await expect.poll(restBelow).toBeLessThanOrEqual(1)
   const card = page.locator('.thread [data-artifact]')
-  await card.hover()
+  await card.hover({ force: true }) // else it scrolls the thread when the card still moves by a pixel
   const before = await card.boundingBox()
   await Promise.all([
     page.waitForFunction(() => document.querySelector('.artifact-wait')), // looks on every frame: it may be gone soon
