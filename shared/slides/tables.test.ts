@@ -47,6 +47,10 @@ test('amounts are known with their units in any language, and stand clear of the
     [['6 February', '20 Feb.', '2 March'], 'l'],
     [['ca. 12 kg', 'CHF 1200', '40 kg'], 'r'],
     [['2.14', 'Hall', 'Hall'], 'l'],
+    [['3–5 March', '12. bis 14. April', '28 May'], 'l'],
+    [['03.06.2027', '14.06.2027', '1.7.2027'], 'l'],
+    [['Class 5–7', '8–10', '10–13'], 'l'],
+    [['✓', '–', '£14'], 'c'],
   ]
   const table = {
     cols: columns.map(() => 90),
@@ -107,7 +111,12 @@ test('heads, names and sums are written as in the tables of a house, as far as t
 
 test('the one column that is stressed has the ground and the frame of a house, and its picked row only a ground', () => {
   const frame = { width: 2, color: '#4B1F45' }
-  const own = { total: '#F4EEE0', hasPlainTotal: true, column: { fill: '#F0EBF0', ink: '#4B1F45', frame }, lines: {} }
+  const own = {
+    total: '#F4EEE0',
+    hasPlainTotal: true,
+    column: { fill: '#F0EBF0', ink: '#4B1F45', frame, head: '#4B1F45' },
+    lines: {},
+  }
   const theme = { ...deckThemes.clarity, table: own }
   const rows = [
     ['', 'Buy', 'Rent'],
@@ -121,7 +130,13 @@ test('the one column that is stressed has the ground and the frame of a house, a
     return rows.map((_, i) => tableRowLook(table, i, theme))
   }
   const [head, , , last] = looksOf()
-  expect(head?.cells[2]).toMatchObject({ fill: own.column.fill, left: frame, right: frame, above: frame })
+  expect(head?.cells[2]).toMatchObject({
+    fill: own.column.head,
+    color: '#FFFFFF',
+    left: frame,
+    right: frame,
+    above: frame,
+  })
   expect(last?.cells[2]).toMatchObject({ bold: true, color: '#4B1F45', below: frame })
   expect(last?.cells[1]).toMatchObject({ bold: false, right: frame })
   const [, picked] = looksOf(1)

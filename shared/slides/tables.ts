@@ -5,7 +5,7 @@ import type { TableElement, TableRow } from './elements'
 import { type FontTriple, leastPitch } from './fonts'
 import type { TableLook, TableRule } from './house/table-look'
 import { namesMonth } from './months'
-import { accentOnSurface, type DeckTheme } from './themes'
+import { accentOnSurface, type DeckTheme, wordsOn } from './themes'
 
 export interface TableRowLook {
   fill?: string
@@ -63,6 +63,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const ink = inkOn(fill, theme)
   const ended = own?.ends && !header && !hi ? endsColumn(table, own) : undefined
   const picked = own?.column ? pickedColumn(table) : undefined
+  const groundOfPicked = header ? own?.column?.head : own?.column?.fill
   const isStrong = !!isSum || (!!hi && !(own?.total && own.hasPlainTotal))
   // Where single cells are stressed, a row that is bold from end to end would hide which of its own are.
   const isNameStrong = !!hi && !isSum && !theme.table && hasSingleStressed(table)
@@ -70,7 +71,10 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     const isName = column === namesColumn(table)
     const isPlain = isNameStrong && !isName
     const special = isName ? own?.names : column === ended ? own?.ends : undefined
-    const inkOfPicked = column === picked ? own?.column?.ink : undefined
+    const inkOfPicked =
+      column === picked && groundOfPicked
+        ? (shown(own?.column?.ink, groundOfPicked) ?? (header ? wordsOn(groundOfPicked) : undefined))
+        : undefined
     return {
       ...(header && own?.hasUnderlinedHeads && { underline: true }),
       face: faceInTable(theme, own, !!header, isName),
@@ -89,7 +93,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
           : (shown(own?.strong, fill) ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
-      ...(picked !== undefined && besidePicked(column - picked, table, index, own?.column)),
+      ...(picked !== undefined && besidePicked(column - picked, table, index, groundOfPicked, own?.column?.frame)),
     }
   }
   const share = (header && own?.headShare) || 1
@@ -118,8 +122,7 @@ function pickedColumn(table: TableElement): number | undefined {
 }
 
 /** `after`: by how many columns. A frame is a line of its neighbours, too. */
-function besidePicked(after: number, { rows }: TableElement, index: number, look: TableLook['column']) {
-  const { fill, frame } = look ?? {}
+function besidePicked(after: number, { rows }: TableElement, index: number, fill?: string, frame?: TableRule) {
   if (after !== 0) return frame && { ...(after === -1 && { right: frame }), ...(after === 1 && { left: frame }) }
   const ends = { ...(index === 0 && { above: frame }), ...(index === rows.length - 1 && { below: frame }) }
   return { fill, ...(frame && { left: frame, right: frame, ...ends }) }
@@ -199,8 +202,11 @@ function rulesAt(
 /** As a house has it over its own, whose fill may be enough. */
 function ruleOverSums({ table: own, text, rule }: DeckTheme): TableRule | undefined {
   const hasOwn = !!own?.lines?.rows && (own.hasBoldTotal || (!!own.total && !own.hasBareSums))
-  const color = own?.lines ? own.lines.underHead?.color : (own?.head ?? rule)
-  return own?.lines?.overSums ?? (hasOwn ? undefined : { width: 1.25, color: color ?? text })
+  const { underHead, rows } = own?.lines ?? {}
+  // One like all the others would set off nothing.
+  const ofHead = underHead?.color === rows?.color ? own?.head : underHead?.color
+  const color = own?.lines ? ofHead : (own?.head ?? rule)
+  return own?.lines?.overSums ?? (hasOwn ? undefined : { width: 1.25, color: color ?? own?.ink ?? text })
 }
 
 export const tableLine = ({ size }: TableElement, { body }: DeckTheme) =>
@@ -262,6 +268,9 @@ export function comparesColumns({ cols, rows: [first], rtl }: ColumnsOfTable): b
 /** Most cells do, and none says more in words. Those that only say that there is nothing don't count. */
 export function holdsAmounts(cells: string[]): boolean {
   const told = cells.filter(cell => !isNothing.test(cell))
+  // Of offers that are ticked, a price below says no more than the ticks. And what begins and ends has no digits to compare.
+  if (cells.some(cell => isTick.test(cell)) || 2 * told.filter(cell => isRange.test(cell)).length > told.length)
+    return false
   // "24 panels, 2 authors" is a list of things, as "panels 24, authors 2" is.
   const things = told.flatMap(cell => thingCounted.exec(cell) ?? [])
   if (things.length > 1 && things.length === told.length && new Set(things).size === things.length) return false
@@ -279,6 +288,11 @@ export function holdsAmounts(cells: string[]): boolean {
 /** What begins a cell before its number, unless it is a currency: "Panels 24", "CHF 24". */
 const thingCounted = /^(?!\p{Lu}{1,3}\P{L})\p{L}[^\p{Nd}]+(?=\p{Nd})/u
 
+const isTick = /^[✓✔☑✗✘●○◐]$/u
+
+/** "3–5", "9:00–10:30" */
+const isRange = /\p{Nd} ?[–-] ?\p{Nd}/u
+
 /** "–", "n/a", "k. A." */
 const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
 
@@ -289,15 +303,22 @@ const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
  */
 function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const letters = lettersIn(cell)
-  const isDate =
-    /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]|年[生级級度目]/.test(cell) ||
-    (/^\d{1,2}\.? \p{L}{3,}\.?$/u.test(cell) && namesMonth(cell))
   const isNumber =
     /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}[.\p{Sc}]? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
   const isSaid = /^\p{L}[\p{Ll}\p{Lo} ]*\p{Nd}/u.test(cell) && /\d:\d|\d ?\p{L}/u.test(cell)
   const isSum = /[\p{Sc}%]|\p{Lu}{3}/u.test(cell)
   const isCounted = letters <= 8 || (hasSharedUnit && letters <= 20)
-  return isNumber.test(cell) && isCounted && !isDate && (!isSaid || isSum)
+  return isNumber.test(cell) && isCounted && !isDate(cell) && (!isSaid || isSum)
+}
+
+/** "May 2027", "5月20日", "3.6.2027", "12–14 April", "June 3" */
+function isDate(cell: string): boolean {
+  const month = /^\d{1,2}\b(?:.*\P{L})?(\p{L}{3,})\.?$|^(\p{L}{3,})\.? \d{1,2}\b/u.exec(cell)
+  return (
+    /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]|年[生级級度目]/.test(cell) ||
+    /^\d{1,2}([./-])\d{1,2}\1(?:\d{2}|\d{4})?$/.test(cell) ||
+    namesMonth(month?.[1] ?? month?.[2] ?? '')
+  )
 }
 
 const lettersIn = (cell: string) => cell.replace(eastAsian, 'mm').match(/\p{L}/gu)?.length ?? 0

@@ -73,7 +73,7 @@ export interface RemarkBox {
   isCentred?: boolean
 }
 
-export type RemarkWords = Omit<TableNote, 'align'> & { font: 'head' | 'body' }
+export type RemarkWords = Omit<TableNote, 'align' | 'gap'> & { font: 'head' | 'body' }
 
 /** What lies right behind a template's own charts and tables, the lowest first. */
 export type Backings = Partial<Record<'chart' | 'table', Backing[]>>

@@ -43,8 +43,13 @@ export interface TableLook {
   hasPlainTotal?: boolean
   /** Its sums don't have that fill. */
   hasBareSums?: boolean
-  /** Behind and around the column that counts. `ink`: of its words, where the others have another one. */
-  column?: { fill: string; ink?: string; frame?: TableRule }
+  /** How high the names of its columns are beside its rows. */
+  headHeight?: number
+  /**
+   * Behind and around the column that counts. `ink`: of its words, where the others have another one. `head`: behind its
+   * name, where that isn't like the other ones.
+   */
+  column?: { fill: string; ink?: string; frame?: TableRule; head?: string }
   /** What stands in the middle of its columns. Else words begin there, and figures end. */
   centred?: 'figures' | 'besideNames' | 'all'
   /** Those that it lacks aren't drawn. None: the usual ones are. */
@@ -60,6 +65,8 @@ export interface TableNote {
   size: number
   bold: boolean
   align: Align
+  /** Between the table and its words. */
+  gap: number
 }
 
 /** The bars over the columns of a template. */

@@ -17,7 +17,7 @@ import {
 } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
 import { inkOn, insetOf, onStrongCards, panelAt, panelWords, withoutBoxes } from '../pieces/panels'
-import { remarkUnder } from '../pieces/remark'
+import { noteUnder } from '../pieces/remark'
 import { type Layer, layers, line, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, inkInTurn, plain, spaced, type TextStyle, textAt, titleSize } from '../pieces/text'
@@ -32,7 +32,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { panel, isOpen } = theme
   // Without boxes, they begin where the title does, or stand in the middle as it does.
   const isAtLeft = isOpen ? frame?.title?.align !== 'c' : !!panel && !panel.isCentred
-  const caption = remarkUnder(slide.caption, area.w, context, isAtLeft ? 'l' : 'c')
+  const caption = noteUnder(slide.caption, area.w, context, isAtLeft ? 'l' : 'c')
   const metrics = slide.metrics.slice(0, 4)
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
   const inShapes = theme.figures && houseFigures(metrics, room, theme.figures, context)

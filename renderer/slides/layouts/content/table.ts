@@ -1,7 +1,8 @@
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { heightOfCard } from '../pieces/backings'
 import { largestSize } from '../pieces/fit'
-import { isUpright, limited, sum, withGap } from '../pieces/geometry'
+import { isUpright, limited, withGap } from '../pieces/geometry'
 import { insideOutline } from '../pieces/outlined'
 import { remarkUnderTable } from '../pieces/remark'
 import { layers } from '../pieces/shapes'
@@ -14,6 +15,7 @@ import {
   withEdgesOfHouse,
   withFiguresAtEnds,
   withHigherRows,
+  withLeastHeight,
   withRowsOfHouse,
 } from '../pieces/table-size'
 import { titleSize } from '../pieces/text'
@@ -36,11 +38,13 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const start = inTemplate ? Math.min(size, titleSize(title) < 26 ? 16 : 18) * scale : size
   const large = inTemplate ? start : Math.max(start, sizeByRows(slide, [20, 18, 15]))
   const roomy = inTemplate ? roomySize(context.theme, start, context.frame?.body?.size, scale) : undefined
-  const sizes = { start, roomy, large, flat: Math.max(12, Math.min(14, 0.8 * start)), least: 10 }
+  // Few rows have room for a second line.
+  const flat = slide.rows.length < 6 ? 0.9 * start : Math.min(14, 0.8 * start)
+  const sizes = { start, roomy, large, flat: Math.max(12, flat), least: 10 }
   const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
   const tall = inTemplate
-    ? asInOffice(withRowsOfHouse(table, context.theme, most), rowHeight(table, most, context), most)
+    ? asInOffice(withRowsOfHouse(table, context.theme, most), rowHeight(table, most, context), most, context.theme)
     : withFiguresAtEnds(withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most))
   const h = Math.min(tall.h, most)
   const remark = remarkUnderTable(slide.caption, w, context, Math.min(tall.size, 18))
@@ -58,8 +62,6 @@ function rowHeight({ rows }: SizedTable, most: number, { theme, page }: LayoutCo
 }
 
 /** As a company's people make them: with rows of a usual height. */
-function asInOffice(table: SizedTable, least: number, most: number): SizedTable {
-  const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
-  const h = sum(rows.map(row => row.h))
-  return withFiguresAtEnds({ ...table, ...(h <= most && { rows, h }) })
+function asInOffice(table: SizedTable, least: number, most: number, { table: own }: DeckTheme): SizedTable {
+  return withFiguresAtEnds(withLeastHeight(table, least, own, most))
 }

@@ -1,12 +1,11 @@
 // How the columns of a table share its width.
 import type { TextPara } from '../../../../shared/slides/elements'
-import { runsText } from '../../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks, comparesColumns } from '../../../../shared/slides/tables'
 import { reserve } from './fit'
 import { limited, sum } from './geometry'
 import type { TextMeasurer } from './measurer'
-import { besideWords, type ColumnNeeds, type Row, runsOfCell } from './table-cells'
-import { withAirBetweenScripts, wordsOfText } from './text'
+import { besideWords, type ColumnNeeds, piecesOfCell, type Row, runsOfCell } from './table-cells'
+import { withAirBetweenScripts } from './text'
 import { withFewestLines } from './wrapped-cells'
 
 /** Of the letters' size: how much further than others those columns are apart whose words would end and begin side by side. */
@@ -76,7 +75,7 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer): O
   const cells = rows.map(row => runsOfCell(row, column, m))
   const pieces = cells.flatMap(runs => {
     const look = { bold: runs[0]?.bold, face: runs[0]?.face, mono: runs.some(run => run.mono) }
-    return wordsOfText(runsText(runs)).map(text => [{ ...look, text }])
+    return piecesOfCell(runs).map(text => [{ ...look, text }])
   })
   // Where the typeface is missing, another and wider one may take its place.
   const widest = (lines: TextPara['runs'][], own = size) =>

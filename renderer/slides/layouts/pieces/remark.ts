@@ -17,7 +17,7 @@ export interface Remark {
   at(x: number, y: number): SlideElement[]
 }
 
-/** What a slide says below its figures or steps. In a company's template that is no footnote, unless it names a source. */
+/** What a slide says below its steps. In a company's template that is no footnote, unless it names a source. */
 export function remarkUnder(
   text: string | undefined,
   w: number,
@@ -25,15 +25,26 @@ export function remarkUnder(
   align?: Align,
   largest = 18,
 ): Remark {
-  const { theme, frame, contentFrame } = context
+  const around = { x: context.contentFrame.x, w }
+  if (text?.trim() && !isSource.test(text) && closingBoxIn(around, context)) {
+    const { taken, at } = takeawayBox(text, largest, around, context)
+    return { h: Math.max(1, taken - 14), gap: 14, at: (_, y) => layers(at(y)) }
+  }
+  return noteUnder(text, w, context, align, largest)
+}
+
+/** What holds for figures, and whom to ask about them, is no message of its own: it stands on the page itself. */
+export function noteUnder(
+  text: string | undefined,
+  w: number,
+  context: LayoutContext,
+  align?: Align,
+  largest = 18,
+): Remark {
+  const { theme, frame } = context
   if (!frame || !text?.trim() || isSource.test(text)) {
     const caption = captionBlock(text, w, context, frame && align, largest)
     return { h: caption.h, gap: 12, at: (x, y) => layers(caption.at(x, y)) }
-  }
-  const around = { x: contentFrame.x, w }
-  if (closingBoxIn(around, context)) {
-    const { taken, at } = takeawayBox(text, largest, around, context)
-    return { h: Math.max(1, taken - 14), gap: 14, at: (_, y) => layers(at(y)) }
   }
   const size = limited(frame.body?.size ?? 16, 14, largest)
   const isInMiddle = align === 'c' && frame.title?.align === 'c'
@@ -52,11 +63,11 @@ export function remarkUnderTable(
   const { note } = theme.table ?? {}
   if (text && isSource.test(text)) {
     const ofHouse = note?.size ?? 14
-    return remarkUnder(text, w, context, undefined, limited(Math.min(0.85 * (largest ?? 16), ofHouse), 10, 14))
+    return noteUnder(text, w, context, undefined, limited(Math.min(0.85 * (largest ?? 16), ofHouse), 10, 14))
   }
-  if (!note || !text?.trim()) return remarkUnder(text, w, context, undefined, largest)
-  const { size, bold, align } = note
+  if (!note || !text?.trim()) return noteUnder(text, w, context, undefined, largest)
+  const { size, bold, align, gap } = note
   const color = contrast(note.color, theme.bg) >= 2.3 ? note.color : theme.text
   const block = m.words(text, w, { ...spaced(limited(size, 12, largest ?? 20), 1.4), bold, align })
-  return { h: block.h, gap: 14, at: (x, y) => layers(textAt('Takeaway', block, x, y, color)) }
+  return { h: block.h, gap: limited(gap, 14, 28), at: (x, y) => layers(textAt('Takeaway', block, x, y, color)) }
 }

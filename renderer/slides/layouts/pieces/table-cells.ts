@@ -1,7 +1,8 @@
 import type { TableRow, TextPara } from '../../../../shared/slides/elements'
-import { stressRuns } from '../../../../shared/slides/paragraphs'
+import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import { faceInTable } from '../../../../shared/slides/tables'
 import type { TextMeasurer } from './measurer'
+import { wordsOfText } from './text'
 
 export type Row = Omit<TableRow, 'h'>
 
@@ -22,6 +23,12 @@ export const besideWords = 22
 /** What begins a row, where a house has that in bold letters. */
 const isBoldName = ({ header }: Row, column: number, { theme }: TextMeasurer) =>
   column === 0 && !header && !!theme.table?.hasBoldNames
+
+/** Between which its line may break: a date or an amount is whole. */
+export function piecesOfCell(runs: TextPara['runs']): string[] {
+  const text = runsText(runs)
+  return text.length <= 12 && /\p{Nd}/u.test(text) ? [text] : wordsOfText(text)
+}
 
 /** The words of a cell as they are drawn. */
 export function runsOfCell(row: Row, column: number, m: TextMeasurer): TextPara['runs'] {

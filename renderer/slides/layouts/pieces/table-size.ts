@@ -1,5 +1,6 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Box, Size, TableElement, TableRow } from '../../../../shared/slides/elements'
+import type { TableLook } from '../../../../shared/slides/house/table-look'
 import { columnLooks, comparesColumns } from '../../../../shared/slides/tables'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
@@ -126,9 +127,20 @@ export function withEdgesOfHouse<Room extends Pick<Box, 'x' | 'w'>>(room: Room, 
 export function withRowsOfHouse(table: SizedTable, { table: own }: DeckTheme, most: number): SizedTable {
   const { rows, size } = table
   const least = Math.min(size * Math.min(own?.pitch ?? 0, 5), (0.9 * most) / rows.length)
-  const higher = rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
-  const h = sum(higher.map(row => row.h))
-  return h <= most ? { ...table, rows: higher, h } : table
+  return withLeastHeight(table, least, own, most)
+}
+
+/** The names of columns are lower than the rows below, where a house has them so. None if that is too high. */
+export function withLeastHeight(
+  table: SizedTable,
+  least: number,
+  own: TableLook | undefined,
+  most: number,
+): SizedTable {
+  const leastOf = ({ header }: TableRow) => least * (header ? (own?.headHeight ?? 1) : 1)
+  const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, leastOf(row)) }))
+  const h = sum(rows.map(row => row.h))
+  return h <= most ? { ...table, rows, h } : table
 }
 
 /** Rows take up to half as much again, until the table has the height. */

@@ -39,7 +39,7 @@ const strip = (y: number) => [
   ),
 ]
 
-test("what closes a slide stands in the house's own box for that, at its place, or else quietly on the page", async () => {
+test("what closes a slide stands in the house's own box for that, at its place, or else quietly on the page, like the notes of a table", async () => {
   const boxed = [
     [
       ['#303840', 40, 440],
@@ -47,8 +47,8 @@ test("what closes a slide stands in the house's own box for that, at its place, 
     ],
     ['#FFFFFF', true],
   ]
-  expect(await closedLike(...strip(440))).toEqual([boxed, boxed, boxed])
   const quiet = [[], [expect.any(String), false]]
+  expect(await closedLike(...strip(440))).toEqual([boxed, quiet, boxed])
   expect(await closedLike()).toEqual([quiet, quiet, quiet])
   // Rows of a list that look the same close nothing.
   expect(await closedLike(...strip(380), ...strip(440))).toEqual([quiet, quiet, quiet])

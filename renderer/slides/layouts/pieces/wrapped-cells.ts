@@ -1,10 +1,8 @@
 // Where the words of a table need several lines, a good share of its width leaves them as few as can be.
-import { runsText } from '../../../../shared/slides/paragraphs'
 import { reserve } from './fit'
 import { sum } from './geometry'
 import type { TextMeasurer } from './measurer'
-import { besideWords, type ColumnNeeds, type Row, runsOfCell } from './table-cells'
-import { wordsOfText } from './text'
+import { besideWords, type ColumnNeeds, piecesOfCell, type Row, runsOfCell } from './table-cells'
 
 /** The `usual` widths, unless others make the table lower. */
 export function withFewestLines(
@@ -66,7 +64,7 @@ function wordsIn(rows: Row[], m: TextMeasurer): number[][][] {
   const widthsIn = (row: Row, column: number) => {
     const runs = runsOfCell(row, column, m)
     const widthOf = (text: string) => m.width([{ runs: [{ ...runs[0], text }] }], { size }) / reserve / size
-    return wordsOfText(runsText(runs)).map(widthOf)
+    return piecesOfCell(runs).map(widthOf)
   }
   const found = known.get(rows) ?? rows.map(row => row.cells.map((_, column) => widthsIn(row, column)))
   known.set(rows, found)

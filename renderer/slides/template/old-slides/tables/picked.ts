@@ -6,13 +6,12 @@ import { child, descendants, flag, whole } from '../../nodes'
 
 type PickedLook = Pick<TableLook, 'total' | 'onTotal' | 'hasPlainTotal' | 'hasBareSums' | 'column'>
 
-/** `rows`: those below the names of columns. */
-export function pickedIn(rows: Element[][], { pal, k }: PartContext): PickedLook {
+export function pickedIn([names = [], ...rows]: Element[][], { pal, k }: PartContext): PickedLook {
   const fills = rows.map(cells => fillOfAll(cells, pal))
   const filled = rows.filter((_, i) => fills[i])
   const [total] =
     filled.length > 0 && areTogether(fills) && 2 * filled.length < rows.length ? fills.filter(Boolean) : []
-  const column = columnOf(rows, { pal, k })
+  const column = columnOf(names, rows, { pal, k })
   const onTotal = inkOfAll(filled.flat(), pal)
   const isOther = onTotal !== inkOfAll(rows.filter(cells => !filled.includes(cells)).flat(), pal)
   return {
@@ -32,14 +31,19 @@ function areTogether(fills: (string | undefined)[]): boolean {
   return fills.slice(first, last + 1).every(fill => fill === fills[first])
 }
 
-/** The only one with a ground of its own, or with lines at both sides. */
-function columnOf(rows: Element[][], { pal, k }: Pick<PartContext, 'pal' | 'k'>): TableLook['column'] {
+/** The only one with another ground than the rest. */
+function columnOf(
+  names: Element[],
+  rows: Element[][],
+  { pal, k }: Pick<PartContext, 'pal' | 'k'>,
+): TableLook['column'] {
   const [first = []] = rows
   if (rows.length < 3 || first.length < 3) return undefined
   const columns = first.map((_, column) => rows.flatMap(cells => cells[column] ?? []))
-  const filled = columns.flatMap(cells => {
-    const fill = fillOfAll(cells, pal)
-    return fill ? [{ cells, fill }] : []
+  const fills = columns.map(cells => fillOfAll(cells, pal))
+  const filled = columns.flatMap((cells, column) => {
+    const fill = fills[column]
+    return fill && fills.indexOf(fill) === fills.lastIndexOf(fill) ? [{ cells, fill, column }] : []
   })
   const [picked, ...others] = filled
   if (!picked || others.length > 0 || picked.cells === columns[0]) return undefined
@@ -47,7 +51,15 @@ function columnOf(rows: Element[][], { pal, k }: Pick<PartContext, 'pal' | 'k'>)
   const isFramed = !!frame && !ruleAt(first[0], 'lnL', { pal, k })
   const ink = inkOfAll(picked.cells, pal)
   const isOther = ink !== inkOfAll(columns.filter(cells => cells !== picked.cells).flat(), pal)
-  return { fill: picked.fill, ...(ink && isOther && { ink }), ...(isFramed && { frame }) }
+  const [head, ...heads] = [names[picked.column], ...names.toSpliced(picked.column, 1)].map(
+    name => name && fillOfAll([name], pal),
+  )
+  return {
+    fill: picked.fill,
+    ...(ink && isOther && { ink }),
+    ...(isFramed && { frame }),
+    ...(head && !heads.includes(head) && { head }),
+  }
 }
 
 function inkOfAll(cells: Element[], pal: TemplatePalette): string | undefined {

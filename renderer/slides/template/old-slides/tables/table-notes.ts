@@ -23,13 +23,17 @@ export function noteUnderTables(
     const onPage = shapes.filter(shape => !isInBox(shape))
     return frames.flatMap(frame => onPage.flatMap(shape => noteIn(shape, frameBox(frame, mapping)) ?? []))
   })
-  return notes[0]
+  // Bold words begin a list or a paragraph of its own.
+  const timesOf = (note: TableNote) => notes.filter(other => styleOf(other) === styleOf(note)).length
+  return notes.toSorted((one, other) => Number(one.bold) - Number(other.bold) || timesOf(other) - timesOf(one))[0]
 }
+
+const styleOf = ({ color, size, align }: TableNote) => JSON.stringify([color, size, align])
 
 function noteIn({ fill, stroke, words, ...box }: DrawnShape, table: Box): TableNote | undefined {
   const isBelow = box.y > bottomOf(table) - 8 && box.y < bottomOf(table) + 60
   const isInLine = box.x > table.x - 12 && rightOf(box) < rightOf(table) + 12
   if (fill || stroke || !words || words.text.length < 12 || !isBelow || !isInLine) return undefined
   const { color, size, bold, align } = words
-  return { color, size, bold, align }
+  return { color, size, bold, align, gap: box.y - bottomOf(table) }
 }

@@ -37,10 +37,8 @@ test('a house tells by its table with names over the columns, and what it does w
   const contents = table('', ...['I', 'II', 'III'].map(number => [cell(number, '', 'C04020'), cell('Rooms')]))
   const rowOf = (color?: string, ink?: string) => ['Mill', '12', '9'].map(text => cell(text, color, ink))
   const rates = table('firstRow="1"', rowOf(), rowOf(), rowOf('702030', 'FFFFFF'), rowOf(), rowOf())
-  const options = table(
-    'firstRow="1"',
-    ...Array.from({ length: 4 }, () => [cell('A'), cell('1'), cell('2', '0E5C7A', 'FFFFFF')]),
-  )
+  const option = [cell('A', 'FFFFFF'), cell('1', 'FFFFFF'), cell('2', '0E5C7A', 'FFFFFF')]
+  const options = table('firstRow="1"', rowOf(), option, option, option)
   const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
   const slides = [contents, rates, options].map(xml => ({ xml: `<p:sld ${prefixes}>${xml}</p:sld>`, layout: '' }))
   const look = tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])

@@ -3,7 +3,7 @@ import { contrast, luminance } from '../../../../../shared/slides/colors'
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TableLook } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import { bottomOf, liesInside, rightOf } from '../../../layouts/pieces/geometry'
+import { bottomOf, liesInside, limited, rightOf } from '../../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import type { PartContext } from '../../drawing/theme'
 import type { TemplateLayout } from '../../layouts'
@@ -88,6 +88,7 @@ export function tableLookOf(
   const { hasHeads, count: _, ...usual } = chosen
   const alike = [chosen, ...others.filter(other => other.hasHeads === hasHeads)]
   const picked = usual.total || usual.hasBoldTotal ? undefined : alike.find(({ total }) => total)
+  const [airiest] = alike.toSorted((one, other) => (other.pitch ?? 0) - (one.pitch ?? 0))
   const isBold = 2 * alike.filter(({ hasBoldNames }) => hasBoldNames).length > alike.length
   return {
     ...usual,
@@ -100,7 +101,8 @@ export function tableLookOf(
     hasBoldNames: isBold || undefined,
     names: usual.hasBoldNames && !isBold ? undefined : usual.names,
     centred: alike.flatMap(({ centred }) => centred ?? [])[0],
-    pitch: Math.max(...alike.map(({ pitch = 0 }) => pitch)) || undefined,
+    pitch: airiest?.pitch,
+    headHeight: airiest?.headHeight,
     column: alike.flatMap(({ column }) => column ?? [])[0],
     edges: edgesOfTables({ slides }, layoutOf),
     note: noteUnderTables({ slides }, layoutOf),
@@ -148,8 +150,9 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const colors = colorsOf(table, styled, context.pal)
   const size = sizeIn(rows.slice(1))
   const headSize = sizeIn(rows.slice(0, 1))
-  const [, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
+  const [headRow = 0, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
   const pitch = size && heights.length > 1 ? Math.min(...heights) / size : undefined
+  const headHeight = pitch ? limited(headRow / Math.min(...heights), 0.6, 1) : undefined
   const isNamed = flag(child(table, 'tblPr'), 'firstCol') === true && isBoldIn(style, 'firstCol')
   // Nearly every style has them bold.
   const isPlain =
@@ -160,11 +163,13 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
     ...(isNamed && { hasBoldNames: true }),
     ...(isPlain && { hasPlainHeads: true }),
   }
-  const picked = pickedIn(rows.slice(1), context)
+  const picked = pickedIn(rows, context)
   const lines = rows.length > 2 ? linesOf(rows, style, context, words.hasBoldTotal) : undefined
   const headShare = size && headSize && headSize < size ? Math.max(0.75, headSize / size) : undefined
   const inset = insetIn(rows, context)
-  return colors || lines ? { ...words, ...picked, ...colors, lines, size, headShare, inset, pitch } : undefined
+  return colors || lines
+    ? { ...words, ...picked, ...colors, lines, size, headShare, headHeight, inset, pitch }
+    : undefined
 }
 
 /** Without a table in it. */
