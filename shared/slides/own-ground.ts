@@ -37,16 +37,20 @@ export function themeOn(ground: OwnGround | undefined, theme: DeckTheme): DeckTh
 /** A house's chart keeps its colours, as far as they show there. */
 function chartOn(
   bg: string,
-  { series = [], named = series, lines = [], quiet, picked, usual, ...habits }: ChartColors,
+  { series = [], named = series, lines = [], quiet, picked, usual, own, ...habits }: ChartColors,
 ): ChartColors {
   const seen = (color?: string) => (color && contrast(color, bg) >= 1.5 ? color : undefined)
+  const pairs = [
+    { quiet, picked },
+    { quiet: own?.quiet, picked: own?.picked },
+  ]
   const [ofBars, ofLines] = [named, lines].map(colors => colors.filter(seen))
   return {
     ...habits,
     ...(ofBars?.length && { series: ofBars }),
     ...(ofLines?.length && { lines: ofLines }),
-    ...(seen(quiet) && seen(picked) && { quiet, picked }),
-    usual: seen(usual),
+    ...pairs.find(({ quiet, picked }) => seen(quiet) && seen(picked)),
+    usual: seen(usual) ?? seen(own?.usual),
   }
 }
 

@@ -74,10 +74,11 @@ export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] 
 /** What isn't picked out. `usual`: what it would have if nothing were. */
 function steppingBack(chart: ColoredChart, theme: DeckTheme, index: number, usual: string): string {
   const { quiet, picked, usual: ofBars, hasColoredNames } = theme.chart ?? {}
-  const plain = chart.series.length === 1 ? ofBars : undefined
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
-  // Without another colour for the one that counts, the others have to step back.
-  if (picked || (plain && (hasColoredNames || pickedColor(chart, theme) !== plain))) return usual
+  const plain = chart.series.length === 1 ? ofBars : undefined
+  // Without another colour for the one that counts, its name is bold. On a strong colour, the others have to step back.
+  const isMarked = hasColoredNames || luminance(theme.bg) > 0.5 || pickedColor(chart, theme) !== plain
+  if (picked || (plain && isMarked)) return usual
   const beside = besidePicked(chart, theme, usual)
   if (beside) return beside
   if (signalOf(chart, theme) || hasNoTone(theme)) return mainColor(theme)

@@ -124,8 +124,10 @@ test('where all bars of a house are alike, the one that counts has the colour fo
   const colorsOf = (own: Partial<typeof theme>) =>
     ['A', 'B'].map(label => seriesColor(chart, { ...theme, accent: '#000000', ...own }, 0, label))
   const usual = '#000000'
-  // Without any, the others step back.
-  expect(colorsOf({ chart: { usual } })).toEqual([expect.not.stringMatching(usual), usual])
+  expect(colorsOf({ chart: { usual } })).toEqual([usual, usual])
+  // On a dark page, the others step back without any.
+  const dark = { bg: '#102040', text: '#FFFFFF', accent: '#FFCC00', series: ['#FFCC00'], chart: { usual: '#FFCC00' } }
+  expect(colorsOf(dark)).toEqual([expect.not.stringMatching('#FFCC00'), '#FFCC00'])
   expect(colorsOf({ chart: { usual }, stress: '#DD1111' })).toEqual([usual, '#DD1111'])
   const named = { ...theme, chart: { usual, hasColoredNames: true }, stress: '#DD1111' }
   expect(colorsOf(named)).toEqual([usual, usual])

@@ -15,7 +15,7 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
-import { numberSize, titleWords, topOf } from './plot'
+import { baseLine, besideBar, groupShare, numberSize, titleWords, topOf } from './plot'
 
 /** A ranking: label, bars and their values in a row, without axes. What they measure stands over the bars. */
 export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Size): string[] {
@@ -43,11 +43,11 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
   const zero = left + start
   const measure = titleWords(theme)
-  const titleX = Math.max(0, Math.min(left, w - chartTextWidth(axis, fonts, measure.size, measure.weight)))
+  const overBars = Math.min(left, w - chartTextWidth(axis, fonts, measure.size, measure.weight))
+  const titleX = chart.isPlain ? 0 : Math.max(0, overBars)
   const title = axis && chartText(fitWithEllipsis(axis, w, fonts), titleX, top - (top > 30 ? 10 : 12), measure)
   const row = rowBelow(top)
-  const pitch = Math.min(series.length > 1 ? 22 : 42, (series.length > 1 ? 0.8 : 1) * (row / series.length))
-  const height = Math.min(26, (series.length > 1 ? 0.86 : 0.62) * pitch)
+  const { pitch, height } = thickness(chart, row, theme)
   const size = Math.min(largest, Math.max(9, pitch))
 
   const rows = names.flatMap(({ lines, words }, i) => {
@@ -85,10 +85,20 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     })
     return [...name, ...bars]
   })
-  const line = hasBoth
-    ? [tag('line', { x1: zero, y1: top, x2: zero, y2: h, stroke: theme.muted, 'stroke-width': 1.2 })]
-    : []
+  const look = chart.isPlain ? baseLine(theme) : { stroke: theme.muted, 'stroke-width': 1.2 }
+  const line = hasBoth || chart.isPlain ? [tag('line', { x1: zero, y1: top, x2: zero, y2: h, ...look })] : []
   return [...drawLegend(legend, chart, theme, w), title, ...rows, ...line]
+}
+
+/** Of its bars, and from one of a label's to the next. */
+function thickness(chart: DrawnChart, row: number, theme: DeckTheme): { pitch: number; height: number } {
+  const count = chart.series.length
+  if (chart.isPlain) {
+    const pitch = Math.min(count > 1 ? 30 : 48, (row * groupShare(chart, theme)) / count)
+    return { pitch, height: (1 - 2 * besideBar(chart)) * pitch }
+  }
+  const pitch = Math.min(count > 1 ? 22 : 42, (count > 1 ? 0.8 : 1) * (row / count))
+  return { pitch, height: Math.min(26, (count > 1 ? 0.86 : 0.62) * pitch) }
 }
 
 /** Losses beside gains run the other way. Losses alone are ranked like gains. `start`: where bars begin. */

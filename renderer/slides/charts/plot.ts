@@ -138,8 +138,20 @@ function lastNumber(chart: DrawnChart, width: number, fonts: string): string | u
   return chartTextWidth(whole, fonts, baseSize, 700) < 0.12 * width ? whole : number
 }
 
-/** How much of its slot a label's bars have. */
-export const groupShare = ({ series }: ChartSpec) => (series.length > 1 ? 0.74 : 0.6)
+/** How much of its slot a label's bars have: on a company's pages, as much as in its own charts. */
+export function groupShare({ series: { length: count }, isPlain }: DrawnChart, { chart }: DeckTheme): number {
+  if (isPlain) return count / (count + (chart?.forms?.gap ?? 0.5))
+  return count > 1 ? 0.74 : 0.6
+}
+
+/** What a bar has free at each side, as a share of its place among those of its label. */
+export const besideBar = ({ series, isPlain }: DrawnChart) => (!isPlain ? 0.06 : series.length > 1 ? 0.03 : 0)
+
+/** On which bars stand. Who draws a line around them has it below them, too. */
+export function baseLine({ chart, line, bg }: DeckTheme) {
+  const { color, width } = chart?.outline ?? chart?.forms?.axis ?? { color: line, width: 1 }
+  return { stroke: contrast(color, bg) >= 1.15 ? color : line, 'stroke-width': Math.max(0.75, width) }
+}
 
 /**
  * Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. Without an axis, a short
@@ -148,7 +160,7 @@ export const groupShare = ({ series }: ChartSpec) => (series.length > 1 ? 0.74 :
 function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme, isPlain: boolean): Plot['written'] {
   const { type, labels, series } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
-  const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
+  const room = series.length > 1 ? (groupShare(chart, theme) * slot) / series.length : 0.96 * slot
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
     .map(format => (value: number) => {
@@ -171,8 +183,10 @@ export const unitOfAxis = (chart: ChartSpec) => (chart.type === 'hbar' || shortU
 
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
-  const { chart, theme, width, height, legend, x, y } = plot
+  const { chart, theme, width, height, legend, y } = plot
   const words = titleWords(theme)
+  // On a company's pages it begins at the edge, as all words do.
+  const x = chart.isPlain ? 0 : plot.x
   const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words.weight)
   return [
     ...drawLegend(legend, chart, theme, width, theme.chart?.hasNamesBelow ? height : undefined),
@@ -217,9 +231,7 @@ function tickLabel(tick: number, chart: DrawnChart): string {
 function grid({ chart, isPlain, theme, ticks, x, w, yOf }: Plot): string[] {
   if (isPlain) {
     const y = yOf(0)
-    // Who draws a line around bars has it below them, too.
-    const stroke = theme.chart?.outline?.color ?? theme.line
-    return [tag('line', { x1: x, y1: y, x2: x + w, y2: y, stroke, 'stroke-width': 1 })]
+    return [tag('line', { x1: x, y1: y, x2: x + w, y2: y, ...baseLine(theme) })]
   }
   return ticks.flatMap((tick, i) => {
     const y = yOf(tick)

@@ -5,18 +5,21 @@ import { tag } from '../markup'
 import { highlighted, labelWords, outlineOf, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
 import { isGoal } from './compared-with'
-import { besideLast, groupShare, numberSize, type Plot } from './plot'
+import { besideBar, besideLast, groupShare, numberSize, type Plot } from './plot'
 
-export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf }: Plot): string[] {
-  const group = slot * groupShare(chart)
-  const share = group / chart.series.length
-  const width = 0.88 * share
+export function bars({ chart, isPlain, theme, x: left, h, slot, ticks, written, yOf }: Plot): string[] {
+  const count = chart.series.length
+  // Two or three bars in a wide chart would be slabs.
+  const group = Math.min(slot * groupShare(chart, theme), chart.isPlain ? 0.4 * h * count : slot)
+  const share = group / count
+  const beside = besideBar(chart)
+  const width = (1 - 2 * beside) * share
   const kind = highlighted(chart)
   const drawn = chart.series.flatMap(({ name, values }, s) =>
     values.map((value, i) => {
       const isOfOne = chart.series.length === 1 && chart.labels[i] === chart.highlight
       const isPicked = kind === 'series' ? name === chart.highlight : !!kind && isOfOne
-      const x = left + i * slot + (slot - group) / 2 + (s + 0.06) * share
+      const x = left + i * slot + (slot - group) / 2 + (s + beside) * share
       const y = Math.min(yOf(0), yOf(value))
       const height = Math.max(1, Math.abs(yOf(value) - yOf(0)))
       const fill = seriesColor(chart, theme, s, chart.labels[i])
@@ -73,10 +76,11 @@ function line(plot: Plot, { name, values }: ChartSpec['series'][number], index: 
   })
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
-  const dots = points.length <= 24 && !isLimit(name, values) ? points : []
+  const { line: thick = 3, isBare } = (chart.isPlain && theme.chart?.forms) || {}
+  const dots = points.length <= 24 && !isBare && !isLimit(name, values) ? points : []
   const end = picked && plot.last ? points.at(-1) : undefined
   return [
-    tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? 3 : 2, ...round }),
+    tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? thick : 0.67 * thick, ...round }),
     ...dots.map(({ cx, cy }) =>
       tag('circle', { cx, cy, r: strong ? 4 : 3, fill: theme.bg, stroke, 'stroke-width': 2 }),
     ),

@@ -207,6 +207,7 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
     named: series,
     lines: lines && toldApart([...lines, ...usual], bg, 2).slice(0, 6),
     ...habits,
+    own: { quiet: own.quiet, picked, usual: alike },
     ...(isShown && { picked }),
     quiet: isShown && isBeside ? quiet : undefined,
     usual: alike && (isSeen(alike) || alike === pair?.usual) ? alike : undefined,

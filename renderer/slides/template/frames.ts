@@ -16,6 +16,7 @@ import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, withWrittenBelow, writtenMarks } from './marks'
+import { chartFormsOf } from './old-slides/charts/chart-forms'
 import { chartWordsOf } from './old-slides/charts/chart-words'
 import { chartColorsOf } from './old-slides/charts/charts'
 import { hasChartsLast } from './old-slides/charts/charts-last'
@@ -78,6 +79,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     remark: remarkBesideCharts(parts, layoutOf),
     isClosed: areChartsClosed(parts, layoutOf, page),
     words: chartWordsOf(parts, layoutOf),
+    forms: chartFormsOf(parts, layoutOf),
   }
   const marks = chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks)
   const lines = writtenLines(parts, layoutOf)

@@ -28,6 +28,21 @@ export interface ChartColors {
   /** What sums one up stands in the house's box at the foot of the page. */
   isClosed?: boolean
   words?: ChartWords
+  forms?: ChartForms
+  /** As its own charts have them, whether they show on its usual page or not. */
+  own?: Pick<ChartColors, 'quiet' | 'picked' | 'usual'>
+}
+
+/** How its people draw charts. */
+export interface ChartForms {
+  /** Between the bars of two names, as a share of one. */
+  gap?: number
+  /** On which bars stand. */
+  axis?: TableRule
+  /** How thick lines are. */
+  line?: number
+  /** Their points aren't marked. */
+  isBare?: boolean
 }
 
 /** How its people write on charts. */
@@ -49,8 +64,6 @@ export interface ChartRemark {
   /** The one that counts, large over the words. */
   figure?: RemarkWords
   rule?: TableRule & { isOver: boolean }
-  /** Small over words without one: the name of what counts. */
-  heading?: RemarkWords
   /** An upright line along them, and how far they are from it. */
   side?: TableRule & { inset: number }
   /** It stands under the chart. */
@@ -58,6 +71,8 @@ export interface ChartRemark {
   /** Shares of the chart's height, and of the width of both. */
   top: number
   width: number
+  /** Its box is about as high as the chart. */
+  isTall?: boolean
   /** As high as the card on which the chart stands, and so far from it. */
   gap?: number
 }

@@ -41,8 +41,8 @@ export function remarkOfHouse(
   context: LayoutContext,
 ): Layer {
   const { box } = look
-  // A line along the chart holds a few words at its top, and a card is as high as the chart's.
-  const [isHeld, isLevel] = [!!look.side, look.gap !== undefined]
+  // A line along the chart holds a few words at its top, and a card is as high as the chart's, or as the chart.
+  const [isHeld, isLevel] = [!!look.side, look.gap !== undefined || !!look.isTall]
   const top = isHeld || isLevel ? Math.min(look.top, 0.25) * beside.h : 0
   const inset = box ? { x: Math.min(box.inset.x, 24), y: Math.min(box.inset.y, 24) } : { x: 0, y: 0 }
   const [x, y] = [beside.x + inset.x + (look.side?.inset ?? 0), beside.y + top + inset.y]
@@ -84,18 +84,11 @@ function wordsIn(
     // Beside several series, a colour would say that a figure is of one of them.
     const isColored = chart.series.length === 1 && contrast(theme.accent, ground) >= 3
     const stress = isColored ? stressBeside(chart, theme, theme.accent, ground) : undefined
-    const name = look.heading && nameOver(takeaway, chart)
-    const { color: ink = color, size = words.size, ...letters } = look.heading ?? {}
-    const head = m.text(plain(name, align), w, { ...letters, ...spaced(limited(size, 14, 24), 1.25) })
-    const below = withGap(8, head)
     // The only words beside a chart are seen from afar.
-    const isAlone = !box && !look.side && !name
+    const isAlone = !look.side && (!box || look.isTall)
     const sizes = { from: isAlone ? limited(1.25 * words.size, 18, 28) : limited(words.size, 14, 24), to: 12 }
-    const block = inFewLines(context, [paragraph(takeaway, stress, { align })], { w, h: h - below }, sizes, own)
-    return [
-      textAt('Heading', head, x, y, contrast(ink, ground) >= 3 ? ink : color),
-      textAt('Takeaway', block, x, y + below, color),
-    ]
+    const block = inFewLines(context, [paragraph(takeaway, stress, { align })], { w, h }, sizes, own)
+    return textAt('Takeaway', block, x, y, color)
   }
   const { color: ink, size, ...large } = look.figure
   const [number] = shrinkToFloor(
@@ -113,11 +106,6 @@ function wordsIn(
     textAt(mainFigureName, number, x, y + over, contrast(ink, ground) >= 2.2 ? ink : color),
     textAt('Takeaway', block, x, below, color),
   ]
-}
-
-/** That of the bar that counts, unless the remark says it. */
-function nameOver(takeaway: string, { highlight = '' }: ChartSpec): string | undefined {
-  return takeaway.toLowerCase().includes(highlight.toLowerCase()) ? undefined : highlight
 }
 
 /** A remark that names several figures, none of which counts most, stays as it is. */

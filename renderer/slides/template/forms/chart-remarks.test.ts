@@ -37,7 +37,7 @@ test.each([
       words([580, 110, 240, 280], 18, 'What it means')
         .replace('</a:p>', '</a:p><a:p><a:r><a:t>Every second owl sleeps by day</a:t></a:r></a:p>')
         .replace('sz="1800"', 'sz="1800" b="1"'),
-    { words: { bold: false }, heading: { bold: true, color: '#DD3311' }, side: { color: '#228844', inset: 20 } },
+    { words: { bold: false }, side: { color: '#228844', inset: 20 } },
   ],
   ['below it', words([40, 410, 500, 60], 18, 'Every second owl'), { isBelow: true }],
   [

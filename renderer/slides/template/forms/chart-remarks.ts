@@ -65,12 +65,12 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
   const hangers = box && hangersOf(outer, shapes)
   const isCentred = texts.every(({ words }) => words?.align === 'c')
   return {
-    ...(isFigure ? { figure: lookOf(line), words: lookOf(below) } : wordsAmong(line, lines)),
+    ...(isFigure ? { figure: lookOf(line), words: lookOf(below) } : { words: lookOf(longestOf(lines, line)) }),
     ...(box && { box: { ...box, ...(hangers && { hangers }), ...(isCentred && { isCentred }) } }),
     ...(isFigure ? { rule: ruleIn(shapes, first, chart) } : { side: ruleBefore(shapes, first, chart) }),
     top: Math.max(0, outer.y - (hangers ? cardOf(chart, shapes) : chart).y) / chart.h,
     width: outer.w / (rightOf(outer) - chart.x),
-    ...(box && { gap: gapToCard(outer, chart, shapes) }),
+    ...(box && { gap: gapToCard(outer, chart, shapes), isTall: outer.h > 0.8 * chart.h }),
   }
 }
 
@@ -83,14 +83,9 @@ function upToNextFigure([first, ...others]: DrawnShape[]): DrawnShape[] {
 
 const isNumber = (text = '') => text.length <= 14 && /\d/.test(text) && !/\p{Script=Latin}{4}/u.test(text)
 
-/** Those that say most, and what stands over them in letters of its own. */
-function wordsAmong(first: LineWords, lines: LineWords[]): Pick<ChartRemark, 'words' | 'heading'> {
-  const longest = lines.reduce((most, one) => (one.text.length > most.text.length ? one : most), first)
-  const heading = lines
-    .slice(0, lines.indexOf(longest))
-    .findLast(one => one.size >= 0.85 * longest.size && (one.bold !== longest.bold || one.size > 1.2 * longest.size))
-  return { words: lookOf(longest), ...(heading && { heading: lookOf(heading) }) }
-}
+/** A heading is shorter than what it stands over. */
+const longestOf = (lines: LineWords[], first: LineWords) =>
+  lines.reduce((most, one) => (one.text.length > most.text.length ? one : most), first)
 
 /** On the page itself, as wide as the chart. */
 function remarkBelow({ chart, shapes }: { chart: Box; shapes: DrawnShape[] }): ChartRemark | undefined {

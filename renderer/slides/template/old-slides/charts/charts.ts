@@ -172,8 +172,12 @@ function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'qui
   const isOne = singles.length === 1 && more.length === 0
   if (isOne && quiet && picked && picked !== quiet) return { quiet, picked }
   // Several may count, and several not.
-  if (singles.length === 0 && others.length === 2)
-    return pairIn(others.toSorted((one, other) => chroma(one) - chroma(other))) ?? {}
+  if (singles.length === 0 && others.length === 2) {
+    const [common, rarer] = others.toSorted((one, other) => timesOf(other) - timesOf(one))
+    const isRare = !!common && !!rarer && timesOf(common) > 2 * timesOf(rarer)
+    const pair = pairIn(others.toSorted((one, other) => chroma(one) - chroma(other)))
+    return pair ?? (isRare ? { quiet: common, picked: rarer } : {})
+  }
   return singles.length === 0 && more.length === 0 ? { usual: quiet } : {}
 }
 
