@@ -96,7 +96,13 @@ test('a talk of every layout becomes previews and a file with its words', async 
     24,
     'MediaBox [0 0 960 540]',
   ])
-  for (const words of ['Sparse attention for long documents', '显存是瓶颈', '91.4', 'Each box becomes a'])
+  for (const words of [
+    'Sparse attention for long documents',
+    '显存是瓶颈',
+    '91.4',
+    '<a:t>10 GB</a:t>',
+    'Each box becomes a',
+  ])
     expect(xml.join()).toContain(words)
 })
 

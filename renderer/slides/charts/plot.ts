@@ -187,10 +187,12 @@ export function axes(plot: Plot): string[] {
   const words = titleWords(theme)
   // On a company's pages it begins at the edge, as all words do.
   const x = chart.isPlain ? 0 : plot.x
+  // There, the highest number of the axis is right below.
+  const above = (y > 30 ? 10 : 12) + (x < plot.x ? 4 : 0)
   const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words.weight)
   return [
     ...drawLegend(legend, chart, theme, width, theme.chart?.hasNamesBelow ? height : undefined),
-    title && chartText(title, x, y - (y > 30 ? 10 : 12), words),
+    title && chartText(title, x, y - above, words),
     ...grid(plot),
     ...categories(plot),
   ]
