@@ -210,6 +210,8 @@ export interface NamedDesign {
   parts?: number[][]
   /** The little picture at each of them, which stays unless a slide has another there: their places are the last ones. */
   signs?: number[]
+  /** Or what the company makes, one at each part: by what their pictures are called. */
+  things?: string[]
   /** Each begins with much larger letters than the rest has. */
   hasFigures?: boolean
   /** Arrows lead from each to the next. */

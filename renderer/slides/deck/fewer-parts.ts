@@ -106,15 +106,20 @@ function keeping(
   ]
 }
 
-/** The last part is often in a colour of its own: it is the one before it that is left out. */
+/**
+ * The last part is often in a colour of its own: it is the one before it that is left out, unless each shows another thing
+ * that its words name.
+ */
 function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
-  const { parts = [], signs = [], places, name } = design
+  const { parts = [], signs = [], things, places, name } = design
   const [title, ...rest] = places
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
   const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
   const count = filled.lastIndexOf(true) + 1
   if (!title || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined
-  const withLast = <Part>(all: Part[]) => [...all.slice(0, count - 1), ...all.slice(-1)]
+  const withLast = <Part>(all: Part[]) =>
+    things ? all.slice(0, count) : [...all.slice(0, count - 1), ...all.slice(-1)]
+  const without = <Part>(all: Part[]) => (things ? all.slice(count) : all.slice(count - 1, -1))
   const shown = withLast(parts)
   const others = rest.flatMap(({ order }) => ([...parts.flat(), ...signs].includes(order) ? [] : order))
   const placeOf = (order: number) => places.filter(place => place.order === order)
@@ -123,8 +128,8 @@ function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [Name
       ...design,
       name: `${name} in ${count} parts`,
       places: [title, ...[...shown.flat(), ...others, ...withLast(signs)].flatMap(placeOf)],
-      parts: [...shown, ...parts.slice(count - 1, -1)],
-      ...(signs.length > 0 && { signs: [...withLast(signs), ...signs.slice(count - 1, -1)] }),
+      parts: [...shown, ...without(parts)],
+      ...(signs.length > 0 && { signs: [...withLast(signs), ...without(signs)] }),
       shown: count,
     },
     [...parts.slice(0, count).flat(), ...others, ...signs.slice(0, count)].map(contentOf),

@@ -32,13 +32,13 @@ interface PartNumber {
 
 /**
  * Where icons stood on plates that are the house's, or in a row over words, there would be gaps: each has the number of its
- * part there, in the icon's colour and the letters of the `title`. `gone`: what no new slide has.
+ * part there, in the icon's colour and the letters of the `title`. `unused`: of parts that this slide doesn't have.
  */
 export function numberPlates(
   tree: Element,
   leaves: Leaf[],
-  gone: number[],
-  { places, hasFigures }: NamedDesign,
+  unused: number[],
+  { places, hasFigures, gone: old = [] }: NamedDesign,
   title: LevelLook | undefined,
   context: PartContext,
 ): void {
@@ -50,9 +50,12 @@ export function numberPlates(
   // Nobody counts the ways to reach somebody.
   const isCounted = areFigures || said.filter(words => /^0?\d\b/.test(words)).length > 1 || said.some(isAddress)
   if (isCounted) return
-  const plates = platesIn(leaves, gone, orders, context)
-  const numbers =
-    plates.length > 0 ? onPlates(plates, texts, context) : overWords(iconsIn(leaves, gone), texts, context)
+  const icons = iconsIn(
+    leaves,
+    old.filter(order => !unused.includes(order)),
+  )
+  const plates = platesIn(leaves, icons, [...old, ...unused], orders, context)
+  const numbers = plates.length > 0 ? onPlates(plates, texts, context) : overWords(icons, texts, context)
   for (const [i, number] of numbers.entries()) {
     const written = rootOf(writtenNumber(`${i + 1}`, number, title, context.k))
     if (written) tree.append(written)
@@ -105,8 +108,13 @@ const iconsIn = (leaves: Leaf[], gone: number[]) =>
     return leaf?.box && leaf.node.localName === 'sp' && !wordsOf(leaf.node) ? { node: leaf.node, box: leaf.box } : []
   })
 
-function platesIn(leaves: Leaf[], gone: number[], places: number[], context: PartContext): Plate[] {
-  const icons = iconsIn(leaves, gone)
+function platesIn(
+  leaves: Leaf[],
+  icons: ReturnType<typeof iconsIn>,
+  gone: number[],
+  places: number[],
+  context: PartContext,
+): Plate[] {
   const middleOf = (box: Box) => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
   const holdsWords = (box: Box) =>
     places.some(order => {

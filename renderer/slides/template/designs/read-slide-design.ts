@@ -91,7 +91,7 @@ export function readSlideDesign(
   const nodes = moved.map(({ node }) => node)
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title', layout, context, media, above).levels[0]
-  numberPlates(tree, moved, gone, design, heading, context)
+  numberPlates(tree, moved, unused, design, heading, context)
   for (const { order } of design.places) {
     withoutBlankStart(nodes[order])
     withoutOwnLine(nodes[order])

@@ -19,7 +19,7 @@ import type { Leaf } from './leaves'
  * the other parts is no longer there: the orders of that. `k`: points of the page an EMU.
  */
 export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): number[] {
-  const { signs = [], shown = design.parts?.length } = design
+  const { signs = [], things, shown = design.parts?.length } = design
   const parts = (design.parts ?? []).map((part, i) => [...part, ...signs.slice(i, i + 1)])
   const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
   if (shown === undefined || shown === parts.length || !words.every(box => !!box)) return []
@@ -52,6 +52,13 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     ...parts.map((part, i) => ({ i, orders: part })),
     ...drawn.map(({ box, order }) => ({ i: belongsTo(box), orders: [order] })),
   ]
+  // The shadow under it is about as wide.
+  const isOfThing = (box: Box) =>
+    !!things &&
+    leaves.some(
+      ({ node, box: thing }) =>
+        node.localName === 'pic' && !!thing && areaOf(overlapOf(thing, box)) > 0 && box.w < 1.2 * thing.w,
+    )
   const slots = slotsFor(boxes, shown, design)
   const gone: number[] = []
   for (const { i, orders } of all) {
@@ -60,7 +67,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     else if (from && to)
       for (const order of orders) {
         const { node, box } = leaves[order] ?? {}
-        const isFixed = signs.includes(order) || (!!node && !!box && isRound(node, box))
+        const isFixed = signs.includes(order) || (!!node && !!box && (isRound(node, box) || isOfThing(box)))
         if (node && box) correct(node, moved(box, from, to, isFixed), k * scaleIn(node))
       }
   }
@@ -132,10 +139,10 @@ export function scaleIn(node: Element): number {
 }
 
 /** In a column they follow each other as before, and in a row they get wider. */
-function slotsFor(boxes: Box[], shown: number, { isGrid }: NamedDesign): Box[] {
+function slotsFor(boxes: Box[], shown: number, { isGrid, things }: NamedDesign): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
-  const asDrawn = [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
+  const asDrawn = things ? boxes : [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
   if (isGrid) return asDrawn.slice(0, shown)
   // Arrows reach into each other.
   const isRow = boxes.every(box => box === first || Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)

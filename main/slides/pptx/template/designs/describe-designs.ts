@@ -114,7 +114,7 @@ function withTitleOf(design: NamedDesign, designs: NamedDesign[]): NamedDesign {
     : design
 }
 
-function describePlaces({ places: all, parts = [], signs = [] }: NamedDesign): string {
+function describePlaces({ places: all, parts = [], signs = [], things = [] }: NamedDesign): string {
   const [first = []] = parts
   const isSign = ({ order }: DesignPlace) => signs.includes(order)
   const [places, pictures] = [all.filter(place => !isSign(place)), all.filter(isSign)]
@@ -134,6 +134,11 @@ function describePlaces({ places: all, parts = [], signs = [] }: NamedDesign): s
       return inParts.includes(place) ? [] : describePlace(place, places.length)
     })
     .concat(pictures.length > 0 ? describeSigns(pictures) : [])
+    .concat(
+      things.length > 0
+        ? `its pictures stay, each over its part: ${things.map(name => JSON.stringify(name)).join(', ')}`
+        : [],
+    )
     .join(' · ')
 }
 

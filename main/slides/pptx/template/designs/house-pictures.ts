@@ -85,6 +85,22 @@ export class HousePictures {
     return isAlone || isAtSide(leaf) ? slide?.rels[leaf.picture ?? ''] : undefined
   }
 
+  /**
+   * What a house makes has a name, and stands elsewhere on each slide that shows it. Stamps and customers' logos have one
+   * place on all of them.
+   */
+  isThingOfHouse(leaf: Leaf, i: number): boolean {
+    const { cx, cy } = this.size
+    const { told, picture = '', box } = leaf
+    const part = this.slides[i]?.slide.rels[picture] ?? ''
+    if (!isNameOnly(told) || showsOldTalk(told, true) || isPerson(told) || namesCustomer(told)) return false
+    if (/\.jpe?g$/i.test(part) || isInLogoPlace(box, { w: cx, h: cy })) return false
+    const all = this.slides.flatMap(({ slide, leaves }, other) =>
+      other === i ? [] : leaves.filter(one => slide.rels[one.picture ?? ''] === part),
+    )
+    return all.length > 0 && all.every(one => Math.hypot(one.box.x - box.x, one.box.y - box.y) > 0.03 * cx)
+  }
+
   /** Whatever lies behind the thanks at its end sets a mood for any talk. */
   private isFarewell(i: number): boolean {
     return i > 0 && i === this.slides.length - 1 && !!this.slides[i]?.leaves.some(({ words }) => isFarewell(words))

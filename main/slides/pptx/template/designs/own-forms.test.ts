@@ -136,3 +136,22 @@ test.each([
     form?.places.flatMap(one => (one.prompt?.startsWith('for owls') ? one.order : [])),
   )
 })
+
+test('what the house makes stays on such a slide, and a mark that is stamped on several goes', () => {
+  const named = (id: string, told: string, x: number, y: number, w: number) =>
+    picture(id, [x, y, w, 90]).replace('name=""', `name="" descr="${told}"`)
+  const boxes = ['Barn box', 'Tawny box', 'Eagle box']
+  const shownFrom = (x: number, y: number, gap: number) =>
+    boxes.map((told, i) => named(`p${i}`, told, x + gap * i, y, 40 + 20 * i))
+  const parts = boxes.flatMap((told, i) => [
+    words(told, [40 + 300 * i, 260, 280, 30], 24),
+    words('for the owls of one valley', [40 + 300 * i, 300, 280, 60]),
+  ])
+  const mark = named('mark', 'Northwind', 600, 400, 90)
+  const plain = [words('More owls', [40, 120, 800, 300])]
+  const rels = { p0: '0.png', p1: '1.png', p2: '2.png', mark: 'mark.png' }
+  const drawn = [plain, [...shownFrom(140, 150, 300), ...parts, mark], [...plain, mark], ...Array(6).fill(plain)]
+  const [form] = formsOn([...drawn, [...plain, ...shownFrom(500, 300, 60)]], rels)
+  expect([form?.slide, form?.gone, form?.things]).toEqual(['s2', [10], boxes])
+  expect(form?.places.map(({ kind }) => kind)).toEqual(['title', ...Array(6).fill('text')])
+})

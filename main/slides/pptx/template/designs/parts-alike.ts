@@ -43,16 +43,37 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const isGrid = (['x', 'y'] as const).every(side =>
     boxes.every(box => boxes.some(other => other !== box && Math.abs(other[side] - box[side]) < 0.01 * size.cx)),
   )
+  const stay = leaves.filter(({ kind, isPlaced, told }, order) => {
+    const isOther = design.gone?.includes(order) || design.places.some(place => place.order === order)
+    return kind === 'picture' && !isPlaced && told && !isOther
+  })
+  const things = thingsAt(boxes, stay)
   const isChain = parts.length > 2 && leaves.filter(({ isArrow }) => isArrow).length >= parts.length - 1
   return {
     ...design,
     places,
     parts,
     ...(signs.length > 0 && { signs: signs.map(leaf => leaves.indexOf(leaf)) }),
+    ...(things && { things }),
     ...(isGrid && { isGrid }),
     ...(isChain && { isChain }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
+}
+
+/** What the pictures show, if each of the parts has one of its own. */
+function thingsAt(parts: Box[], pictures: Leaf[]): string[] | undefined {
+  const middleOf = ({ x, y, w, h }: Box) => [x + w / 2, y + h / 2] as const
+  const distance = (one: Box, other: Box) => {
+    const [[x, y], [otherX, otherY]] = [middleOf(one), middleOf(other)]
+    return Math.hypot(x - otherX, y - otherY)
+  }
+  const nearest = parts.flatMap(part => {
+    const [first] = pictures.toSorted((one, other) => distance(one.box, part) - distance(other.box, part))
+    return first ?? []
+  })
+  const isEach = pictures.length === parts.length && new Set(nearest.map(({ told }) => told)).size === parts.length
+  return isEach ? nearest.map(({ told }) => told) : undefined
 }
 
 /** Each part takes the places that another had before they were put in order. */

@@ -62,7 +62,7 @@ export function designsOn(
     const isKnown = (leaf: Leaf) =>
       leaf.picture === undefined ||
       pictures.has(leaf, i) ||
-      (isRepeated(leaf) && isOnOwnPlate(leaf, leaves)) ||
+      (isRepeated(leaf) && (isOnOwnPlate(leaf, leaves) || pictures.isThingOfHouse(leaf, i))) ||
       (last > 0 && isOrnament(leaf, leaves, slide.rels))
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
