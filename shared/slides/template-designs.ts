@@ -108,6 +108,8 @@ export interface PlaceLook {
   isInField?: boolean
   /** What is drawn around it alone, which people made as large as their old words needed. */
   field?: WordsField
+  /** Of each line that stands on the old slide: its level, and how far it is below the one above. */
+  distances?: { level: 0 | 1; above: number }[]
   /** Its lines are breaks of one paragraph. */
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */

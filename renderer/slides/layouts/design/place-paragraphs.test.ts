@@ -40,6 +40,19 @@ test('a single point over others is their heading, unless the house writes such 
   expect(first?.inherited?.mark).toBeTruthy()
 })
 
+test('points that were typed with hyphens have the marks of their place, and the sentences around them have none', () => {
+  const text = 'What owls do:\n- They hunt\n- They rest\nBy night'
+  const marksOf = (text: string, ...levels: PlaceLook['levels']) =>
+    written({ text }, { kind: 'content', levels }).map(
+      ({ inherited, level = 0, runs }) => `${inherited?.mark ? '•' : ''}${level} ${runsText(runs)}`,
+    )
+  const marked = { ...level, mark }
+  expect(marksOf(text, marked)).toEqual(['0 What owls do:', '•0 They hunt', '•0 They rest', '0 By night'])
+  expect(marksOf(text, level, marked)).toEqual(['0 What owls do:', '•1 They hunt', '•1 They rest', '0 By night'])
+  expect(marksOf('- They hunt\n- They rest', marked)).toEqual(['•0 They hunt', '•0 They rest'])
+  expect(marksOf('- by day\nat night', marked)).toEqual(['0 - by day', '0 at night'])
+})
+
 test('a single line may be larger than its place has it', () => {
   const lines = written({ bullets: ['Owls', 'They hunt'], sizes: [undefined, 50] }, {})
   expect(lines.map(({ runs, inherited }) => [runs[0]?.size, inherited?.size])).toEqual([

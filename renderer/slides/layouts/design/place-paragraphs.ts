@@ -9,15 +9,15 @@ import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { isQuoted } from '../pieces/quotation'
 import { mailAddress, type TextStyle } from '../pieces/text'
+import { distanceAbove } from './distances'
+import { type TypedLine, typedPoints } from './typed-points'
 
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
 
 /** `natural`: how high a line of the typeface is, as a share of its size. */
 type Measures = Shrinking & { apart: number; natural: number }
 
-interface Line {
-  text: string
-  level: 0 | 1
+interface Line extends TypedLine {
   /** It says what the points below it are about, and is none of them. */
   isHeading?: boolean
   /** Asked for, where it is to be larger than the place has it. */
@@ -42,6 +42,7 @@ export function paragraphsIn(
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
+  const levels = lines.map(({ level }) => level)
   let number = 0
   let after = 0
   return lines.map((line, i) => {
@@ -50,7 +51,9 @@ export function paragraphsIn(
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
     const apart = measures.apart * (level || line.role === 'text' ? 0.3 : 1) + (line.isApart ? partsApart : 0)
-    const before = i > 0 ? (own.before + after + apart * own.size) * measures.scale : 0
+    const isUsual = own === (look.levels[level] ?? look.levels[0])
+    const above = (isUsual ? distanceAbove(i, levels, look, !!content.bullets) : undefined) ?? own.before + after
+    const before = i > 0 ? (above + apart * own.size) * measures.scale : 0
     after = own.after
     const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     // A number stands at the side of the words around it, but that of the page stays where it is.
@@ -98,13 +101,14 @@ function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceL
     return hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines
   })
   const starts = parts.map((_, i) => parts.slice(0, i).flat().length)
-  return (bullets ?? parts.flat()).flatMap((point, i) => {
+  const sizeOf = (i: number) => sizes[i] && { size: sizes[i] }
+  if (!bullets)
+    return typedPoints(parts.flat(), look).map((line, i) => {
+      return { ...line, ...sizeOf(i), ...(i > 0 && starts.includes(i) && { isApart: true }) }
+    })
+  return bullets.flatMap((point, i) => {
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
-    const isApart = !bullets && i > 0 && starts.includes(i)
-    return [
-      { text, level: 0 as const, ...(sizes[i] && { size: sizes[i] }), ...(isApart && { isApart }) },
-      ...sub.map(text => ({ text, level: 1 as const })),
-    ]
+    return [{ text, level: 0 as const, ...sizeOf(i) }, ...sub.map(text => ({ text, level: 1 as const }))]
   })
 }
 
@@ -177,7 +181,9 @@ const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
 /** Which lines have none of the marks that points have there. */
 function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: PlaceLook): (line: Line) => boolean {
   // One text among points is a sentence of its own, and so is what somebody said, with who that was.
-  const isSentence = !bullets && !!levels[0]?.mark && (kind === 'content' || isQuoted(lines[0]?.text ?? ''))
+  const hasPoints = lines.some(({ isPlain }) => isPlain !== undefined)
+  const isSentence =
+    !bullets && !hasPoints && !!levels[0]?.mark && (kind === 'content' || isQuoted(lines[0]?.text ?? ''))
   // The model has numbered them itself: a mark before that would be one more.
   const heads = lines.filter(({ level }) => level === 0)
   const isNumbered =
@@ -186,7 +192,8 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
   const last = heads.at(-1)
   const isLastContact = heads.length > 2 && last === lines.at(-1) && heads.filter(isContact).length === 1
   const contact = levels[0]?.mark && last && isLastContact && isContact(last) ? last : undefined
-  return line => isSentence || !!line.isHeading || (isNumbered && line.level === 0) || line === contact
+  return line =>
+    isSentence || !!line.isPlain || !!line.isHeading || (isNumbered && line.level === 0) || line === contact
 }
 
 /** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */

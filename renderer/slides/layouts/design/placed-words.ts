@@ -109,7 +109,7 @@ function typeset(
     casts: first?.casts,
   }
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
-  const isSpaced = apart !== undefined || (!content.bullets && areParted(content.text ?? '', look))
+  const isSpaced = apart !== undefined || !!look.distances || (!content.bullets && areParted(content.text ?? '', look))
   const inherits = {
     ...shrinking,
     own: look.own,

@@ -36,6 +36,7 @@ import {
   hasOneParagraph,
   headsIn,
   isInStar,
+  levelsIn,
   linesWithSpeaker,
   speakerUnder,
   spokenIn,
@@ -212,6 +213,7 @@ function lookOf(
   const more = anchor === 'middle' ? Math.max(0, 1.2 * lines * (levels[0]?.size ?? 0) - wide.h) / 2 : 0
   const spare = Math.min(more, wide.y - 8, context.page.h - bottomOf(wide) - 8)
   const box = { ...wide, ...(spare > 0 && { y: wide.y - spare, h: wide.h + 2 * spare }), anchor }
+  const distances = kind === 'title' || headed || under ? undefined : distancesIn(node, lookOf)
   const ink = colorChild(child(spokenIn(node).run, 'rPr', 'solidFill'), context.pal)
   return {
     ...emptyLook(kind, seen),
@@ -225,6 +227,7 @@ function lookOf(
     unit: unitBeside(node),
     start: startIn(node, usualColor, context),
     ...(lines > 0 && { hasSpeaker: true }),
+    ...(distances && { distances }),
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),
     ...(speaker && { last: lookOf(asLevel(node, speaker.below)) }),
@@ -242,6 +245,21 @@ function lookOf(
 }
 
 const lowered = (look: LevelLook, lines: number) => ({ ...look, before: look.before + 1.2 * lines * look.size })
+
+/** Nothing where all its lines are as far from each other as the first says. */
+function distancesIn(shape: Element, lookOf: (words: Node, name: string) => LevelLook): PlaceLook['distances'] {
+  const lines = levelsIn(shape).map(({ level, ...spoken }) => ({
+    level,
+    look: lookOf(asLevel(shape, spoken), `lvl${level + 1}pPr`),
+  }))
+  const first = lines[0]
+  const distances = lines.map(({ level, look }, i) => ({
+    level: level > (first?.level ?? 0) ? (1 as const) : (0 as const),
+    above: i > 0 ? (lines[i - 1]?.look.after ?? 0) + look.before : 0,
+  }))
+  const usual = first ? first.look.before + first.look.after : 0
+  return distances.some(({ above }, i) => i > 0 && Math.abs(above - usual) > 0.5) ? distances : undefined
+}
 
 /** Many a box for words reaches far into the one below. They end above that; a picture may lie under all. */
 function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {

@@ -113,10 +113,17 @@ export function speakerUnder(shape: Element): { free: number; below: Spoken } | 
   return { free: name - quote - 1, below: { paragraph: paragraphs[office], run: spokenRun(paragraphs[office]) } }
 }
 
+const levelOf = (paragraph: Node) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
+
+/** All its lines, each with its level. */
+export const levelsIn = (shape: Element): (Spoken & { level: number })[] =>
+  children(child(shape, 'txBody'), 'p')
+    .filter(isSpoken)
+    .map(paragraph => ({ paragraph, run: spokenRun(paragraph), level: levelOf(paragraph) }))
+
 /** How points under a point look there: as old ones did, or else as the next level of what the shape inherits. */
 export function subPointIn(shape: Element): Spoken & { level: number } {
   const first = spokenIn(shape)
-  const levelOf = (paragraph: Node) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
   const level = levelOf(first.paragraph) + 1
   const known = children(child(shape, 'txBody'), 'p').find(one => isSpoken(one) && levelOf(one) >= level)
   if (known) return { paragraph: known, run: spokenRun(known), level: levelOf(known) }

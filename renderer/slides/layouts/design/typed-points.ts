@@ -1,0 +1,20 @@
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+
+export interface TypedLine {
+  text: string
+  level: 0 | 1
+  /** Among points: whether it stands over or under these, and is none. */
+  isPlain?: boolean
+}
+
+const hyphen = /^\s*(?:[-–*]\s+|[•·]\s*)(?=\S)/
+
+/** Lines of a text that begin with a hyphen are points, and have the marks of the place in its stead. */
+export function typedPoints(lines: string[], { levels: [first, second] }: Pick<PlaceLook, 'levels'>): TypedLine[] {
+  const arePoints = lines.filter(line => hyphen.test(line)).length > 1 && !!(first?.mark ?? second?.mark)
+  return lines.map(line => {
+    if (!arePoints) return { text: line, level: 0 }
+    if (!hyphen.test(line)) return { text: line, level: 0, isPlain: true }
+    return { text: line.replace(hyphen, ''), level: first?.mark ? 0 : 1, isPlain: false }
+  })
+}
