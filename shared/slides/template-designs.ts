@@ -108,6 +108,8 @@ export interface PlaceLook {
   isInField?: boolean
   /** What is drawn around it alone, which people made as large as their old words needed. */
   field?: WordsField
+  /** Its lines begin with a bold word and a colon. */
+  hasLeads?: boolean
   /** Of each line that stands on the old slide: its level, and how far it is below the one above. */
   distances?: { level: 0 | 1; above: number }[]
   /** Its lines are breaks of one paragraph. */
@@ -247,6 +249,12 @@ export interface NamedDesign {
   /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */
   number?: { order: number; isPadded: boolean }
 }
+
+/** Its arrows lead on from each row to the next. */
+export const isWinding = ({ isGrid, isChain }: NamedDesign) => !!isGrid && !!isChain
+
+/** No part can take the place of another, as each shows the thing that its words name, or leads to the next. */
+export const isInOrder = (design: NamedDesign) => !!design.things || isWinding(design)
 
 export interface DesignPlace {
   kind: DesignPlaceKind

@@ -1,7 +1,7 @@
 import type { DeckSpec, PlaceContent } from '../../../shared/slides/deck'
 import { stretchesFor } from '../../../shared/slides/drawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
-import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
+import { type DesignPlace, isInOrder, type NamedDesign } from '../../../shared/slides/template-designs'
 
 /**
  * A slide that leaves the last parts of its design empty is in one with as many parts as it has, and one without the line
@@ -106,20 +106,17 @@ function keeping(
   ]
 }
 
-/**
- * The last part is often in a colour of its own: it is the one before it that is left out, unless each shows another thing
- * that its words name.
- */
+/** The last part is often in a colour of its own: it is the one before it that is left out, where the parts have no order. */
 function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
-  const { parts = [], signs = [], things, places, name } = design
+  const { parts = [], signs = [], places, name } = design
   const [title, ...rest] = places
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
   const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
   const count = filled.lastIndexOf(true) + 1
   if (!title || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined
   const withLast = <Part>(all: Part[]) =>
-    things ? all.slice(0, count) : [...all.slice(0, count - 1), ...all.slice(-1)]
-  const without = <Part>(all: Part[]) => (things ? all.slice(count) : all.slice(count - 1, -1))
+    isInOrder(design) ? all.slice(0, count) : [...all.slice(0, count - 1), ...all.slice(-1)]
+  const without = <Part>(all: Part[]) => (isInOrder(design) ? all.slice(count) : all.slice(count - 1, -1))
   const shown = withLast(parts)
   const others = rest.flatMap(({ order }) => ([...parts.flat(), ...signs].includes(order) ? [] : order))
   const placeOf = (order: number) => places.filter(place => place.order === order)

@@ -53,6 +53,13 @@ test('points that were typed with hyphens have the marks of their place, and the
   expect(marksOf('- by day\nat night', marked)).toEqual(['0 - by day', '0 at night'])
 })
 
+test('where lines begin with a bold word and a colon, new ones do', () => {
+  const boldIn = (text: string) =>
+    written({ text }, { hasLeads: true }).map(({ runs }) => runsText(runs.filter(({ bold }) => bold)))
+  expect(boldIn('Who: Ann\nWhen: 10:30\nAt 10:30 by bus\nBring a lamp')).toEqual(['Who:', 'When:', '', ''])
+  expect(boldIn('Who: **Ann**')).toEqual(['Ann'])
+})
+
 test('a single line may be larger than its place has it', () => {
   const lines = written({ bullets: ['Owls', 'They hunt'], sizes: [undefined, 50] }, {})
   expect(lines.map(({ runs, inherited }) => [runs[0]?.size, inherited?.size])).toEqual([

@@ -91,11 +91,16 @@ function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (L
 /** Nobody wants a hole between the words of a line, but in a place for only one: it stands for the line's end. */
 const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
 
+/** The word before a colon that starts a line, and no time of day. */
+const lead = /^(\p{L}[^:：\n]{0,29}[:：])(?=\s*\S)(?!\d)/gmu
+
 function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceLook): Line[] {
-  const { hasOneParagraph, kind, box, levels, sample } = look
+  const { hasOneParagraph, hasLeads, kind, box, levels, sample } = look
   const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
   // Some houses have such holes themselves.
-  const whole = stressedByLine(hasRoom && !sample.match(hole) ? text.replace(hole, '\n') : text)
+  const withLead = (words: string) => (hasLeads && !words.includes('**') ? words.replace(lead, '**$1**') : words)
+  const said = withLead(text)
+  const whole = stressedByLine(hasRoom && !sample.match(hole) ? said.replace(hole, '\n') : said)
   const parts = (areParted(text, look) ? partsOf(whole) : [whole]).map(part => {
     const lines = part.split(/\r?\n/).filter(line => line.trim())
     return hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines
@@ -108,7 +113,10 @@ function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceL
     })
   return bullets.flatMap((point, i) => {
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
-    return [{ text, level: 0 as const, ...sizeOf(i) }, ...sub.map(text => ({ text, level: 1 as const }))]
+    return [
+      { text: withLead(text), level: 0 as const, ...sizeOf(i) },
+      ...sub.map(text => ({ text, level: 1 as const })),
+    ]
   })
 }
 

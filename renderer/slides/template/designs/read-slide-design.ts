@@ -33,6 +33,7 @@ import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing } from './slide-pictures'
 import {
   asLevel,
+  hasLeads,
   hasOneParagraph,
   headsIn,
   isInStar,
@@ -228,6 +229,7 @@ function lookOf(
     start: startIn(node, usualColor, context),
     ...(lines > 0 && { hasSpeaker: true }),
     ...(distances && { distances }),
+    ...(kind !== 'title' && hasLeads(node) && { hasLeads: true }),
     ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),
     ...(speaker && { last: lookOf(asLevel(node, speaker.below)) }),

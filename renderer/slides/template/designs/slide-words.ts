@@ -35,7 +35,8 @@ function usualRun(paragraph: Node): Node {
   const sizeOf = (run: Node) => attribute(child(run, 'rPr'), 'sz')
   const said = first ? textOf(first).length : 0
   const isPlain = (run: Element) => !isBold(run) && sizeOf(run) === sizeOf(first)
-  const longer = children(paragraph, 'r').find(run => isPlain(run) && textOf(run).length > said)
+  const isLead = leadEnd.test(first ? textOf(first) : '')
+  const longer = children(paragraph, 'r').find(run => isPlain(run) && textOf(run).trim().length > (isLead ? 0 : said))
   return first && isBold(first) && longer ? longer : first
 }
 
@@ -44,6 +45,16 @@ export const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run 
 const wordsOf = (paragraph: Node) => children(paragraph, 'r').map(textOf).join('').trim()
 
 const isSpoken = (paragraph: Element) => !!spokenRun(paragraph)
+
+const leadEnd = /^[^:：]{1,30}[:：]\s*$/
+
+/** "Who: the hotline", with only the first word in bold. */
+export const hasLeads = (shape: Element): boolean =>
+  levelsIn(shape).some(({ paragraph, run }) => {
+    const rest = children(paragraph, 'r').filter(one => one !== run && textOf(one).trim())
+    const isLead = !!run && isBold(run) && leadEnd.test(textOf(run))
+    return isLead && rest.length > 0 && !rest.some(isBold)
+  })
 
 /** All its lines are one, with breaks between them. */
 export function hasOneParagraph(shape: Element): boolean {

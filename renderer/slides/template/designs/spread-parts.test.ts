@@ -152,6 +152,32 @@ test('discs over the words of each part go with these, and arrows stay between t
   expect(middles('rect')).toEqual([(first + second) / 2, (second + third) / 2].map(Math.round))
 })
 
+test.each([
+  [3, [61, 300, 2]],
+  [2, [61]],
+])('arrows that wind through two rows end with the last of %i parts', async (shown, left) => {
+  const at = (i: number) => [40 + 300 * (i % 2), 100 + 200 * Math.floor(i / 2)] as const
+  const steps = [0, 1, 2, 3].map(i => words('Owls', [...at(i), 200, 100]))
+  const arrow = (x: number, y: number, w: number, h: number) => block([x, y, w, h])
+  // From the first to the second, on to the next row in two strokes, and from the third to the fourth.
+  const arrows = [arrow(260, 140, 61, 20), arrow(140, 240, 300, 2), arrow(439, 205, 2, 35), arrow(260, 340, 64, 20)]
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Four'), ...steps, ...arrows])
+  const parts = [[1], [2], [3], [4]]
+  const places = [0, ...parts.flat().slice(0, shown)].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'steps', part: 'm/obj', slide: 's1', parts, places, shown, isGrid: true, isChain: true }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = await readDesigns(template, { names: ['steps'], frames, page: usualPage }, paint)
+  const widths = read.get('steps')?.behind?.flatMap(one => (one.t === 'rect' && one.w < 400 ? Math.round(one.w) : []))
+  expect(widths).toEqual(left)
+})
+
 test('the bars of a finished slide are as long as new numbers say, and shapes that cannot be tell of it', async () => {
   const bars = [300, 120].flatMap((length, i) => [
     shape(`${xfrm([100, 200 + 100 * i, length, 40])}<a:prstGeom prst="rect"/>${fill('205040')}`),

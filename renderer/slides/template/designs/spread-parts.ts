@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { NamedDesign } from '../../../../shared/slides/template-designs'
+import { isInOrder, isWinding, type NamedDesign } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
   bottomOf,
@@ -44,7 +44,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     boxes.findIndex(
       part =>
         isNear(middleAcross(box), [part.x, rightOf(part)], 2) &&
-        isNear(middleDown(box), [part.y, bottomOf(part)], 0.5 * box.h + 4) &&
+        isNear(middleDown(box), [part.y, bottomOf(part)], isWinding(design) ? 0 : 0.5 * box.h + 4) &&
         box.w < 1.2 * part.w &&
         box.h < 2 * part.h,
     )
@@ -74,6 +74,10 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   for (const { box, order } of drawn) {
     const { node } = leaves[order] ?? {}
     if (!node || belongsTo(box) >= 0) continue
+    if (isWinding(design)) {
+      if (isAfterLast(box, boxes, slots)) gone.push(order)
+      continue
+    }
     const link = betweenParts(box, boxes, slots)
     if (link?.isOver) gone.push(order)
     else correct(node, link ?? shortened(box, boxes, slots), k * scaleIn(node))
@@ -94,6 +98,14 @@ function platesOver(words: Box[], drawn: Box[]): Box[] {
   const [first] = plates
   const areAlike = plates.every(({ w, h }) => !!first && Math.abs(w - first.w) + Math.abs(h - first.h) < 4)
   return plates.length === words.length && areAlike ? plates : []
+}
+
+/** In several rows, an arrow that led on from the last part which is shown. */
+function isAfterLast(box: Box, boxes: Box[], slots: Box[]): boolean {
+  const [whole, now, last] = [spanOf(boxes), spanOf(slots), slots.at(-1)]
+  if (!whole || !now || !last || middleDown(box) > bottomOf(whole) || middleDown(box) < last.y) return false
+  const isBeside = middleAcross(box) > rightOf(last) && middleAcross(box) < rightOf(whole)
+  return middleDown(box) > bottomOf(now) || isBeside
 }
 
 /** An arrow from one part of a row to the next stays between these. `isOver`: there is no next one any more. */
@@ -139,11 +151,11 @@ export function scaleIn(node: Element): number {
 }
 
 /** In a column they follow each other as before, and in a row they get wider. */
-function slotsFor(boxes: Box[], shown: number, { isGrid, things }: NamedDesign): Box[] {
+function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
-  const asDrawn = things ? boxes : [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
-  if (isGrid) return asDrawn.slice(0, shown)
+  const asDrawn = isInOrder(design) ? boxes : [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
+  if (design.isGrid) return asDrawn.slice(0, shown)
   // Arrows reach into each other.
   const isRow = boxes.every(box => box === first || Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
   // Discs that grow stand over words in one line.
