@@ -81,6 +81,9 @@ test('pictures at each part or beneath them all belong to such a slide, where th
   const apart = { p0: '0.png', p1: '1.png', p2: '2.png' }
   expect(pages.map(pictures => keptOn(pictures, apart))).toEqual([[], [0], [3], [0]])
   expect(keptOn(row('', '', ''), { p0: '0.png', p1: '0.png', p2: '0.png' })).toEqual([0])
+  const again = picture('p0', [700, 400, 60, 40]).replace('name=""', 'name="" descr="Barn owl"')
+  const others = [[again, plain], ...Array(7).fill([plain])]
+  expect(formsOn([[plain], [...signs, ...owls], ...others], apart)[0]?.signs?.length).toBe(3)
   const [form] = formsOn([[plain], [...signs, ...owls], [plain], [plain], [plain]], apart)
   expect(form?.places.map(({ kind, prompt }) => (kind === 'picture' ? prompt : kind))).toEqual([
     ...['title', ...Array(6).fill('text')],

@@ -62,11 +62,14 @@ export function designsOn(
     const isKnown = (leaf: Leaf) =>
       leaf.picture === undefined ||
       pictures.has(leaf, i) ||
-      (isRepeated(leaf) && (isOnOwnPlate(leaf, leaves) || pictures.isThingOfHouse(leaf, i))) ||
+      (isRepeated(leaf) &&
+        (isOnOwnPlate(leaf, leaves) || (!isBesideOthers(leaf) && pictures.isThingOfHouse(leaf, i)))) ||
       (last > 0 && isOrnament(leaf, leaves, slide.rels))
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isRepeated = (leaf: Leaf) => pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
+    const isBesideOthers = (leaf: Leaf) =>
+      leaves.some(one => one.kind === 'picture' && !isRepeated(one) && isOfOneSize(leaf, one))
     // Beside another picture of its size, one would leave a hole.
     const isInRow = (leaf: Leaf) =>
       leaves.some(one => one.kind === 'picture' && !isKept(one) && !isRepeated(one) && isOfOneSize(leaf, one))
