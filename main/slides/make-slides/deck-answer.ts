@@ -7,6 +7,8 @@ import type { MadeDeck } from './made-deck'
 const nothingFound =
   'No fault found on any slide, as far as that is checked: words that are cut off, too small, too pale, on top of something or at its edge. How it looks as a whole was not judged.'
 
+const notCompared = " Compare them with the template's own: marks before points or pictures may be missing."
+
 /** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
 export function deckAnswer(made: MadeDeck): string {
   const { id, warnings, notes } = made
@@ -14,7 +16,7 @@ export function deckAnswer(made: MadeDeck): string {
   return [
     summaryOf(made),
     leftOutText(made),
-    warnings.length > 0 ? [unfit, ...warnings].join('\n- ') : nothingFound,
+    warnings.length > 0 ? [unfit, ...warnings].join('\n- ') : nothingFound + (made.deck.template ? notCompared : ''),
     notes.length > 0 && `Note: ${notes.join('; ')}.`,
     `To change this deck, call make_slides with from: "${id}" and edits (only the slides that change).`,
   ]

@@ -14,7 +14,7 @@ export const layoutDescriptions = [
   'table: title, header (up to 10 columns), rows (up to 24 lists of cells; put **…** around the best number of each column), highlight (the one row that the slide is about, from 0, or the name of the one column; none where several are), size (of its letters), caption',
   'metrics: title, metrics: 1–4 of {value ("93.2%"), label, note}, caption',
   'equation: title, equation (LaTeX), where: up to 8 of {symbol (LaTeX), meaning}, caption',
-  'chart: title, chart: {type: bar | line | hbar, labels (categories or x values), series: 1–6 of {name, values}, unit ("%"), axis (the y axis name), highlight (a label or series name to pick out, e.g. "Ours")}, takeaway (the conclusion in one line, shown beside the chart), caption',
+  'chart: title, chart: {type: bar | line | hbar, labels (categories or x values), series: 1–6 of {name, values}, unit ("%"), axis (the y axis name), highlight (the label or series name that counts, e.g. "Ours")}, takeaway (what that shows, in one line beside the chart), caption',
   'timeline: title, steps: 3–7 of {label ("2024.09"), text}, caption',
   "pipeline: boxes with arrows, a method's stages or a system's parts, the last one picked out — title, steps: 2–8 of {label, text}, caption",
   'profile: the speaker, for a defence — name, role (post and unit, one a line), photo (a picture id), items: up to 8 of {time, text} (education and posts, in order), honors (up to 8), title (default "个人简介" / "About me")',

@@ -87,8 +87,7 @@ export async function makeDeck(
       ...notes,
       ...laid.notes,
       // Said once: no change of the deck can mend it.
-      ...(normalized.edit ? [] : missingMarks(template)),
-      ...oldCover(deck, template),
+      ...(normalized.edit ? [] : [...missingMarks(template), ...oldCover(deck, template)]),
     ],
   }
 }
@@ -109,9 +108,9 @@ function oldCover({ slides: [first] }: DeckSpec, template: LoadedTemplate | unde
   const { parts, pictures, gone } = template
   const design = parts.designs?.find(({ name }) => name === first.design)
   if (!design?.slide || design.slide !== parts.slides[0]?.part) return []
-  return pictures.told.flatMap(({ part, underCover }, i) =>
-    underCover && !gone.includes(part)
-      ? `slide 1 has a picture under which another slide of the template says ${JSON.stringify(underCover)}: if it shows what the old talk was about, add "-p${i + 1}" to the template's id and show another one there`
+  return pictures.told.flatMap(({ part, onCover }, i) =>
+    onCover && !gone.includes(part)
+      ? `slide 1 shows the template's picture ${JSON.stringify(onCover)}: if that is one place or project which this talk isn't about, add "-p${i + 1}" to the template's id and show another picture there`
       : [],
   )
 }

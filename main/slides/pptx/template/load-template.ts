@@ -102,7 +102,7 @@ export function describeTemplate(
     parts.hasFiguresByCharts &&
       '  Beside a chart its people write the one figure that counts, with a few words on it: {layout: "chart", chart, takeaway: "**+12%** more than last year"}.',
     pictures.told.length > 0 &&
-      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, what that was about): template "${id}-p${pictures.told.length}" is without p${pictures.told.length}.`,
+      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-p${pictures.told.length}" is without p${pictures.told.length}.`,
     isDated && '  Its slides have the date at their foot: give the day of the talk as date on the first slide.',
   ]
     .filter(Boolean)

@@ -51,7 +51,7 @@ test('the pictures that a finished deck would bring along are told by their plac
   expect(cover?.xml.match(/(?<=r:embed=")\w+|Owls/g)).toEqual(['house', 'customer', 'aslant', 'hall', 'Owls'])
 })
 
-test('the picture on a cover is told with what another slide says under it', () => {
+test('the picture on a cover is told with what another slide says under it, or else its file', () => {
   const shown = slides.map((slide, i) => {
     const inside = [picture('mill', [500, 100, 300, 200]), words('The mill in October', [500, 304, 300, 20], 10)]
     const shapes = i === 0 ? [picture('mill', [0, 300, 960, 240])] : i === 3 ? inside : []
@@ -62,9 +62,15 @@ test('the picture on a cover is told with what another slide says under it', () 
     {
       part: 'mill.jpg',
       where: 'at 480, 420 on 2 slides, where they say "The mill in October" under it',
-      underCover: 'The mill in October',
+      onCover: 'The mill in October',
     },
   ])
+  const named = shown.map((slide, i) => {
+    const shapes = i === 0 ? [described('Old mill', picture('mill', [0, 300, 960, 240]))] : []
+    return { ...slide, xml: sheet('sld', shapes) }
+  })
+  const [alone] = picturesOnSlides(named, sheets, { size, media: {}, without: [] }).told
+  expect(alone?.onCover).toBe('Old mill')
 })
 
 test('what the last page shows in large is no face, though another slide has it in small', () => {

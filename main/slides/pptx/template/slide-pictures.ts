@@ -16,11 +16,8 @@ import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { isSeenThrough } from './drawings'
 
 export interface SlidePictures {
-  /**
-   * What the model is told of, in the order of their numbers. `underCover`: what another slide says under the one on the
-   * cover.
-   */
-  told: { part: string; where: string; underCover?: string }[]
+  /** What the model is told of, in the order of their numbers. `onCover`: what the one there shows, as far as the file says. */
+  told: { part: string; where: string; onCover?: string }[]
   /** Small ones on the cover or the last page: each may be a face or a code, which its pixels tell. */
   small: string[]
   /** What was stamped on the slides. */
@@ -73,11 +70,14 @@ export function picturesOnSlides(
     .toSorted((one, other) => other.on.length - one.on.length)
     .slice(0, mostTold)
   return {
-    told: told.map(one => ({
-      part: one.part,
-      where: whereIs(one, slides.length, size),
-      ...(one.caption && one.on.includes(0) && { underCover: one.caption }),
-    })),
+    told: told.map(one => {
+      const shows = one.caption ?? (shareOf(one) > 0.1 ? nameOf(one.leaf) : undefined)
+      return {
+        part: one.part,
+        where: whereIs(one, slides.length, size),
+        ...(shows && one.on.includes(0) && { onCover: shows }),
+      }
+    }),
     small: others
       .filter(
         one =>
@@ -177,18 +177,18 @@ const isInside = ({ x, y, w, h }: Box, page: { w: number; h: number }) =>
   x > 0.01 * page.w && y > 0.01 * page.h && x + w < 0.99 * page.w && y + h < 0.99 * page.h
 
 /** In points of our page. */
-function whereIs(
-  { on, caption, leaf: { box, told } }: Shown,
-  count: number,
-  { cx, cy }: TemplateParts['size'],
-): string {
+function whereIs({ on, caption, leaf }: Shown, count: number, { cx, cy }: TemplateParts['size']): string {
   const scale = pageLike({ cx, cy }).w / cx
-  const [x, y] = [box.x + box.w / 2, box.y + box.h / 2].map(at => Math.round(at * scale))
-  const isNamed = told && !/[\\/]|\.\w+$/.test(told)
-  const name = isNamed ? `${JSON.stringify(ellipsize(told, 40))} ` : ''
+  const { x: left, y: top, w, h } = leaf.box
+  const [x, y] = [left + w / 2, top + h / 2].map(at => Math.round(at * scale))
+  const named = nameOf(leaf)
+  const name = named ? `${JSON.stringify(named)} ` : ''
   const place = on.length > 1 ? `on ${on.length} slides` : `on the ${on[0] === count - 1 ? 'last page' : 'cover'}`
   return `${name}at ${x}, ${y} ${place}${caption ? `, where they say ${JSON.stringify(caption)} under it` : ''}`
 }
+
+/** Unless it is that of its file. */
+const nameOf = ({ told }: Leaf) => (told && !/[\\/]|\.\w+$/.test(told) ? ellipsize(told, 40) : undefined)
 
 const holdsPicture = elementPattern('p:pic|p:sp')
 
