@@ -92,6 +92,13 @@ function commonest(cells: CellWords[]): string | undefined {
   return cells.toSorted((one, other) => timesOf(other.color) - timesOf(one.color))[0]?.color
 }
 
+/** Most of them, as numbers that are compared do. */
+export function endsFigures(table: Element): boolean {
+  const cells = descendants(table, 'tc').filter(cell => /^\W*\d/.test(cell.textContent?.trim() ?? ''))
+  const atEnd = cells.filter(cell => attribute(child(cell, 'txBody', 'p', 'pPr'), 'algn') === 'r')
+  return 2 * atEnd.length > cells.length
+}
+
 function centredIn(rows: CellWords[][]): TableLook['centred'] {
   const all = told(rows.flat())
   if (all.length > 5 && all.every(({ isCentred }) => isCentred)) return 'all'

@@ -71,6 +71,20 @@ test('new tables have the small names, the bare edges and the line over its sums
   })
 })
 
+test('figures stand in their columns as in most tables of a house', () => {
+  const table = (align: string) => {
+    const cell = `<a:tc><a:txBody><a:p><a:pPr algn="${align}"/><a:r><a:t>12</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`
+    const row = `<a:tr h="1">${cell.repeat(3)}</a:tr>`
+    return `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${row.replace('<a:tcPr/>', `<a:tcPr>${fill('C04020')}</a:tcPr>`)}${row.repeat(3)}</a:tbl></p:sld>`
+  }
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const centredIn = (...aligns: string[]) => {
+    const slides = aligns.map(align => ({ xml: table(align), layout: '' }))
+    return tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])?.centred
+  }
+  expect([centredIn('ctr', 'r', 'r'), centredIn('ctr', 'r')]).toEqual([undefined, 'all'])
+})
+
 test('coloured cells without words are the key to a chart, and no header', () => {
   const cell = (text: string, color = '') =>
     `<a:tc><a:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`

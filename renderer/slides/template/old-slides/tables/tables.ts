@@ -23,7 +23,7 @@ import { pickedIn } from './picked'
 import { edgesOfTables } from './table-edges'
 import { linesOf } from './table-lines'
 import { noteUnderTables } from './table-notes'
-import { wordsOf } from './table-words'
+import { endsFigures, wordsOf } from './table-words'
 import { typedTableLook } from './typed-tables'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
@@ -67,7 +67,8 @@ export function tableLookOf(
     return tables.flatMap(table => {
       const look = lookOf(table, styled, context)
       const count = descendants(table, 'tc').length
-      return look ? { ...look, count, hasHeads: flag(child(table, 'tblPr'), 'firstRow') === true } : []
+      const hasHeads = flag(child(table, 'tblPr'), 'firstRow') === true
+      return look ? { ...look, count, hasHeads, isAtEnds: endsFigures(table) } : []
     })
   })
   // A house may have a style of its own for the tables to come.
@@ -85,9 +86,10 @@ export function tableLookOf(
     (a, b) => timesOf(b) - timesOf(a) || Number(b.hasHeads) - Number(a.hasHeads) || b.count - a.count,
   )
   if (!chosen) return undefined
-  const { hasHeads, count: _, ...usual } = chosen
+  const { hasHeads, count: _, isAtEnds: __, ...usual } = chosen
   const alike = [chosen, ...others.filter(other => other.hasHeads === hasHeads)]
   const picked = usual.total || usual.hasBoldTotal ? undefined : alike.find(({ total }) => total)
+  const centred = alike.flatMap(({ centred }) => centred ?? [])
   const [airiest] = alike.toSorted((one, other) => (other.pitch ?? 0) - (one.pitch ?? 0))
   const isBold = 2 * alike.filter(({ hasBoldNames }) => hasBoldNames).length > alike.length
   return {
@@ -100,7 +102,7 @@ export function tableLookOf(
     }),
     hasBoldNames: isBold || undefined,
     names: usual.hasBoldNames && !isBold ? undefined : usual.names,
-    centred: alike.flatMap(({ centred }) => centred ?? [])[0],
+    centred: centred.length >= alike.filter(({ isAtEnds }) => isAtEnds).length ? centred[0] : undefined,
     pitch: airiest?.pitch,
     headHeight: airiest?.headHeight,
     column: alike.flatMap(({ column }) => column ?? [])[0],
