@@ -22,7 +22,7 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
     end: end ?? cover,
     section: section ?? cover,
     image: blank,
-    statement: overPicture,
+    statement: slide.layout === 'statement' && section && holdsStatement(section, slide) ? section : overPicture,
     quote: background ? overPicture : quote && holds(quote, slide) ? quote : content,
     canvas: free,
     html: free,
@@ -35,6 +35,14 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
 /** What is drawn around a place for quotes doesn't grow with them, and few such pages have a place for a title, too. */
 const holds = ({ mostLetters = Infinity, heading }: TemplateFrame, slide: SlideSpec) =>
   (!slide.title?.trim() || !!heading) && (slide.layout !== 'quote' || slide.quote.length <= mostLetters)
+
+/** A company has large words on the pages that open its sections. One with a number on it opens nothing else. */
+function holdsStatement({ title, mark }: TemplateFrame, { title: name, background, statement }: SlideOf<'statement'>) {
+  if (!title || mark || title.turn || background || name?.trim()) return false
+  const size = Math.max(26, 0.6 * (title.size ?? 40))
+  const rows = Math.ceil(statement.length / (title.w / (0.55 * size)))
+  return rows <= 3 && 1.2 * size * rows <= title.h
+}
 
 /** A title in one line, and the small words as their place wraps them. */
 function holdsCover({ title, sub }: TemplateFrame, cover: SlideOf<'title'>): boolean {

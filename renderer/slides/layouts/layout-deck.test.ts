@@ -503,7 +503,7 @@ test("dates run down a company's page where its title stands beside the content,
   expect(rowsIn({ x: 40, y: 30, w: 880, h: 60 }, { x: 40, y: 120, w: 880, h: 360 })).toBe(2)
 })
 
-test('the line under dates goes over the whole width of a page, with one small disc for each', () => {
+test('the line under dates ends with the disc of the last one, whose words reach the edge of the content', () => {
   const title = { x: 40, y: 30, w: 880, h: 60 }
   const body = { x: 40, y: 120, w: 880, h: 360 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
@@ -511,10 +511,12 @@ test('the line under dates goes over the whole width of a page, with one small d
   const template = { fonts: { head: {}, body: {} }, content }
   const [slide] = lay([{ layout: 'timeline', title: 'When', steps }], {}, template).slides
   const lines = slide?.els.flatMap(one => (one.t === 'line' ? [[one.x1, one.x2]] : []))
-  const discs = slide?.els.flatMap(one => (one.t === 'ellipse' ? one.w : [])) ?? []
-  expect(lines).toEqual([[body.x, body.x + body.w]])
+  const discs = slide?.els.flatMap(one => (one.t === 'ellipse' ? [one] : [])) ?? []
+  const [last] = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Text' ? [one] : [])).slice(-1) ?? []
   expect(discs).toHaveLength(3)
-  expect(Math.max(...discs)).toBeLessThanOrEqual(20)
+  expect(Math.max(...discs.map(({ w }) => w))).toBeLessThanOrEqual(20)
+  expect(lines).toEqual([[body.x, (discs[2]?.x ?? 0) + (discs[2]?.w ?? 0) / 2]])
+  expect(last && last.x + last.w).toBeCloseTo(body.x + body.w)
 })
 
 test("what a company's slide says beside its chart is a little larger than its other words, but no headline", () => {
@@ -567,6 +569,23 @@ test("a statement on a company's page begins where its words do or stands in the
   }
   expect(statementUnder('l')).toEqual([expect.objectContaining({ name: 'Statement', x: 50 })])
   expect(statementUnder('c')).toMatchObject([{ name: 'Statement', paras: [{ align: 'c' }] }])
+})
+
+test("a statement without a title stands on the page for a company's large words, if that has room for it and no number", () => {
+  const body = { x: 50, y: 100, w: 860, h: 380 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: { ...body, h: 60 }, body, under: [] }
+  const pageOf = (statement: string, more: Partial<TemplateFrame> = {}, title?: string) => {
+    const place = { ...body, h: 120, size: 40 }
+    const section: TemplateFrame = { ...content, part: 'b', role: 'section', title: place, ...more }
+    const template = { fonts: { head: {}, body: {} }, content, section }
+    return lay([{ layout: 'statement', statement, title }], {}, template).slides[0]?.part
+  }
+  expect(pageOf('Glass lasts.')).toBe('b')
+  expect([
+    pageOf('Glass lasts longer than all that we could make of it. '.repeat(4)),
+    pageOf('Glass lasts.', { mark: body }),
+    pageOf('Glass lasts.', {}, 'Why glass'),
+  ]).toEqual(['a', 'a', 'a'])
 })
 
 test("a quote in a company's template begins where its titles do, with the marks of the deck's language, and who says it on the sign that waits for a title", () => {

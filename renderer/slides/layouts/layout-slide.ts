@@ -86,8 +86,9 @@ export function layoutSlide(slide: SlideSpec, around: LayoutContext): Placed {
   const takeaway = closedIn(Math.min(usual, Math.max(12, ...sizes)))
   const last = Math.max(0, ...els.map(({ step = 0 }) => step))
   const lowest = contentFrame.bottom - takeaway.h
-  // At the foot of the page it would be far from the few cards that it sums up.
+  // At the foot of the page it would be far from the little that it sums up.
   const end = spanOf(els.flatMap(one => ('h' in one && !one.tpl && one.name !== 'Title' ? [one] : [])))
-  const y = slide.layout === 'cards' && end ? Math.min(bottomOf(end) + 20, lowest) : lowest
+  const isNear = slide.layout === 'cards' || !!context.frame
+  const y = isNear && end ? Math.min(bottomOf(end) + (standsOpen(context) ? 34 : 20), lowest) : lowest
   return { els: layers(els, withStep(last + 1, context, takeaway.at(y))), bare }
 }

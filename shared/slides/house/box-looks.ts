@@ -90,6 +90,8 @@ export interface BoxFinish {
 export interface ClosingBox {
   /** Where it stands on the page. */
   place: Box
+  /** Several slides have it there, whatever is above it. */
+  isFixed: boolean
   plate: Plate
   fill?: string
   words: RemarkWords

@@ -89,7 +89,9 @@ function pointsInPlace(
   const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: para.level ? step : ++step }) }))
   const used = context.m.text(paras, box.w, text).h
   const takeaway = closedIn(Math.min(own, text.size))
-  const top = Math.min(box.y + used + 1.5 * own, bottomOf(look.box) - takeaway.h)
+  // As near as the points are to each other, it would be one more of them.
+  const between = 1.5 * Math.max(own, ...paras.map(({ before = 0 }) => before))
+  const top = Math.min(box.y + used + between, bottomOf(look.box) - takeaway.h)
   return [
     { ...text, name: 'Content', paras, h: kicker ? used : look.box.h },
     withStep(step + 1, context, takeaway.at(top)),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { contrast } from '../../../../shared/slides/colors'
 import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import { type DeckTheme, deckThemes } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
@@ -28,4 +29,23 @@ test('in boxes with bars, and under headings that a house has alike, the better 
     [red, green],
     [red, red],
   ])
+})
+
+test("of a house's bars over what is compared, only that of the better side has its full colour", () => {
+  const bar = { fill: '#203040', ink: '#FFFFFF' }
+  const theme: DeckTheme = { ...deckThemes.clarity, bar, panel: { fills: ['#EEEEEE'] } }
+  const columns = [
+    { heading: 'Rent', points: ['Cheap'] },
+    { heading: 'Buy', points: ['Ours'], good: true as const },
+  ]
+  const slides = [{ layout: 'comparison' as const, title: 'Which one', columns }]
+  const options = { page: usualPage, drawings: new Map(), html: new Map() }
+  const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
+  const boxes = slide?.els.flatMap(one => (one.t === 'rect' ? [one] : [])) ?? []
+  const [rent = '', buy = ''] = boxes.flatMap(({ name, fill }) => (name === 'Heading Bar' && fill ? [fill] : []))
+  const inks = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Heading' ? [one.color] : []))
+  expect(buy).toBe(bar.fill)
+  expect(contrast(rent, theme.bg)).toBeLessThan(2)
+  expect(contrast(inks?.[0] ?? rent, rent)).toBeGreaterThan(4.5)
+  expect(boxes.filter(({ stroke }) => stroke)).toEqual([])
 })

@@ -1,8 +1,8 @@
-import { channelsOf, chroma, contrast, hueDistance } from '../../../../shared/slides/colors'
+import { channelsOf, chroma, contrast, hueDistance, mixColor } from '../../../../shared/slides/colors'
 import type { TextPara } from '../../../../shared/slides/elements'
 import type { SideFrames } from '../../../../shared/slides/house/box-looks'
 import type { BulletMark, SideHeads } from '../../../../shared/slides/house/form-looks'
-import type { DeckTheme } from '../../../../shared/slides/themes'
+import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { fill, houseShare } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest } from '../pieces/geometry'
@@ -106,15 +106,10 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
         12,
         (stroke ? { stroke, strokeW: frames?.strokeW } : outlineBelow(fill, theme.bar)) ??
           // A house's own boxes are all alike, with an outline or without: the heading tells which one is better.
-          (good &&
-            own === theme &&
-            (!theme.panel || (!!theme.bar && !theme.panel.stroke)) && {
-              stroke: theme.accent,
-              strokeW: 1.5,
-            }),
+          (good && own === theme && !theme.panel && !theme.bar && { stroke: theme.accent, strokeW: 1.5 }),
       ),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
-      headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, fill),
+      headingBar({ x: column, y, w, h }, barH, head, 'Heading', ...barOf(good, columns, fill, theme)),
       panelWords(
         own,
         !theme.bar &&
@@ -177,6 +172,19 @@ function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, { panel, 
   if (!own.panel?.edge || !areTold(columns)) return own
   const edge = { ...own.panel.edge, colors: [columns[i]?.good ? first : second] }
   return { ...own, panel: { ...own.panel, edge } }
+}
+
+/** The house's colour is for the better one, and a pale tone of it for the others. */
+function barOf(
+  good: boolean | undefined,
+  columns: Columns,
+  usual: string | undefined,
+  theme: DeckTheme,
+): [theme: DeckTheme, fill?: string] {
+  const { bar, bg } = theme
+  if (!bar || good || !areTold(columns)) return [theme, usual]
+  const fill = mixColor(usual ?? bar.fill, bg, 0.25)
+  return [{ ...theme, bar: { ...bar, ink: wordsOn(fill, 4.5) } }, fill]
 }
 
 /** Green is for the better one. */

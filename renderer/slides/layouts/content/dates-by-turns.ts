@@ -2,13 +2,13 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor } from '../pieces/fit'
-import { contentTop, rightOf, tallest, withGap } from '../pieces/geometry'
+import { contentTop, tallest, withGap } from '../pieces/geometry'
 import { leastBeside } from '../pieces/long-lines'
 import { withStep } from '../pieces/shapes'
 import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
 import { nameSize, usualSize } from './open-columns'
 import type { Tried } from './step-shapes'
-import { railAt, signIn } from './stops'
+import { lineOfDates, signIn } from './stops'
 
 const gap = 28
 
@@ -52,16 +52,19 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   if (!fits) return undefined
   const top = contentTop(room, above + below, context)
   const axis = top + above
-  const stops = blocks.map(({ label, text, h }, i) => {
-    const x = room.x + i * pitch
-    const y = i % 2 === 0 ? axis - sign.h / 2 - air - h : axis + sign.h / 2 + air
+  const last = blocks.at(-1)
+  const { leftOf, wordsOf, rail } = lineOfDates(room, count, [last?.label, last?.text], pitch - gap, sign, m)
+  const stops = blocks.map(({ label, text }, i) => {
+    const x = leftOf(i)
+    // Those over the line begin at one height, too.
+    const y = i % 2 === 0 ? top : axis + sign.h / 2 + air
     return withStep(
       i + 1,
       context,
       sign.at(x, axis, i),
-      textAt('Label', label, x, y, subheadColor(theme)),
-      text && textAt('Text', text, x, y + label.h + 4, theme.text),
+      textAt('Label', wordsOf(i, label), x, y, subheadColor(theme)),
+      text && textAt('Text', wordsOf(i, text), x, y + label.h + 4, theme.text),
     )
   })
-  return [[railAt([room.x, axis], [rightOf(room), axis], sign.look), stops], top + above + below, size]
+  return [[rail(axis), stops], top + above + below, size]
 }

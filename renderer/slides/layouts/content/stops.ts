@@ -1,12 +1,14 @@
 // The signs on a line of dates: a company's own, or fine ones.
-import type { SlideElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { StopLook } from '../../../../shared/slides/house/form-looks'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
+import { holdWords, reserve } from '../pieces/fit'
 import { limited } from '../pieces/geometry'
+import type { TextMeasurer } from '../pieces/measurer'
 import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, line, type Point } from '../pieces/shapes'
-import { plain, spaced, textAt } from '../pieces/text'
+import { plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
 /** Where a company has no signs of its own: fine ones, that go with the letters of the dates. */
 export function stopIn({ stops, accent }: DeckTheme, letters: number): StopLook {
@@ -41,4 +43,49 @@ export function signIn({ m, theme }: LayoutContext, letters: number): Sign {
   const at = (x: number, y: number, i: number) =>
     numberOnPlate(textAt('Number', { ...numberAt(i), h }, x, y - h / 2, theme.text), i, plate)
   return { look, h, at }
+}
+
+/** Dates beside each other on a line. */
+interface DateLine {
+  leftOf(i: number): number
+  /** The words of date `i`, as wide as they can be there. */
+  wordsOf(i: number, words: TextBlock): TextBlock
+  rail(y: number): SlideElement
+}
+
+/**
+ * The words of the last date reach the right edge of the content, and take no more than they need: so the line ends with
+ * its sign, and has no empty stretch after it. `leastW`: of their column.
+ */
+export function lineOfDates(
+  { x, w }: Pick<Box, 'x' | 'w'>,
+  count: number,
+  last: (TextBlock | undefined)[],
+  leastW: number,
+  { look, h }: Sign,
+  m: TextMeasurer,
+): DateLine {
+  const lastW = snugWidth(
+    last.flatMap(block => block ?? []),
+    leastW,
+    m,
+  )
+  const leftOf = (i: number) => x + (i * (w - lastW)) / Math.max(1, count - 1)
+  return {
+    leftOf,
+    wordsOf: (i, words) => (i === count - 1 ? m.text(words.paras, lastW, words) : words),
+    rail: y => railAt([x, y], [leftOf(count - 1) + h / 2, y], look),
+  }
+}
+
+/** Of the narrowest column in which they have as many lines as in theirs. */
+function snugWidth(blocks: TextBlock[], least: number, m: TextMeasurer): number {
+  const most = Math.max(least, ...blocks.map(({ w }) => w))
+  const steps = Array.from({ length: Math.ceil((most - least) / 12) }, (_, i) => least + 12 * i)
+  const holds = (w: number) =>
+    blocks.every(block => {
+      const tried = m.text(block.paras, reserve * w, block)
+      return tried.h <= block.h && holdWords([tried], m)
+    })
+  return steps.find(holds) ?? most
 }

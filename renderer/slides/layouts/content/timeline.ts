@@ -13,7 +13,7 @@ import { houseSteps } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 import type { Drawn, Tried } from './step-shapes'
-import { discAt, railAt, signIn, stopIn } from './stops'
+import { discAt, lineOfDates, railAt, signIn, stopIn } from './stops'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
@@ -83,7 +83,7 @@ const onLine = (steps: Step[], room: Box, context: LayoutContext): Tried =>
 
 function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
   const { m, theme, frame } = context
-  const { w, left } = columnsIn(room, steps.length, 24)
+  const { w } = columnsIn(room, steps.length, 24)
   const usual = usualSize(context)
   const names = steps.flatMap(({ label }) => plain(label))
   // Three dates would be lost on the page in the size of six.
@@ -107,17 +107,19 @@ function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
   const h = above + sign.h + 14 + tallest(texts)
   const top = contentTop(room, h, context)
   const axis = top + above + sign.h / 2
+  const last = [labels.at(-1), texts.at(-1)]
+  const { leftOf, wordsOf, rail } = lineOfDates(room, steps.length, last, 0.5 * w, sign, m)
   const stops = labels.map((label, i) => {
-    const [x, text] = [left(i), texts[i]]
+    const [x, text] = [leftOf(i), texts[i]]
     return withStep(
       i + 1,
       context,
       sign.at(x, axis, i),
-      textAt('Label', label, x, top + above - 14 - label.h, subheadColor(theme)),
-      text && textAt('Text', text, x, axis + sign.h / 2 + 14, theme.text),
+      textAt('Label', wordsOf(i, label), x, top + above - 14 - label.h, subheadColor(theme)),
+      text && textAt('Text', wordsOf(i, text), x, axis + sign.h / 2 + 14, theme.text),
     )
   })
-  return [[railAt([room.x, axis], [rightOf(room), axis], sign.look), stops], top + h, texts[0]?.size ?? 0]
+  return [[rail(axis), stops], top + h, texts[0]?.size ?? 0]
 }
 
 const runningDown: Axis = (steps, room, context) => {

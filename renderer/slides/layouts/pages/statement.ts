@@ -7,10 +7,13 @@ import { photoVeil } from '../pieces/media'
 import { bar, layers } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
+import { templateTitleSlide } from './template-title'
 
 export const layoutStatement: Layout<'statement'> = (slide, context) => {
   const { m, theme, page, frame } = context
   const { background } = slide
+  if (frame?.title && frame.role === 'section')
+    return templateTitleSlide({ title: slide.statement, subtitle: slide.source }, frame.title, context)
   const ink = background ? onPhoto : theme
   // A template has a place for the title. Without one it is a small label over the statement.
   const inTemplate = !!frame?.title && !background
@@ -22,13 +25,13 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
 
   const stress = background ? '#9FD0FF' : theme.accent
   const [statement, fits] = shrink(
-    { from: 34, to: 22 },
+    { from: inTemplate ? 44 : 34, to: 22 },
     size => m.words(slide.statement, w, { ...heading, ...spaced(size, 1.34), stress, align }),
     ({ h }) => h <= Math.min(260, area.h - 40),
   )
   if (!fits) context.warn('the statement is long — say it in fewer words')
   const label = m.text(inTemplate ? [] : plain(slide.title), w, { size: 14, line: 20, bold: true, letter: 0.5 })
-  const source = m.words(slide.source, w, { size: 14, line: 20, align })
+  const source = m.words(slide.source, w, { ...(inTemplate ? spaced(18, 1.4) : { size: 14, line: 20 }), align })
   const top = area.y + (area.h - withGap(16, label) - statement.h - withGap(22, source)) / 2 - 8
   const y = top + withGap(16, label)
   const els = layers(

@@ -57,7 +57,7 @@ export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): numbe
 }
 
 /** Of its room, what may be free below a group that begins at its top: more looks like a page that nobody has finished. */
-const idle = 0.2
+const idle = 0.5
 
 /**
  * The same for all that a slide has under its title. An upright page is filled from its top, and so is a company's: there,
@@ -66,7 +66,7 @@ const idle = 0.2
 export function contentTop(room: Box, h: number, { frame }: { frame?: unknown }, share?: number): number {
   if (isUpright(room)) return topIn(room, h, 0.08)
   if (!frame) return topIn(room, h, share)
-  return room.h - h <= idle * room.h ? room.y : topIn(room, h, Math.min(0.4, share ?? 0.4))
+  return room.h - h <= idle * room.h ? room.y : topIn(room, h, 0.2)
 }
 
 /** Of a company's boxes: two thirds of their room, unless that is too low for their words, or leaves much air around them. */

@@ -17,9 +17,9 @@ const deck: DeckSpec = {
 }
 
 /** The boxes at the foot of each slide by their fill and place, and its closing words. */
-async function closedLike(...shapes: string[]) {
-  const slide = { shapes: [placeholder('title', undefined, 'Owls'), ...shapes] }
-  const template = inThemeOf(deck, await framesOf(design('m', plain), [slide, slide]))
+async function closedLike(shapes: string[], others = shapes) {
+  const old = [shapes, others].map(drawn => ({ shapes: [placeholder('title', undefined, 'Owls'), ...drawn] }))
+  const template = inThemeOf(deck, await framesOf(design('m', plain), old))
   const { theme } = template.content
   if (!theme) throw new Error('no theme')
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
@@ -47,9 +47,14 @@ test("what closes a slide stands in the house's own box for that, at its place, 
     ],
     ['#FFFFFF', true],
   ]
+  // On one slide alone, it stands where the rest ends.
+  const alone = await closedLike(strip(440), [])
+  const tops = alone.flatMap(([boxes]) => (boxes || []).flatMap(box => (Array.isArray(box) ? Number(box[2]) : [])))
+  expect(tops).toHaveLength(4)
+  expect(Math.max(...tops)).toBeLessThan(300)
   const quiet = [[], [expect.any(String), false]]
-  expect(await closedLike(...strip(440))).toEqual([boxed, quiet, boxed])
-  expect(await closedLike()).toEqual([quiet, quiet, quiet])
+  expect(await closedLike(strip(440))).toEqual([boxed, quiet, boxed])
+  expect(await closedLike([])).toEqual([quiet, quiet, quiet])
   // Rows of a list that look the same close nothing.
-  expect(await closedLike(...strip(380), ...strip(440))).toEqual([quiet, quiet, quiet])
+  expect(await closedLike([...strip(380), ...strip(440)])).toEqual([quiet, quiet, quiet])
 })

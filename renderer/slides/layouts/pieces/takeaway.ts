@@ -55,26 +55,27 @@ export function takeawayBox(
   return { size, h, taken: withGap(gap, { h }), at }
 }
 
-/** The one of the house, no wider than the content. None for a small part of the page. */
+/** The one of the house, as wide as the content. None for a small part of the page. */
 export function closingBoxIn(
   content: Pick<Box, 'x' | 'w'>,
   { frame, theme: { closing }, contentFrame, page }: LayoutContext,
 ): ClosingBox | undefined {
   if (!frame || !closing) return undefined
   const { place } = closing
-  const x = Math.max(place.x, content.x)
-  const w = Math.min(rightOf(place), rightOf({ ...place, ...content })) - x
+  const shared = Math.min(rightOf(place), rightOf({ ...place, ...content })) - Math.max(place.x, content.x)
   const isAtFoot = Math.abs(bottomOf(place) - contentFrame.bottom) < 0.15 * page.h
-  return isAtFoot && w > 0.6 * Math.max(place.w, content.w) ? { ...closing, place: { ...place, x, w } } : undefined
+  const isLike = shared > 0.6 * Math.max(place.w, content.w)
+  return isAtFoot && isLike ? { ...closing, place: { ...place, x: content.x, w: content.w } } : undefined
 }
 
-/** Where that stands on the house's own slides, however little is above it. A longer text makes it higher. */
+/** At its fixed place, or as high as its words and right under what they sum up. A longer text makes it higher. */
 function inBoxOfHouse(
   text: string,
-  { place, plate, fill, words, align, inset, signs = [] }: ClosingBox,
+  { place, isFixed, plate, fill, words, align, inset, signs = [] }: ClosingBox,
   { m, theme, contentFrame }: LayoutContext,
 ): Takeaway {
   const { font, bold, color } = words
+  const isFull = (sign: Pick<Box, 'h'>) => sign.h > 0.9 * place.h
   const usual = limited(words.size, 12, 22)
   const w = place.w - inset - 16
   // Slightly smaller letters are better than a last word on a line of its own.
@@ -85,17 +86,21 @@ function inBoxOfHouse(
   )
   const size = isInLine ? small.size : usual
   const block = m.words(text, w, { ...spaced(size, 1.3), font, bold, align })
-  const h = Math.max(place.h, block.h + 12)
-  const y = bottomOf(place) - h
+  const highest = Math.max(0, ...signs.map(sign => (isFull(sign) ? 0 : sign.h)))
+  const snugH = Math.max(block.h + 1.7 * size, highest + 8)
+  const h = Math.max(isFixed ? place.h : Math.min(place.h, snugH), block.h + 12)
+  const lowest = bottomOf(place) - h
   const ink = contrast(color, fill ?? theme.bg) >= 3 ? color : wordsOn(fill ?? theme.bg)
-  const at = () => [
-    plateAt(plate, { ...place, y, h }, fill),
-    signs.map(({ plate, fill, ...sign }) => {
-      const isFull = sign.h > 0.9 * place.h
-      const box = { ...sign, x: place.x + sign.x, y: y + sign.y + (isFull ? 0 : (h - place.h) / 2) }
-      return plateAt(plate, isFull ? { ...box, h } : box, fill)
-    }),
-    textAt('Takeaway', { ...block, h: h - 4, valign: 'middle' }, place.x + inset, y + 2, ink),
-  ]
-  return { size, h, taken: Math.max(1, contentFrame.bottom - y + gap), at }
+  const at = (wanted: number) => {
+    const y = isFixed ? lowest : Math.min(wanted, lowest)
+    return [
+      plateAt(plate, { ...place, y, h }, fill),
+      signs.map(({ plate, fill, ...sign }) => {
+        const box = { ...sign, x: place.x + sign.x, y: y + sign.y + (h - place.h) / 2 }
+        return plateAt(plate, isFull(sign) ? { ...box, y: y + sign.y, h } : box, fill)
+      }),
+      textAt('Takeaway', { ...block, h: h - 4, valign: 'middle' }, place.x + inset, y + 2, ink),
+    ]
+  }
+  return { size, h, taken: Math.max(1, contentFrame.bottom - lowest + gap), at }
 }

@@ -6,12 +6,13 @@ import { type DrawnShape, plateOf } from './drawn-shapes'
 /** The wide flat box in which a template's people sum a slide up, below all else on it. The one that most slides have. */
 export function closingBox(slides: DrawnShape[][], page: Box): ClosingBox | undefined {
   const found = slides.flatMap(shapes => shapes.flatMap(box => readBox(box, shapes, page) ?? []))
-  const timesOf = ({ fill, place }: ClosingBox) =>
+  const timesOf = ({ fill, place }: Pick<ClosingBox, 'fill' | 'place'>) =>
     found.filter(other => other.fill === fill && Math.abs(other.place.y - place.y) < 3).length
-  return found.toSorted((one, other) => timesOf(other) - timesOf(one))[0]
+  const [usual] = found.toSorted((one, other) => timesOf(other) - timesOf(one))
+  return usual && { ...usual, isFixed: timesOf(usual) > 1 }
 }
 
-function readBox(box: DrawnShape, shapes: DrawnShape[], page: Box): ClosingBox | undefined {
+function readBox(box: DrawnShape, shapes: DrawnShape[], page: Box): Omit<ClosingBox, 'isFixed'> | undefined {
   const isWide = box.w > 0.6 * page.w && box.h < 0.16 * page.h && box.w > 5 * box.h
   const plate = isWide && box.y > 0.5 * page.h && (box.fill || box.stroke) ? plateOf(box) : undefined
   if (!plate || plate.outline) return undefined

@@ -175,9 +175,13 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
     const look = child(runs[0], 'rPr')
     const latin = faceOf(look, 'latin', context)
     // What its first line alone is given, the others don't have.
-    const [shown] = paras.flatMap(para => para.runs.filter(run => !!runs[0] && run.text === textOf(runs[0])))
+    const shownAs = (run: Element | undefined) =>
+      paras.flatMap(para => para.runs).find(one => !!run && one.text === textOf(run))
+    const shown = shownAs(runs[0])
+    // A few bold words may lead a sentence that isn't.
+    const [longest] = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)
     const ink = shown?.color ?? pageColors(context).text
-    const own = { color: ink, size: sizeOf(look, context), bold: shown && !!shown.bold }
+    const own = { color: ink, size: sizeOf(look, context), bold: shown && !!shownAs(longest)?.bold }
     const written = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined))
     const line = { ...usual, ...written, ...(latin && { font: fontOf(latin) }), text: runs.map(textOf).join('').trim() }
     return runs.length > 0 ? line : []
