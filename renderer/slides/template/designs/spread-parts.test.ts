@@ -118,6 +118,28 @@ test('of three things that each part names, the first two stay in their shapes, 
   expect(shown).toEqual(texts.map((middle, i) => [`tpl:${i}.png`, expect.closeTo(middle), 240]))
 })
 
+test('of the lines over three parts, two get as wide as the parts that are left', async () => {
+  const steps = [0, 1, 2].flatMap(i => [
+    block([40 + 300 * i, 120, 280, 3]),
+    words('Owls', [40 + 300 * i, 136, 280, 80]),
+  ])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...steps])
+  const places = [0, 2, 6].map(order => ({ kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }))
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'two', part: 'm/obj', slide: 's1', parts: [[2], [6], [4]], places, shown: 2 }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = await readDesigns(template, { names: ['two'], frames, page: usualPage }, paint)
+  const lines = read.get('two')?.behind?.flatMap(one => (one.t === 'rect' && one.h < 8 ? [[one.x, one.w]] : []))
+  expect(lines).toEqual([
+    [40, 430],
+    [490, 430],
+  ])
+})
+
 test('discs over the words of each part go with these, and arrows stay between them', async () => {
   const drawn = (x: number, y: number, w: number, h: number, form: string) =>
     shape(`${xfrm([x, y, w, h])}<a:prstGeom prst="${form}"/>${fill('205040')}`)

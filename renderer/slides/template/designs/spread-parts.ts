@@ -85,14 +85,15 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   return gone
 }
 
-/** A disc or the like right over the words of each part, for a number or an icon. */
+/** A disc or the like right over the words of each part, for a number or an icon, or a line as wide as they are. */
 function platesOver(words: Box[], drawn: Box[]): Box[] {
   const plates = words.flatMap(part => {
+    const isLine = ({ w, h }: Box) => h < 8 && w > 0.8 * part.w
     const isOver = (box: Box) =>
       Math.abs(middleAcross(box) - middleAcross(part)) < 0.1 * part.w &&
       box.w < 1.2 * part.w &&
       bottomOf(box) <= part.y + 4 &&
-      part.y - bottomOf(box) < 0.3 * box.h
+      part.y - bottomOf(box) < (isLine(box) ? 24 : 0.3 * box.h)
     return drawn.find(isOver) ?? []
   })
   const [first] = plates
