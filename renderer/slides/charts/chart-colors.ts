@@ -52,7 +52,8 @@ export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] 
   const { bg, text, chart: { series: ofCharts = [], picked } = {} } = theme
   const pair = theme.chart?.quiet && picked ? [picked, theme.chart.quiet] : theme.series
   const own = ofCharts.length > 0 ? ofCharts : pair
-  const seen = (color: string) => chart.type !== 'line' || contrast(color, bg) >= 3
+  const areThin = chart.type === 'line'
+  const seen = (color: string) => !areThin || contrast(color, bg) >= 3
   const tones = [0.75, 0.55, 0.4, 0.25].map(weight => mixColor(text, bg, weight)).filter(seen)
   // On the program's own pages, only the one that counts is in a colour.
   const spare = theme.chart ? [...own, ...theme.series, ...tones] : [...tones, ...own]
@@ -62,12 +63,12 @@ export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] 
     const others = series.flatMap(({ name }, i) =>
       name === highlight ? [] : steppingBack(chart, theme, i, usual[i] ?? main),
     )
-    const apart = toldApart(others, spare, main)
+    const apart = toldApart(others, spare, areThin, main)
     return series.map(({ name }) => (name === highlight ? main : (apart.shift() ?? main)))
   }
   const place = series.findIndex(({ name }) => name === counts)
   const isLacking = place >= 0 && !!picked && usual.every(color => colorDistance(color, picked) > 60)
-  const colors = toldApart(isLacking ? usual.with(place, picked) : usual, spare)
+  const colors = toldApart(isLacking ? usual.with(place, picked) : usual, spare, areThin)
   return place < 0 ? colors : withStrongest(colors, place, bg)
 }
 

@@ -159,6 +159,9 @@ test('series can always be told apart, and the one that counts is never the pale
   expect(contrast(first, last)).toBeGreaterThan(1.25)
   // Two reds of one lightness are no neighbours.
   expect(colorsOf(2, { series: ['#2F7D57', '#B8532F', '#22312B'], chart: {} })).toEqual(['#2F7D57', '#22312B'])
+  // As lines, orange and red would pass for one.
+  const warm = { series: ['#E88A5C', '#C03F18', '#1B2A57'], chart: {} }
+  expect([colorsOf(2, warm), colorsOf(2, warm, { type: 'bar' })].map(([, other]) => other)).toEqual([navy, '#C03F18'])
   const [plum, lilac, grey] = ['#4B1F45', '#CAC2CA', '#6B6470']
   const marked = { series: [plum], chart: { series: [lilac, grey], quiet: lilac, picked: plum } }
   expect([colorsOf(2, marked, { counts: 'a' }), colorsOf(2, marked)]).toEqual([

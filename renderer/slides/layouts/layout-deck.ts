@@ -14,10 +14,10 @@ import { asHousePage, designOf, type HousePage } from './house/house-page'
 import { HouseTitles, type TitledSlide } from './house/house-titles'
 import { withOwnSigns } from './own-signs'
 import { clearOfLine } from './pieces/line-under-title'
-import { withMainSeries } from './pieces/main-series'
+import { seriesInFront, withMainSeries } from './pieces/main-series'
 import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
-import { seriesThatCounts, withBothSeries, withPickedBar } from './pieces/picked-bar'
+import { withBothSeries, withPickedBar } from './pieces/picked-bar'
 import { columnThatCounts } from './pieces/picked-column'
 import { noRoom } from './pieces/slide-title'
 import { insetOf } from './pieces/table-inset'
@@ -161,7 +161,7 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
         chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els), els),
         said: saidOver(els),
         lang,
-        ...(isOnTemplate && { isPlain: true, counts: seriesThatCounts(element.chart, els) }),
+        ...(isOnTemplate && { isPlain: true, counts: seriesInFront(element.chart, els) }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,
       })
     }

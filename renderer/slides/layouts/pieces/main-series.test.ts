@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlideElement } from '../../../../shared/slides/elements'
-import { withMainSeries } from './main-series'
+import { seriesInFront, withMainSeries } from './main-series'
 
 test.each([
   ['Faults fall by half', ['Year before the alarm', 'First year with it'], undefined, 'First year with it'],
@@ -14,4 +14,10 @@ test.each([
   const series = names.map(name => ({ name, values: [1, 2] }))
   const words = { t: 'text', name: 'Title', paras: [{ runs: [{ text: title }] }] } as SlideElement
   expect(withMainSeries({ type: 'bar', labels: ['a', 'b'], series, highlight }, [words]).highlight).toBe(main)
+})
+
+test("in a company's template, one series is in front only where the slide or the others say so", () => {
+  const frontOf = (...names: string[]) =>
+    seriesInFront({ type: 'line', labels: ['a'], series: names.map(name => ({ name, values: [1] })) }, [])
+  expect([frontOf('Plan', 'Orders'), frontOf('Tea', 'Milk'), frontOf('Cups')]).toEqual(['Orders', undefined, undefined])
 })

@@ -10,9 +10,19 @@ import { seriesThatCounts } from './picked-bar'
 export function withMainSeries(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   const { series, highlight } = chart
   if (series.length < 2 || highlight !== undefined) return chart
-  const names = series.map(({ name }) => name)
-  const told = names.filter(name => !isGoal(name) && !isEarlier(name))
+  const [first = series.at(-1)?.name] = measuredIn(chart)
+  return { ...chart, highlight: seriesInFront(chart, slide) ?? first }
+}
+
+/** What the others may be there to be compared with. */
+const measuredIn = ({ series }: ChartSpec) =>
+  series.flatMap(({ name }) => (isGoal(name) || isEarlier(name) ? [] : name))
+
+/** The one that the slide is about, or the only one that isn't there for comparison. */
+export function seriesInFront(chart: ChartSpec, slide: SlideElement[]): string | undefined {
+  if (chart.series.length < 2) return undefined
+  const measured = measuredIn(chart)
   const named = seriesThatCounts(chart, slide)
-  const main = named !== undefined && told.includes(named) ? named : (told[0] ?? names.at(-1))
-  return { ...chart, highlight: main }
+  if (named !== undefined && measured.includes(named)) return named
+  return measured.length === 1 ? measured[0] : undefined
 }
