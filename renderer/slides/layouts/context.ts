@@ -47,8 +47,6 @@ export interface LayoutContext {
   titleSize?: number
   /** What points and columns of words have at most, so that all are of one size. */
   wordsSize?: number
-  /** What points have between them at most, as a share of their letters' size, so that all slides have one rhythm. */
-  pointGap?: number
   /** Nothing follows the slide. */
   isLast?: boolean
   /** How many section slides there have been, this one included. */

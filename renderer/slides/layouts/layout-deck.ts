@@ -22,7 +22,6 @@ import { columnThatCounts } from './pieces/picked-column'
 import { noRoom } from './pieces/slide-title'
 import { insetOf } from './pieces/table-inset'
 import { readable } from './pieces/table-size'
-import { hasWiderGap, usualGap } from './point-gaps'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
 import { ownZeroOf } from './values/numerals'
 import { languagesOf } from './values/talk'
@@ -80,7 +79,7 @@ export function layoutDeck(
     const titled = house?.on(housed.slide, i + 1, part, asMade)
     const { slide, design, mark }: TitledSlide = titled ?? { slide: housed.slide, design: asMade }
     const own = { build: !!slide.build, isLast: ends.isLast, part, mark, html: housed.html, design }
-    const layIn = (frame?: TemplateFrame, { titleSize, pointGap, wordsSize, down = 0 }: Evened = {}): Attempt => {
+    const layIn = (frame?: TemplateFrame, { titleSize, wordsSize, down = 0 }: Evened = {}): Attempt => {
       const warnings: string[] = []
       const notes: string[] = []
       const copies = frame?.copy ? [frame.copy] : []
@@ -90,7 +89,6 @@ export function layoutDeck(
         contentFrame: contentFrameOf(slide, frame, page),
         theme: frame?.theme ?? theme,
         titleSize,
-        pointGap,
         wordsSize,
         design: design && down ? withTitleLower(design, down) : design,
         keep: (copy: TemplateCopy) => copies.push(copy),
@@ -121,24 +119,20 @@ export function layoutDeck(
   return result
 }
 
-/** All titles have one size and one height, and all points are equally far apart. */
+/** All titles have one size and one height, and all points one size. */
 function inOneRhythm(drafts: Draft[], page: Box, m: TextMeasurer): Attempt[] {
   const titles = largerTitles(drafts, page, m)
   const slides = drafts.map(({ laid }) => laid)
-  const pointGap = usualGap(slides, page)
   const wordsSize = usualWords(slides)
   const even = drafts.map(draft => {
     const titleSize = titles.pages.includes(draft) ? titles.size : undefined
-    const isOdd =
-      titleSize !== undefined ||
-      hasWiderGap(draft.laid, pointGap, page) ||
-      wordsIn(draft.laid) > (wordsSize ?? Infinity)
-    return isOdd ? { ...draft, ...draft.again({ titleSize, pointGap, wordsSize }) } : draft
+    const isOdd = titleSize !== undefined || wordsIn(draft.laid) > (wordsSize ?? Infinity)
+    return isOdd ? { ...draft, ...draft.again({ titleSize, wordsSize }) } : draft
   })
   const aside = titlesAside(even, page, m)
   return even.map(draft => {
     const down = aside.get(draft)
-    return down ? draft.again({ titleSize: titles.size, pointGap, wordsSize, down }) : draft
+    return down ? draft.again({ titleSize: titles.size, wordsSize, down }) : draft
   })
 }
 
@@ -178,7 +172,7 @@ interface Attempt {
 }
 
 /** What a slide takes over from the others of its deck. */
-interface Evened extends Pick<LayoutContext, 'titleSize' | 'pointGap' | 'wordsSize'> {
+interface Evened extends Pick<LayoutContext, 'titleSize' | 'wordsSize'> {
   /** By how much its title stands lower. */
   down?: number
 }

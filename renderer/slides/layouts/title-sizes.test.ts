@@ -102,6 +102,6 @@ test('points stand as far apart on one slide as on the next, also where there ar
     els.flatMap(one => (one.t === 'text' ? (one.paras[1]?.before ?? []) : [])),
   )
   expect(gaps).toHaveLength(2)
-  expect(gaps[0]).toBeGreaterThan(0.9 * 18)
+  expect(gaps[0]).toBeGreaterThan(0)
   expect(gaps[0]).toBeCloseTo(gaps[1] ?? 0)
 })

@@ -54,6 +54,8 @@ test.each([
   [16, 'Open 8:15 to 9:00 / and 15:00 to 16:00'],
   // No line begins with the few letters after a hyphen.
   [10.3, 'Put it in the back-up / fridge within / five minutes'],
+  // Lines of a longer text are full.
+  [13, 'Two of three delays come / from copying a case by / hand from one database to / the next.'],
   // No line ends in a word of one letter.
   [13, 'Zapraszamy do współpracy / w nowym roku z nami / i z partnerami'],
 ])('a text %s times as wide as its letters breaks so: %s', (room, lines) => {
@@ -75,6 +77,9 @@ test('the lines of a heading are about as long as each other', () => {
   expect(linesOf(dated, 20, true)).toBe('Les chiffres du premier semestre 2026 / dépassent toutes nos prévisions')
   expect(linesOf('Der Ausschuss stimmt Variante B zu und gibt Mittel für die Planung frei.', 26, true)).toBe(
     'Der Ausschuss stimmt Variante B / zu und gibt Mittel für die Planung frei.',
+  )
+  expect(linesOf('for the move, €0.5m saved each year after it', 10, true)).toBe(
+    'for the move, / €0.5m saved / each year after it',
   )
   expect(linesOf('Opening phase 2 at your clinic', 12, true)).toBe('Opening phase 2 / at your clinic')
   expect(linesOf('La bibliothèque ouverte jusqu’à minuit', 12, true)).toBe('La bibliothèque / ouverte jusqu’à minuit')

@@ -95,9 +95,10 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
   const { words, room } = text
   const lines = usual.length + 1
   const mean = widthOf(text, 0, words.length) / lines
-  // In a narrow place nearly every line would end early.
-  const weight = Math.min(1, Math.max(text.isEven ? 0.8 : 0.3, (words.length / lines - 1) / 3))
-  const pause = text.isEven ? -0.2 : -0.05
+  // Lines of a longer text are full, whatever word ends them. In a narrow place nearly every line would end early.
+  const isLong = !text.isEven && lines > 3
+  const weight = isLong ? 0 : Math.min(1, Math.max(text.isEven ? 0.8 : 0.3, (words.length / lines - 1) / 3))
+  const pause = text.isEven ? -0.2 : isLong ? 0 : -0.05
   // Headings are read in phrases, which begin with such words.
   const isPhrase = (word: string) => !!text.isEven && small.test(word)
   const costs = words.map((word, i) => breakCost(words, i, weight, pause) - (isPhrase(word) ? 0.05 : 0))
@@ -108,7 +109,7 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
     const isLast = to === words.length
     const isAlone = to - from <= (isVietnamese ? 2 : 1)
     const uneven = text.isEven ? ((width - mean) / mean) ** 2 : isLast ? 0 : (1 - width / room) ** 2
-    return uneven + Math.max(0, (isAlone ? 0.6 : isLast ? 0.33 : 0) - width / room)
+    return uneven + Math.max(0, (isAlone ? 0.6 : isLast ? (text.isEven ? 0.33 : 0.2) : 0) - width / room)
   }
   const costOf = (starts: number[]) =>
     [0, ...starts].reduce((sum, start, i) => {
@@ -122,7 +123,7 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
 function breakCost(words: string[], i: number, weight: number, pause: number): number {
   const [before = '', next = '', after = ''] = words.slice(Math.max(0, i - 1), i + 2)
   if (i === 0) return 0
-  if (/^[\p{Po}»\p{Sc}‰%](?!\p{L})/u.test(next) || /^[«„(]$/.test(before)) return 2
+  if (/^[\p{Po}»\p{Sc}‰%](?![\p{L}\p{Nd}])/u.test(next) || /^[«„(]$/.test(before)) return 2
   // "back-up", "e-mail"
   if (before.endsWith('-') && (before.length < 5 || /^\p{L}{1,3}(?!\p{L})/u.test(next))) return 0.6
   if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
@@ -134,7 +135,7 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   // "2022 m. turėjo"
   const isShortened = /\.$/.test(before) && /^[\p{Ll}–—]/u.test(next)
   if (!isShortened && /[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
-  if (/^[–—=+→]/.test(next)) return 0.3 * weight
+  if (/^[–—=+→]/.test(next)) return 0.3 * Math.max(0.3, weight)
   // "Option 2", "HX 40", "semestre 2026", "à la séance 4, contre", "a force 9 with"
   const number = next.replace(/\P{Nd}+$/u, '')
   const isLast = !after || number !== next || small.test(after)

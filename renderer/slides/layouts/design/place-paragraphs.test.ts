@@ -92,6 +92,18 @@ test('where a place has a bold line over plain ones, the first of several is tha
   expect(levelsOf('The runway is cleared', 'Flights go on time')).toEqual([0, 0])
 })
 
+test('where only the next level has marks, points have them from there, and headings and sentences around them none', () => {
+  const levels = [level, { ...level, size: 36, mark }]
+  const levelsOf = (...bullets: string[]) => written({ bullets }, { levels }).map(({ level = 0 }) => level)
+  expect(levelsOf('Open at seven', 'Closed on Mondays', 'Free for children')).toEqual([1, 1, 1])
+  expect(levelsOf('**Tickets**', 'They are cheap.', 'Adults 9 euros', 'Children free', 'Come along!')).toEqual([
+    0, 0, 1, 1, 0,
+  ])
+  expect(levelsOf('Buy a ticket.', 'Take a seat.', 'Be quiet.')).toEqual([0, 0, 0])
+  expect(levelsOf('**Town Theatre**', 'Mill Lane 7', '29221 Celle')).toEqual([0, 0, 0])
+  expect(written({ text: 'Open at seven\nClosed on Mondays' }, { levels }).some(para => para.level)).toBe(false)
+})
+
 test('bold words that take two lines are bold on both', () => {
   const [first, ...others] = written({ text: 'Ask us.\n**ann@example.org    Room 12**' }, {})
   expect(first?.runs).toEqual([{ text: 'Ask us.' }])

@@ -8,25 +8,15 @@ import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-de
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { isQuoted } from '../pieces/quotation'
-import { mailAddress, type TextStyle } from '../pieces/text'
+import type { TextStyle } from '../pieces/text'
 import { distanceAbove } from './distances'
-import { type TypedLine, typedPoints } from './typed-points'
+import { asHeadsAndTexts, isContact, type Line, underHead, withHeading } from './line-levels'
+import { typedPoints } from './typed-points'
 
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
 
 /** `natural`: how high a line of the typeface is, as a share of its size. */
 type Measures = Shrinking & { apart: number; natural: number }
-
-interface Line extends TypedLine {
-  /** It says what the points below it are about, and is none of them. */
-  isHeading?: boolean
-  /** Asked for, where it is to be larger than the place has it. */
-  size?: number
-  /** Known from how the model gave it. */
-  role?: 'head' | 'text'
-  /** An empty line parts it from what is said above. */
-  isApart?: boolean
-}
 
 /** Added before a line that stands apart, as a share of its letters' size. */
 const partsApart = 0.8
@@ -129,63 +119,6 @@ export function areParted(text: string, { kind, levels: [first] }: PlaceLook): b
   return kind !== 'title' && parts.length > 1 && (areTogether || parts.some(part => part.includes('\n')))
 }
 
-/** Where a house writes heads with plain text below, points with others under them are such heads. */
-function asHeadsAndTexts(lines: Line[], { headed }: PlaceLook): Line[] {
-  const isHead = (i: number) => !lines[i]?.level && !!lines[i + 1]?.level
-  const isText = (i: number) => !!lines[i]?.level
-  if (!headed?.isOfLayout || !lines.every((_, i) => isHead(i) || isText(i))) return lines
-  // A single sentence is no list.
-  const areSingle = lines.every((_, i) => isHead(i) || isHead(i - 1))
-  return lines.map((line, i): Line => {
-    if (isHead(i)) return { ...line, role: 'head' }
-    return areSingle ? { ...line, level: 0, role: 'text' } : line
-  })
-}
-
-/**
- * A single point over others, or a bold one over plain ones, is their heading, unless a house has such points, or another
- * place beside them has.
- */
-function withHeading(lines: Line[], { theme, hasPoints }: WordsContext): Line[] {
-  const [first, ...rest] = lines
-  if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
-  const isOverAll = rest.every(({ level }) => level === 1)
-  if (isOverAll && hasPoints) return lines
-  const isOverPoints = isBold(first) && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
-  if (!isOverAll && !isOverPoints) return lines
-  return [{ ...first, isHeading: true }, ...(isOverAll ? rest.map(({ text }) => ({ text, level: 0 as const })) : rest)]
-}
-
-/** A place may have a bold line over plain ones, as its levels show, or marks only for points under such a line. */
-function underHead(
-  lines: Line[],
-  { bullets }: ColumnContent,
-  { kind, levels: [head, below], headed }: PlaceLook,
-): Line[] {
-  const [first, ...rest] = lines
-  if (!first || !below || headed || rest.some(line => line.level > 0 || isBold(line))) return lines
-  if (!bullets && isForHead(head, below) && isOverSentences(first, rest)) {
-    const text = first.text.replaceAll('**', '')
-    return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
-  }
-  if (!isBold(first)) return lines
-  const arePoints = !!bullets && kind === 'content' && !!below.mark && rest.length > 1
-  const isHeaded = !!head?.bold && !below.bold && !below.mark
-  const isOver = isHeaded && rest.some(({ text }) => text.length > first.text.length)
-  return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
-}
-
-/** What stands on the next level is smaller, and no point either. */
-const isForHead = (head: LevelLook | undefined, below: LevelLook) =>
-  !!head && !head.mark && !below.mark && below.indent <= head.indent && below.size < 0.9 * head.size
-
-const isOverSentences = ({ text }: Line, rest: Line[]) =>
-  rest.length > 0 && text.length < 80 && !sentenceEnd.test(text) && rest.every(line => sentenceEnd.test(line.text))
-
-const sentenceEnd = /[.!?…。！？]["\p{Pf}]?\**\s*$/u
-
-const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
-
 /** Which lines have none of the marks that points have there. */
 function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: PlaceLook): (line: Line) => boolean {
   // One text among points is a sentence of its own, and so is what somebody said, with who that was.
@@ -202,13 +135,6 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
   const contact = levels[0]?.mark && last && isLastContact && isContact(last) ? last : undefined
   return line =>
     isSentence || !!line.isPlain || !!line.isHeading || (isNumbered && line.level === 0) || line === contact
-}
-
-/** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
-function isContact({ text }: Line): boolean {
-  const others = text.replace(mailAddress, '').match(/\p{L}+/gu) ?? []
-  const isNamed = /^\S+(\s\S+)?\s?[:：]/.test(text) || others.every(word => /^[\p{Lu}\p{Lo}]/u.test(word))
-  return text.length < 120 && mailAddress.test(text) && isNamed
 }
 
 /** The words of a line say themselves where they look otherwise than the first line. */

@@ -10,10 +10,10 @@ import { holdsWords, type PlacedWords, type Spread } from './placed-words'
 const [sparse, airy] = [0.55, 0.7]
 
 const scales = [1.4, 1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1]
-const distances = [1.6, 1.35, 1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
+const distances = [0.5, 0.35, 0.2]
 
-/** With what the design has between them: further away, they belong together no more, two even sooner. */
-const [mostApart, mostForTwo] = [2.2, 1.4]
+/** With what the design has between them: further away, they would be looser than on the company's own pages. */
+const mostApart = 0.6
 
 /** Under a heading, points that are far from each other would be closer to it than to the next. */
 const mostUnderHeading = 0.5
@@ -28,15 +28,16 @@ const smallestTitle = 36
 const smallest = 18
 
 /**
- * How a few words use large places: a little larger than these have them, and points further apart. They keep the top
- * edge, and what stands over them as a heading stays no smaller than they are. Nothing for what fills its place well.
+ * How a few words use large places: points of the next level are as large as lines of the first may be, and those that
+ * nearly touch stand a little apart. They keep the top edge, and what stands over them as a heading stays no smaller than
+ * they are. Nothing for what fills its place well.
  */
 export function spreadWords(
   words: PlacedWords[],
   context: LayoutContext,
   most = Infinity,
 ): ReadonlyMap<PlaceLook, Spread> {
-  const { m, page, pointGap = Infinity } = context
+  const { m, page } = context
   const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>
     paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
@@ -58,8 +59,7 @@ export function spreadWords(
   const fits = (spread: Spread) =>
     body.every(own => {
       const tried = own.at(0, spreadOf(own, spread))
-      const most = Math.min(pointGap + 0.05, tried.paras.length > 2 ? mostApart : mostForTwo)
-      const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > most * tried.size)
+      const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > mostApart * tried.size)
       return !isApart && isAsLong(own, spread) && holdsWords(tried, context) && heightOf(tried) <= airy * own.look.box.h
     })
   const overAt = (scale: number) => {
@@ -76,7 +76,8 @@ export function spreadWords(
   const caps = others.flatMap(one =>
     one.look.kind === 'title' ? sizeOf(one) - 4 : sizeOf(one) >= size ? sizeOf(one) : [],
   )
-  const largest = Math.min(24, most, ...caps)
+  const own = body.map(({ look: { levels } }) => levels[0]?.size ?? size)
+  const largest = Math.min(24, most, ...caps, ...own)
   const scale = scales.find(scale => scale * size <= largest && leads(scale) && fits({ scale, apart: 0 })) ?? 1
   const isFree = headings.length === 0
   const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart })) ?? 0

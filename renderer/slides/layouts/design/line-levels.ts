@@ -1,0 +1,112 @@
+// Which of the lines in a template's place stand under which: the levels there have looks of their own.
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { LayoutContext } from '../context'
+import { mailAddress } from '../pieces/text'
+import type { TypedLine } from './typed-points'
+
+export interface Line extends TypedLine {
+  /** It says what the points below it are about, and is none of them. */
+  isHeading?: boolean
+  /** Asked for, where it is to be larger than the place has it. */
+  size?: number
+  /** Known from how the model gave it. */
+  role?: 'head' | 'text'
+  /** An empty line parts it from what is said above. */
+  isApart?: boolean
+}
+
+/** Where a house writes heads with plain text below, points with others under them are such heads. */
+export function asHeadsAndTexts(lines: Line[], { headed }: PlaceLook): Line[] {
+  const isHead = (i: number) => !lines[i]?.level && !!lines[i + 1]?.level
+  const isText = (i: number) => !!lines[i]?.level
+  if (!headed?.isOfLayout || !lines.every((_, i) => isHead(i) || isText(i))) return lines
+  // A single sentence is no list.
+  const areSingle = lines.every((_, i) => isHead(i) || isHead(i - 1))
+  return lines.map((line, i): Line => {
+    if (isHead(i)) return { ...line, role: 'head' }
+    return areSingle ? { ...line, level: 0, role: 'text' } : line
+  })
+}
+
+/**
+ * A single point over others, or a bold one over plain ones, is their heading, unless a house has such points, or another
+ * place beside them has.
+ */
+export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutContext, 'theme' | 'hasPoints'>): Line[] {
+  const [first, ...rest] = lines
+  if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
+  const isOverAll = rest.every(({ level }) => level === 1)
+  if (isOverAll && hasPoints) return lines
+  const isOverPoints = isBold(first) && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
+  if (!isOverAll && !isOverPoints) return lines
+  return [{ ...first, isHeading: true }, ...(isOverAll ? rest.map(({ text }) => ({ text, level: 0 as const })) : rest)]
+}
+
+/** A place may have a bold line over plain ones, as its levels show, or marks only for points under such a line. */
+export function underHead(
+  lines: Line[],
+  { bullets }: ColumnContent,
+  { kind, levels: [head, below], headed }: PlaceLook,
+): Line[] {
+  const [first, ...rest] = lines
+  if (!first || !below || headed || rest.some(line => line.level > 0 || isBold(line))) return lines
+  if (!bullets && isForHead(head, below) && isOverSentences(first, rest)) {
+    const text = first.text.replaceAll('**', '')
+    return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
+  }
+  const pointed = bullets && head && arePointsBelow(head, below) && (kind === 'content' || rest.length > 1)
+  const points = pointed ? pointsAmong(lines, kind === 'content') : []
+  if (head && points.length > 1) {
+    const size = points.length === lines.length && below.size < leastPoint && Math.min(head.size, leastPoint)
+    return lines.map(line => (points.includes(line) ? { ...line, level: 1, ...(size && { size }) } : line))
+  }
+  if (!isBold(first)) return lines
+  const arePoints = !!bullets && kind === 'content' && !!below.mark && rest.length > 1
+  const isHeaded = !!head?.bold && !below.bold && !below.mark
+  const isOver = isHeaded && rest.some(({ text }) => text.length > first.text.length)
+  return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
+}
+
+/** Plain lines are for what leads to the points below them. */
+const arePointsBelow = (head: LevelLook, { mark, size }: LevelLook) =>
+  !head.mark && !!mark && !mark.counting && size <= head.size && size > 0.7 * head.size
+
+/** Smaller points are only for what stands under a larger line. */
+const leastPoint = 14
+
+/**
+ * A heading over points is none, nor is a sentence before or after them. Nothing but sentences are paragraphs, unless there
+ * are several in a place for lists. Where to find somebody is no list either.
+ */
+function pointsAmong(lines: Line[], isForLists: boolean): Line[] {
+  const start = lines.length > 2 && lines.slice(0, 1).some(isBold) ? 1 : 0
+  const isPoint = (line: Line, i: number) => i >= start && !isFullSentence(line) && !isContact(line)
+  const [first, last] = [lines.findIndex(isPoint), lines.findLastIndex(isPoint)]
+  const areSentences = first < 0 && isForLists && lines.length > start + 2
+  const points = areSentences ? lines.slice(start) : lines.slice(Math.max(0, first), last + 1)
+  return points.some(({ text }) => whereabouts.test(text)) ? [] : points
+}
+
+/** An address, a telephone number, and a town after its code. */
+const whereabouts = /\S@\S|(?:\+|\b0)[\d\s()/.-]{6,}\d|^\p{Nd}{4,6} \p{Lu}/u
+
+/** What stands on the next level is smaller, and no point either. */
+const isForHead = (head: LevelLook | undefined, below: LevelLook) =>
+  !!head && !head.mark && !below.mark && below.indent <= head.indent && below.size < 0.9 * head.size
+
+const isOverSentences = ({ text }: Line, rest: Line[]) =>
+  rest.length > 0 && text.length < 80 && !sentenceEnd.test(text) && rest.every(isFullSentence)
+
+const isFullSentence = ({ text }: Line) => sentenceEnd.test(text)
+
+const sentenceEnd = /[.!?…:。！？：]["\p{Pf}]?\**\s*$/u
+
+const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
+
+/** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
+export function isContact({ text }: Line): boolean {
+  const others = text.replace(mailAddress, '').match(/\p{L}+/gu) ?? []
+  const isNamed = /^\S+(\s\S+)?\s?[:：]/.test(text) || others.every(word => /^[\p{Lu}\p{Lo}]/u.test(word))
+  return text.length < 120 && mailAddress.test(text) && isNamed
+}
