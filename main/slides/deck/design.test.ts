@@ -45,6 +45,14 @@ test("a picture for a slide that keeps the company's own leaves the words in the
   expect(notes).toEqual([expect.stringContaining("isn't shown")])
 })
 
+test("words stay in their order after a place that keeps the company's own picture", () => {
+  const picture: DesignPlace = { kind: 'picture', order: 3, letters: 100, housePicture: 'owl.png' }
+  const night: NamedDesign = { name: 'Night', part: 'f', places: [title, picture, line, { ...line, order: 2 }] }
+  const written = { layout: 'design', design: 'Night', title: 'T', places: ['', 'Owls of the north', '3 May'] }
+  const { places } = read(written, { w: 960, h: 540, designs: [night] }) as { places?: object[] }
+  expect(places).toEqual([{}, { text: 'Owls of the north' }, { text: '3 May' }])
+})
+
 test('two sides stand in the two places of the design they ask for, or it is told that they are drawn without it', () => {
   const content = (order: number): DesignPlace => ({ kind: 'content', order, letters: 300 })
   const sides: NamedDesign = { name: 'Two sides', part: 'h', places: [title, line, content(1), content(2)] }

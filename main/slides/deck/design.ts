@@ -11,7 +11,7 @@ import {
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, listOf, present, textField, textOf } from './fields'
-import { inFittingPlaces, isEmpty, isPicture, withPicturesLast } from './fitting-places'
+import { inFittingPlaces, isEmpty, isPicture, withPicturesInPlace } from './fitting-places'
 import { layoutNamed } from './layout-needs'
 import { partByPart } from './part-by-part'
 import type { DeckPage, Place } from './place'
@@ -79,7 +79,7 @@ export function normalizeDesign(
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
   const endsInPictures = !!design.signs || rest.some(({ housePicture }) => housePicture)
-  const sorted = partByPart(endsInPictures ? withPicturesLast(inOrder, rest) : inOrder, rest, design.parts)
+  const sorted = partByPart(endsInPictures ? withPicturesInPlace(inOrder, rest) : inOrder, rest, design.parts)
   const contents = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
     place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)

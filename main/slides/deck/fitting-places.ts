@@ -23,10 +23,11 @@ export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[])
 }
 
 /** The pictures at a slide's parts have their places after all words. Some write each with its part. */
-export function withPicturesLast(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
-  const count = places.filter(({ kind }) => kind !== 'picture').length
+export function withPicturesInPlace(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
   const [words, others] = [contents.filter(isWords), contents.filter(content => !isWords(content))]
-  return words.length === count ? [...words, ...others] : contents
+  if (words.length !== places.filter(({ kind }) => kind !== 'picture').length) return contents
+  const sorted = places.map(({ kind }) => (kind === 'picture' ? others : words).shift() ?? {})
+  return [...sorted, ...others]
 }
 
 /** As if the place had been made for it. */

@@ -18,6 +18,20 @@ test("a finished slide's title goes where the usual page has its line, however h
   expect(shiftTo({ y: 40, h: 60 })).toMatchObject({ down: 14, taller: 10 })
 })
 
+test('a title stays over what begins below it, where the usual page has its own further in beside a picture', async () => {
+  const at = (kind: PlaceLook['kind'], x: number, y: number): PlaceLook => {
+    const [box, level] = [
+      { x, y, w: 400, h: 50 },
+      { face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0, size: 30 },
+    ]
+    return { kind, name: '', mark: {}, box, outer: box, levels: [level], sample: '' }
+  }
+  const usual = { part: '', name: '', role: 'content' as const, under: [], title: { x: 290, y: 40, w: 600, h: 50 } }
+  const ground = await paint([])
+  expect(shiftToUsual([at('title', 50, 40), at('text', 70, 200)], [], usual, ground)).toBeUndefined()
+  expect(shiftToUsual([at('title', 50, 40), at('text', 290, 200)], [], usual, ground)).toMatchObject({ across: 240 })
+})
+
 test('words stay on the panels that a layout draws for them, though these take nearly all the room', async () => {
   const panels = [40, 340, 640].map(x => ({ t: 'rect' as const, x, y: 120, w: 280, h: 360, fill: '#F0E6DC' }))
   const at = (x: number, y: number, w: number, h: number, kind: PlaceLook['kind'] = 'text'): PlaceLook => {

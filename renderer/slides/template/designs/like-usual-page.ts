@@ -99,7 +99,10 @@ export function shiftToUsual(
     Math.abs(look.size - (usual.size ?? look.size)) < 0.25 * look.size && drawnAt(behind) === drawnAt(under)
   const isNear = Math.abs(y - usual.y) < 0.08 * page.h && Math.abs(x - usual.x) < 0.3 * page.w
   const isFree = places.every(({ box }) => box === title.box || areaOf(overlapOf(box, usual)) === 0)
-  if (!isAlike || !isNear || !isFree || ground.evenness(usual) < plain) return undefined
+  // Beside a picture that only the usual page has, titles begin further in than what stands below this one.
+  const left = Math.min(...places.flatMap(({ box }) => (box.y > y ? box.x : [])))
+  const isIndented = (look.align ?? 'l') === 'l' && usual.x > Math.max(x, left) + 0.05 * page.w
+  if (!isAlike || !isNear || !isFree || isIndented || ground.evenness(usual) < plain) return undefined
   // Words at the top of a high place may stand as high as those in the middle of a low one.
   const isAnchoredSo = usual.anchor === title.box.anchor
   const down = isAnchoredSo ? usual.y - y : lineIn(usual, look.size) - lineIn(title.box, look.size)

@@ -2,6 +2,10 @@ import { expect, test } from 'vitest'
 import { block, fill, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { design, paint, plain, rels } from '../template.fixture'
+import { slideMapping } from '../drawing/placement'
+import { child, rootOf } from '../nodes'
+import { leavesOf } from './leaves'
+import { gapsIn } from './numbered-plates'
 import { readDesigns } from './read-designs'
 
 const disc = (x: number, side = 80, color = '205040') =>
@@ -79,4 +83,10 @@ test.each([
   ['that differ', [disc(100), disc(400, 120), disc(700)], ['Nest', 'Hunt', 'Fly']],
 ])('nothing is numbered on plates %s', async (_, plates, heads) => {
   expect(await numbersOn(plates, heads)).toEqual([])
+})
+
+test('an icon that is gone leaves a gap beside its words, and a line from the foot of the page leaves none', () => {
+  const slide = sheet('sld', [icon(100), words('Owl Trust', [40, 480, 200, 40])])
+  const leaves = leavesOf(child(rootOf(slide), 'cSld', 'spTree'), slideMapping(1 / 12700))
+  expect(gapsIn(leaves, [], [0, 1])).toEqual([{ x: 120, y: 150, w: 40, h: 40 }])
 })

@@ -145,7 +145,9 @@ function platesIn(
 
 /** Where icons stood that no new slide has, and nothing else does. */
 export function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {
-  const boxes = gone.flatMap(order => leaves[order]?.box ?? [])
+  // Words that are left out, as those at the foot of the page, were no icon.
+  const icons = gone.flatMap(order => leaves[order] ?? []).filter(({ node }) => !wordsOf(node))
+  const boxes = icons.flatMap(({ box }) => box ?? [])
   // On a plate that stays, nobody misses it.
   const plates = leaves.flatMap(({ box }, order) =>
     box && !gone.includes(order) && !places.includes(order) && Math.max(box.w, box.h) < largestPlate ? box : [],

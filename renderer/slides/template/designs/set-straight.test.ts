@@ -122,3 +122,16 @@ test('a title and a label have the free ground beside them, and a large figure e
   ]
   expect(correctionsOf(cover)).toEqual({ 0: { taller: -24 } })
 })
+
+test('a figure that may go on to the edge of the page keeps its own width beside the words of another part', () => {
+  const level = { face: {}, indent: 0, markAt: 0, pitch: 1 as const, before: 0, after: 0, size: 44 }
+  const look = (kind: PlaceLook['kind'], x: number, w: number, free = w): PlaceLook => {
+    const outer = { x, y: 160, w, h: 70 }
+    return { kind, name: '', mark: {}, box: { ...outer, w: free }, outer, levels: [level], sample: '' }
+  }
+  const places = [0, 1].map(order => ({ kind: 'text' as const, order, letters: 9 }))
+  const found = (figure: PlaceLook, text: PlaceLook) =>
+    Object.fromEntries(corrections({ name: '', part: '', places }, { places: [figure, text], gaps: [] }))
+  expect(found(look('figure', 80, 220, 850), look('text', 660, 220))).toEqual({})
+  expect(found(look('figure', 80, 220, 850), look('text', 290, 220))).toEqual({ 0: { wider: -22 } })
+})

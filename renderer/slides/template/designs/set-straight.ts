@@ -123,7 +123,9 @@ const around = ({ x, y, w, h }: Box, aside: number, above: number) => ({
 
 /** A large number keeps off the words beside it. */
 function besideWords(figure: PlaceLook, texts: PlaceLook[]): Correction {
-  const { box } = figure
+  const { outer } = figure
+  // Where words don't wrap, they may go on to the page's edge, and only their own box can be made narrower.
+  const box = { ...figure.box, w: Math.min(figure.box.w, rightOf(outer) - figure.box.x) }
   const next = texts.filter(
     other => other.box.x > middleAcross(box) && other.box.y < bottomOf(box) && box.y < bottomOf(other.box),
   )

@@ -1,11 +1,12 @@
 import { countingOf } from '../../../../../shared/slides/counting'
 import type { Box } from '../../../../../shared/slides/elements'
+import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { ReadSlide } from './house-pictures'
 import type { Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
-import { inRows } from './parts-in-rows'
+import { alongLine, inRows } from './parts-in-rows'
 
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
@@ -23,7 +24,8 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const isDrawn = said.length >= 4 && (!design.isForm || !said.every(({ isPlaced }) => isPlaced))
   const found = isDrawn ? partsAmong(said, marks, size) : undefined
   const inFile = (all: Leaf[][]) => all.map(part => part.map(leaf => leaves.indexOf(leaf)))
-  const parts = found && inFile(inRows(found, leaves))
+  const inTurn = found && alongLine(found, runsLeftwards(said.map(({ words }) => words).join(' ')))
+  const parts = found && inFile(inTurn ?? inRows(found, leaves))
   if (!parts || (signs.length > 0 && signs.length !== parts.length)) return design
   const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
   const counts = parts.map(([order = 0]) => order)
@@ -34,7 +36,10 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     if (isOfLayout || housePicture || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
     return y + h / 2 > 0.9 * size.cy ? { isFoot: true } : { isUnderParts: true }
   }
-  const places = partsTogether(inOrderOf(parts, inFile(found), design.places), parts.flat()).map(place => ({
+  const inOrder = inTurn
+    ? partAfterPart(design.places, parts.flat())
+    : partsTogether(inOrderOf(parts, inFile(found), design.places), parts.flat())
+  const places = inOrder.map(place => ({
     ...place,
     ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
     ...beside(place),
@@ -80,6 +85,14 @@ function thingsAt(parts: Box[], pictures: Leaf[]): string[] | undefined {
 function inOrderOf(parts: number[][], before: number[][], places: DesignPlace[]): DesignPlace[] {
   const [now, then] = [parts.flat(), before.flat()]
   return places.map(place => places.find(({ order }) => order === now[then.indexOf(place.order)]) ?? place)
+}
+
+/** What stands between them comes after all. */
+function partAfterPart(places: DesignPlace[], parts: number[]): DesignPlace[] {
+  const first = places.findIndex(({ order }) => parts.includes(order))
+  const others = places.slice(first).filter(({ order }) => !parts.includes(order))
+  const inOrder = parts.flatMap(order => places.find(place => place.order === order) ?? [])
+  return [...places.slice(0, first), ...inOrder, ...others]
 }
 
 /**

@@ -69,6 +69,30 @@ test('several parts alike are told as such on a finished slide that has all its 
   expect(describeDesigns(designs).join('\n')).toMatch(/for each of 3 parts text "Owl 0".*, text "flies by night 0"/)
 })
 
+test("steps above and below a line are told along it, and the company's name at the foot of the pages after them", () => {
+  const steps = [0, 1, 2, 3, 4].flatMap(i => [
+    words(`${i + 1} May`, [30 + 170 * i, i % 2 ? 340 : 140, 210, 26], 16),
+    words(`Owl ${i + 1}`, [30 + 170 * i, i % 2 ? 370 : 170, 210, 60], 22),
+  ])
+  const slides = [[], steps, [], []].map((drawn, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [
+      block([0, 0, 960, 10]),
+      block([60, 270, 840, 10]),
+      words(`Owls ${i}`, [60 + 30 * i, 30, 640, 60], 40),
+      ...drawn,
+      words('Nightly', [85, 490, 150, 24], 14),
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, { cx: 12192000, cy: 6858000 })
+  const prompts = designs.find(({ slide }) => slide === 'slide2')?.places.map(({ prompt }) => prompt)
+  const along = [1, 2, 3, 4, 5].flatMap(i => [`${i} May`, `Owl ${i}`])
+  expect(prompts).toEqual(['Owls 1', ...along, 'Nightly'])
+})
+
 test('the number at the end of each bar belongs to the words on its line, and the bar to the number', () => {
   const bar = (what: string, days: number, i: number) => [
     words(what, [60, 150 + 100 * i, 180, 60]),

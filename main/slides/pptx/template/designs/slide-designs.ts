@@ -101,8 +101,11 @@ export function designsOn(
       leaves,
       places.map(({ order }) => order),
     )
-    const inOrder = downBars(inReadingOrder(below, isLeftwards), drawn)
-    const rest = [...inOrder, ...places.filter(({ housePicture }) => housePicture)]
+    // The company's name at the foot of each page is no part of what this one says.
+    const atFoot = below.filter(({ order }) => isOftenAtFoot(leaves[order], others, size))
+    const said = below.filter(place => !atFoot.includes(place))
+    const inOrder = downBars(inReadingOrder(said, isLeftwards), drawn)
+    const rest = [...inOrder, ...inReadingOrder(atFoot, isLeftwards), ...places.filter(({ housePicture }) => housePicture)]
     const look = JSON.stringify(
       rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
     )
@@ -159,6 +162,12 @@ function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
   const said = saidBeside(words)
   const isAlike = (other: Leaf) => other.words !== words && saidBeside(other.words) === said && other.box.y === box.y
   return !!said && others.filter(leaves => leaves.some(isAlike)).length >= 2
+}
+
+function isOftenAtFoot(leaf: Leaf | undefined, others: Leaf[][], { cy }: TemplateParts['size']): boolean {
+  if (!leaf?.words || leaf.box.y + leaf.box.h / 2 < 0.88 * cy) return false
+  const isSame = ({ words, box }: Leaf) => words === leaf.words && Math.abs(box.y - leaf.box.y) < 1e5
+  return others.filter(leaves => leaves.some(isSame)).length >= 2
 }
 
 /** Nearly nothing is drawn on the layouts that the slides are bound to, and much on the slides. */
