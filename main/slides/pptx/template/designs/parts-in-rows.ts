@@ -18,17 +18,21 @@ export function inRows(parts: Leaf[][], leaves: Leaf[]): Leaf[][] {
  */
 export function alongLine(parts: Leaf[][], isLeftwards = false): Leaf[][] | undefined {
   const spans = parts.map(part => {
-    const [tops, ends] = [part.map(({ box }) => box.y), part.map(({ box }) => box.y + box.h)]
     const middles = part.map(({ box }) => box.x + box.w / 2)
-    return { part, x: Math.min(...middles), w: part[0]?.box.w ?? 0, top: Math.min(...tops), end: Math.max(...ends) }
+    const [left, right] = [Math.min(...middles), Math.max(...middles)]
+    const [top, end] = [Math.min(...part.map(({ box }) => box.y)), Math.max(...part.map(({ box: { y, h } }) => y + h))]
+    return { part, x: left, slant: right - left, top, end }
   })
   const across = spans.toSorted((one, other) => one.x - other.x)
-  const isInTurn = across.every((one, i) => {
-    const [next, second] = [across[i + 1], across[i + 2]]
-    const isAside = !next || (next.x - one.x > 0.3 * one.w && (next.top >= one.end || next.end <= one.top))
-    return isAside && (!second || (second.top < one.end && one.top < second.end))
+  const steps = across.slice(1).map(({ x }, i) => x - (across[i]?.x ?? x))
+  const step = Math.min(...steps)
+  const areEven = step > 0 && steps.every(one => one < 1.2 * step) && across.every(({ slant }) => slant < 0.1 * step)
+  const isApart = (one: (typeof spans)[0], other = one) => one.top >= other.end || other.top >= one.end
+  const areInTurn = across.every((one, i) => {
+    const [next, second] = across.slice(i + 1)
+    return (!next || isApart(one, next)) && (!second || !isApart(one, second))
   })
-  if (parts.length < 3 || !isInTurn) return undefined
+  if (parts.length < 3 || !areEven || !areInTurn) return undefined
   const inOrder = across.map(({ part }) => part)
   return isLeftwards ? inOrder.toReversed() : inOrder
 }
