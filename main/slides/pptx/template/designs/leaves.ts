@@ -42,6 +42,8 @@ export interface Leaf {
   isAslant: boolean
   /** Programs fill in the slide's number. */
   isCounted: boolean
+  /** Words in it have less room than its box. */
+  isRound: boolean
   /** It leads from one thing to the next. */
   isArrow: boolean
 }
@@ -93,6 +95,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
     isCounted,
     isAslant: numberIn(frame, 'rot') % 5_400_000 !== 0,
+    isRound: attributeOf(childOf(element, 'p:spPr', 'a:prstGeom')?.attributes ?? '', 'prst') === 'ellipse',
     isArrow: isArrow(childOf(element, 'p:spPr')),
   }
   if (element.name === 'p:graphicFrame') {

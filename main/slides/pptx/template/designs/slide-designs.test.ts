@@ -93,6 +93,21 @@ test("steps above and below a line are told along it, and the company's name at 
   expect(prompts).toEqual(['Owls 1', ...along, 'Nightly'])
 })
 
+test("a new title may be as long as the company's own, and a label on a disc has only the old one's lines", () => {
+  const long = 'What our owls eat in a hard winter, and what they leave'
+  const label = shape(`${xfrm([300, 300, 92, 92])}<a:prstGeom prst="ellipse"/>`, textBody('Mice', 16))
+  const slides = [[words(long, [60, 200, 400, 60], 44), label], [], [], []].map((drawn, i) => ({
+    part: `slide${i}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [block([0, 0, 960, 10]), block([0, 530, 960, 10]), ...drawn]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const sheets = [{ theme: '', master: part, layouts: [part] }]
+  const [design] = readSlideDesigns(sheets, slides, { cx: 12192000, cy: 6858000 })
+  expect(design?.places.map(({ letters }) => letters)).toEqual([50, 6])
+})
+
 test('the number at the end of each bar belongs to the words on its line, and the bar to the number', () => {
   const bar = (what: string, days: number, i: number) => [
     words(what, [60, 150 + 100 * i, 180, 60]),

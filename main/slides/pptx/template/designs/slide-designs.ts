@@ -111,7 +111,7 @@ export function designsOn(
     )
     if (!largest || rest.length > 24 || (!last && seen.has(look))) return []
     seen.add(look)
-    const all = title ? [{ ...title, kind: 'title' as const }, ...rest] : rest
+    const all = title ? [{ ...title, kind: 'title' as const, letters: lettersOfTitle(title) }, ...rest] : rest
     const hasRoomForTitle = !title && leaves.every(({ box }) => box.y > 0.15 * size.cy)
     return [
       {
@@ -164,6 +164,12 @@ function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
   return !!said && others.filter(leaves => leaves.some(isAlike)).length >= 2
 }
 
+/** New ones may be as long as the company's own was there. */
+function lettersOfTitle({ letters, prompt = '' }: ReadPlace): number {
+  const { length } = prompt
+  return Math.max(letters, length > 40 ? 10 * Math.floor(length / 10) : length)
+}
+
 function isOftenAtFoot(leaf: Leaf | undefined, others: Leaf[][], { cy }: TemplateParts['size']): boolean {
   if (!leaf?.words || leaf.box.y + leaf.box.h / 2 < 0.88 * cy) return false
   const isSame = ({ words, box }: Leaf) => words === leaf.words && Math.abs(box.y - leaf.box.y) < 1e5
@@ -208,7 +214,7 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
 }
 
 function placeOf(
-  { kind, box, words, lines, size, isTitle, isPlaced, told }: Leaf,
+  { kind, box, words, lines, size, isTitle, isPlaced, isRound, told }: Leaf,
   order: number,
   page: TemplateParts['size'],
   housePicture: string | undefined,
@@ -219,7 +225,7 @@ function placeOf(
   const kinds: Record<string, DesignPlaceKind> = {
     words: isTitle ? 'title' : isNumber && size >= 1600 ? 'figure' : 'text',
   }
-  const letters = lettersIn(box, size, words)
+  const letters = lettersIn(isRound ? withinRound(box, lines, size) : box, size, words)
   const known = kinds[kind] ?? (kind as DesignPlaceKind)
   return [
     {
@@ -239,6 +245,12 @@ function placeOf(
       isOwn: true,
     },
   ]
+}
+
+/** On a disc, a label has as many lines as the old one. */
+function withinRound(box: Box, lines: string, size: number): Box {
+  const [inside, em] = [0.7, size * 127]
+  return { ...box, w: inside * box.w, h: Math.min(inside * box.h, 1.25 * em * lines.split('\n').length) }
 }
 
 /** Of several parts alike, the first begins with the largest words that a slide without a title has. */
