@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { block, fill, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
-import { design, paint, plain, rels } from '../template.fixture'
 import { slideMapping } from '../drawing/placement'
 import { child, rootOf } from '../nodes'
+import { design, paint, plain, rels } from '../template.fixture'
 import { leavesOf } from './leaves'
 import { gapsIn } from './numbered-plates'
 import { readDesigns } from './read-designs'
@@ -87,6 +87,7 @@ test.each([
 
 test('an icon that is gone leaves a gap beside its words, and a line from the foot of the page leaves none', () => {
   const slide = sheet('sld', [icon(100), words('Owl Trust', [40, 480, 200, 40])])
-  const leaves = leavesOf(child(rootOf(slide), 'cSld', 'spTree'), slideMapping(1 / 12700))
+  const tree = child(rootOf(slide), 'cSld', 'spTree')
+  const leaves = tree ? leavesOf(tree, slideMapping(1 / 12700)) : []
   expect(gapsIn(leaves, [], [0, 1])).toEqual([{ x: 120, y: 150, w: 40, h: 40 }])
 })

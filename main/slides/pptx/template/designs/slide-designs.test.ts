@@ -87,7 +87,10 @@ test("steps above and below a line are told along it, and the company's name at 
     ]),
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, { cx: 12192000, cy: 6858000 })
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, {
+    cx: 12192000,
+    cy: 6858000,
+  })
   const prompts = designs.find(({ slide }) => slide === 'slide2')?.places.map(({ prompt }) => prompt)
   const along = [1, 2, 3, 4, 5].flatMap(i => [`${i} May`, `Owl ${i}`])
   expect(prompts).toEqual(['Owls 1', ...along, 'Nightly'])

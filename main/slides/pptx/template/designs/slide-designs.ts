@@ -105,7 +105,11 @@ export function designsOn(
     const atFoot = below.filter(({ order }) => isOftenAtFoot(leaves[order], others, size))
     const said = below.filter(place => !atFoot.includes(place))
     const inOrder = downBars(inReadingOrder(said, isLeftwards), drawn)
-    const rest = [...inOrder, ...inReadingOrder(atFoot, isLeftwards), ...places.filter(({ housePicture }) => housePicture)]
+    const rest = [
+      ...inOrder,
+      ...inReadingOrder(atFoot, isLeftwards),
+      ...places.filter(({ housePicture }) => housePicture),
+    ]
     const look = JSON.stringify(
       rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
     )
