@@ -344,9 +344,9 @@ export interface ImageElement extends ElementBase, Box {
   /** Corners of radius 12. */
   round?: boolean
   radius?: number
-  /** Only a template's pictures have these. `clip`: what shows of it, as SVG writes an outline. */
-  clip?: string
-  /** It is laid side by side. `scale`: how many points a pixel takes; `at`: where the first one lies, as CSS writes it. */
+  /** What shows of it, from its corner. */
+  clip?: PathSegment[]
+  /** Only a template's pictures have these. It is laid side by side. `scale`: how many points a pixel takes; `at`: where the first one lies, as CSS writes it. */
   tile?: { scale: number; at: string }
   /** It lies turned in its box, by degrees clockwise, after it was flipped. This is its own size, and that of `clip`. */
   turned?: Size & { by: number; flipH: boolean; flipV: boolean }
@@ -405,6 +405,8 @@ export interface DrawElement extends Photographed {
   t: 'draw'
   kind: 'svg' | 'html'
   code: string
+  /** What shows of it, from its corner. */
+  clip?: PathSegment[]
 }
 
 export interface TableElement extends ElementBase, Box {

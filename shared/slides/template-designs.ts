@@ -15,6 +15,7 @@ import type {
 } from './elements'
 import type { PanelLook } from './house/box-looks'
 import type { BulletMark } from './house/form-looks'
+import type { PathSegment } from './paths'
 import type { FrameBox, TemplateFaces, TemplateFrame } from './template-frames'
 
 /** The template's designs that a deck chooses by their names. */
@@ -120,6 +121,8 @@ export interface PlaceLook {
   start?: Pick<LevelLook, 'color' | 'bold'> & { text: string }
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
+  /** Of a place for a picture: what its outline leaves of one, from the corner of `outer`. */
+  clip?: PathSegment[]
   /** What the house shows in this place for a picture, along a side of its pages: it stays where a slide has no other. */
   housePicture?: ImageElement
   /** On that, what its people drew for words, which new ones there need as well. */
@@ -275,6 +278,8 @@ export interface DesignPlace {
   upright?: { letters: number; columns: number }
   /** Of a place for a picture: how large it is, in points of our page. */
   extent?: Size
+  /** What stands there is cut to a circle. */
+  isRound?: boolean
   /** It counts the parts of its slide: 1, 2, 3. */
   isCount?: boolean
   /** Of a finished slide: its layout has this place, too, which any page there may leave empty. */

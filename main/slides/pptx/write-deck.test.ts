@@ -225,6 +225,11 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
   ],
   ['a cut picture', { ...photo, crop: [0.1, 0, 0, 0.25] }, '<a:srcRect l="10000" t="0" r="0" b="25000"/>'],
   [
+    'a picture in a place that has an outline and a fill of its own',
+    { ...photo, clip: [['M', 50, 0], ['L', 100, 50], ['L', 0, 50], ['Z']], fills: { type: 'pic' } },
+    /<p:ph type="pic"\/>.*<a:moveTo><a:pt x="635000" y="0"\/>.*<\/a:custGeom><a:noFill\/><\/p:spPr><\/p:pic>/,
+  ],
+  [
     'a formula',
     { t: 'math', ...box, src: 'photo', latex: 'a<b', size: 9, color: '' },
     'name="Equation 2" descr="a&lt;b"',

@@ -14,7 +14,7 @@ import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry
 import { quoted } from '../layouts/pieces/warnings'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground'
-import { isWrittenInShape, ownTexts } from './looked'
+import { isPictureInPlace, isWrittenInShape, ownTexts } from './looked'
 import { linesOf } from './set-lines'
 
 type Words = TextElement | TableElement
@@ -244,6 +244,7 @@ const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElem
   !element.tpl &&
   (element.t === 'rect' || element.t === 'table' || element.t === 'chart' || element.t === 'image') &&
   !['Sheet', 'Shade', 'Veil'].includes(element.name ?? '') &&
+  !isPictureInPlace(element) &&
   element.w < page.w - 2 &&
   Math.min(element.w, element.h) > 8
 

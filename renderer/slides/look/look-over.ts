@@ -2,6 +2,7 @@ import type { DeckSpec, SlideLayout, SlideSpec } from '../../../shared/slides/de
 import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { themeOn } from '../../../shared/slides/own-ground'
 import { runsText } from '../../../shared/slides/paragraphs'
+import { pathData } from '../../../shared/slides/paths'
 import { isPrompt } from '../../../shared/slides/prompts'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
@@ -9,6 +10,7 @@ import { holdsWords } from '../layouts/design/placed-words'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { describeElement } from '../layouts/pieces/warnings'
+import { newCanvas } from '../pictures/canvas'
 import { tellOfCrossedWords } from './crossed-words'
 import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
@@ -18,6 +20,7 @@ import { makeLegible, putOnPaper, shadePhotograph, suitPanels, veilPhotograph } 
 import { breakWell, keepEndings, keepPrefixes, keepWordsWhole } from './line-breaks'
 import { dropLoneFeet } from './lone-feet'
 import {
+  isPictureInPlace,
   isWrittenInShape,
   type Looked,
   leastSize,
@@ -250,10 +253,11 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
     if (element.t === 'rect' || element.t === 'ellipse' || element.w >= ground.page.w - 2) return []
     return [{ element, box: element.t === 'text' ? wordsBox(element, m, theme) : element }]
   })
-  // Where its number stands, the template says.
+  // Where its number and its pictures stand, the template says.
   const off = standing.find(
     ({ element, box }) =>
       element.name !== 'Slide Number' &&
+      !isPictureInPlace(element) &&
       (box.x < -2 || box.y < -2 || rightOf(box) > ground.page.w + 2 || bottomOf(box) > ground.page.h + 2),
   )
   if (off) tell(`"${describeElement(off.element)}" runs off the page — say it in fewer words`)
@@ -261,7 +265,8 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
     standing.slice(i + 1).flatMap(other => {
       const shared = overlapOf(one.box, other.box)
       if (isFoot(one.element) && isFoot(other.element)) return []
-      return shared.w > 4 && shared.h > 4 && areaOf(shared) > 0.03 * Math.min(areaOf(one.box), areaOf(other.box))
+      const isLarge = areaOf(shared) > 0.03 * Math.min(areaOf(one.box), areaOf(other.box))
+      return shared.w > 4 && shared.h > 4 && isLarge && showsIn(shared, one.element) && showsIn(shared, other.element)
         ? [[one, other]]
         : []
     }),
@@ -271,6 +276,16 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
     tell(
       `"${describeElement(one.element)}" runs into "${describeElement(other.element)}" — say it in fewer words, or split the slide`,
     )
+}
+
+/** Of what is cut to an outline, its box may have empty corners. */
+function showsIn({ x, y, w, h }: Box, element: SlideElement): boolean {
+  if ((element.t !== 'image' && element.t !== 'draw') || !element.clip) return true
+  const [pen, outline] = [newCanvas({ w: 1, h: 1 }), new Path2D(pathData(element.clip))]
+  const shares = [0.1, 0.3, 0.5, 0.7, 0.9]
+  return shares.some(down =>
+    shares.some(across => pen.isPointInPath(outline, x + across * w - element.x, y + down * h - element.y)),
+  )
 }
 
 /** How close these stand to each other, the template says. */

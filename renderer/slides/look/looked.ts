@@ -30,6 +30,9 @@ export function ownTexts({ els, theme }: LaidSlide): TextElement[] {
 export const isWrittenInShape = (element: SlideElement): element is TextElement =>
   !!element.tpl && element.t === 'text' && !!element.inherits
 
+/** Where its designer wanted one, be it over an edge of the page. */
+export const isPictureInPlace = ({ t, fills }: SlideElement) => !!fills && (t === 'image' || t === 'draw')
+
 /** Those that stand on what lies beneath them. */
 export const textsOnGround = (slide: LaidSlide) => ownTexts(slide).filter(({ highlight }) => !highlight)
 

@@ -1,5 +1,6 @@
 import { channelsOf } from '../../../shared/slides/colors'
 import type { ImageElement } from '../../../shared/slides/elements'
+import { type PathSegment, pathData } from '../../../shared/slides/paths'
 import { css, filling, placedAt, tag } from '../markup'
 
 /** The whole picture lies behind a box that shows only what the crop leaves. */
@@ -14,7 +15,7 @@ export function imageHtml(image: ImageElement, src: string): string {
   const shape = {
     opacity: alpha?.toString(),
     'border-radius': image.round ? 12 : image.radius,
-    'clip-path': !!image.clip && `path('${image.clip}')`,
+    'clip-path': clipPath(image.clip),
     transform: turned && `rotate(${turned.by}deg) scale(${turned.flipH ? -1 : 1}, ${turned.flipV ? -1 : 1})`,
   }
   const style = css({ ...placedAt(own), overflow: 'hidden', ...shape })
@@ -26,6 +27,8 @@ export function imageHtml(image: ImageElement, src: string): string {
   const place = css({ ...placedAt({ x: -left * w, y: -top * h, w, h }), filter: filter && `url(#${filter})` })
   return tag('div', { style }, filter ? inTwoColors(filter, duotone) : '', tag('img', { src, alt: '', style: place }))
 }
+
+export const clipPath = (clip?: PathSegment[]) => !!clip && `path('${pathData(clip)}')`
 
 function inTwoColors(id: string, colors: [string, string]): string {
   const grey = '0.2126 0.7152 0.0722 0 0 '

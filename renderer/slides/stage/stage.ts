@@ -17,7 +17,7 @@ import { drawingHtml } from '../drawings/drawing'
 import { isUpright, seenBox } from '../layouts/pieces/geometry'
 import { css, filling, placedAt, tag } from '../markup'
 import { renderFormula } from './formulas'
-import { imageHtml, videoPoster } from './media'
+import { clipPath, imageHtml, videoPoster } from './media'
 import { paragraphsHtml } from './paragraphs'
 import { dropShadow, lineHtml, pathHtml, shapeHtml } from './shapes'
 import { tableHtml } from './table'
@@ -56,7 +56,11 @@ const painters: Painters = {
     const look = { ...part, zoom: isUpright(page) ? 1.3 : 1 }
     return partBox(part, index, chartInLargestWords(part.chart, themeOn(part.ground, theme), part, look))
   },
-  draw: (draw, { theme }, index) => partBox(draw, index, drawingHtml(draw, theme)),
+  draw(draw, { theme }, index) {
+    const drawn = drawingHtml(draw, theme)
+    const clip = clipPath(draw.clip)
+    return partBox(draw, index, clip ? tag('div', { style: css({ ...filling, 'clip-path': clip }) }, drawn) : drawn)
+  },
 }
 
 /** A laid slide as markup to be photographed. Its parts carry their place among the elements as `data-part`. */

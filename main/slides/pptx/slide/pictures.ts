@@ -9,7 +9,8 @@ import type {
 } from '../../../../shared/slides/elements'
 import { identity, type ShapeContext } from './context'
 import { describeChart, describePicture } from './descriptions'
-import { groupPosition, position, rectangle } from './geometry'
+import { groupPosition, position, rectangle, writeCustomGeometry } from './geometry'
+import { noFill } from './paint'
 import { markOfPlace, writeTextBox } from './text'
 import { percent } from './units'
 
@@ -17,8 +18,9 @@ export function writeImage(image: ImageElement, context: ShapeContext): string {
   const [l, t, r, b] = (image.crop ?? []).map(percent)
   const crop = image.crop?.some(share => share > 0) && el('a:srcRect', { l, t, r, b })
   const radius = image.round ? 12 : image.radius
+  const outline = image.clip && writeCustomGeometry(image.clip, { ...image, x: 0, y: 0 }, true, context)
   const known = { ...identity(image.name || 'Picture', context), descr: describePicture(image, context.subject) }
-  return writePicture(image, image.src, known, context, { crop, radius })
+  return writePicture(image, image.src, known, context, { crop, radius, outline })
 }
 
 const photographNames = { math: 'Equation', draw: 'Drawing' }
@@ -75,6 +77,7 @@ const mediaExtension = '{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}'
 interface Cut {
   crop?: Markup
   radius?: number
+  outline?: Markup
 }
 
 function writePicture(
@@ -91,7 +94,7 @@ function writePicture(
 function picture(
   box: Box & Pick<ImageElement, 'fills'>,
   context: ShapeContext,
-  { header, plays, shows, crop, radius }: Cut & { header: string; plays?: string; shows?: string },
+  { header, plays, shows, crop, radius, outline }: Cut & { header: string; plays?: string; shows?: string },
 ): string {
   const blip = el('a:blip', { 'r:embed': shows && context.relate('image', shows) })
   return wrap(
@@ -103,6 +106,7 @@ function picture(
       wrap('p:nvPr', markOfPlace(box.fills), plays),
     ),
     wrap('p:blipFill', blip, crop, '<a:stretch><a:fillRect/></a:stretch>'),
-    wrap('p:spPr', position(box, context), rectangle(box, radius)),
+    // The place's own fill would show through what is clear of the picture.
+    wrap('p:spPr', position(box, context), outline || rectangle(box, radius), !!box.fills && noFill),
   )
 }

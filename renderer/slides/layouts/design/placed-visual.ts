@@ -7,7 +7,7 @@ import { fitFormula } from '../pieces/fit'
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
 import { remarkUnderTable } from '../pieces/remark'
-import { type Layer, movedDown } from '../pieces/shapes'
+import { type Layer, movedDown, movedPath } from '../pieces/shapes'
 import {
   roomySize,
   sizeByRows,
@@ -38,7 +38,13 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
     )
   const visual = visualIn(content, { ...look, outer: box }, context)
   const named = visual?.t === 'chart' ? { ...visual, isNamed } : visual
-  return [named && { ...named, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
+  return [named && { ...cutAs(look, named), fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
+}
+
+/** A place for a picture may be round, or have another outline of its own. */
+function cutAs({ outer, clip }: PlaceLook, visual: SlideElement): SlideElement {
+  if (!clip || (visual.t !== 'image' && visual.t !== 'draw')) return visual
+  return { ...visual, clip: movedPath(clip, outer.x - visual.x, outer.y - visual.y) }
 }
 
 /** Other programs leave air inside the frame of a chart, which people therefore draw a little wider than the title. */

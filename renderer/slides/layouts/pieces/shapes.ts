@@ -48,15 +48,18 @@ export function station(
   return { t: 'ellipse', ...box, fill: last ? theme.accent : theme.bg, stroke: theme.accent, strokeW }
 }
 
+export function movedPath(segments: PathSegment[], across: number, down: number): PathSegment[] {
+  return segments.map(([letter, ...at]) => [letter, ...at.map((n, i) => n + (i % 2 ? down : across))] as PathSegment)
+}
+
 export function movedDown(element: SlideElement, down: number): SlideElement {
   if (element.t === 'line') return { ...element, y1: element.y1 + down, y2: element.y2 + down }
   if (element.t !== 'path') return { ...element, y: element.y + down }
-  const lower = (value: string | number, i: number) => (typeof value === 'number' && i % 2 === 0 ? value + down : value)
   const { preset, segs } = element
   return {
     ...element,
     y: element.y + down,
-    segs: segs.map(one => one.map(lower) as PathSegment),
+    segs: movedPath(segs, 0, down),
     ...(preset && { preset: { ...preset, box: { ...preset.box, y: preset.box.y + down } } }),
   }
 }

@@ -1,11 +1,13 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import { bulletGlyph } from '../../../../shared/office/bullet-glyph'
+import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { boxOf, limited, seenBox } from '../../layouts/pieces/geometry'
 import { colorChild } from '../drawing/colors'
 import { pictureIn, shadowOfLetters } from '../drawing/paint'
 import { nodeBox, slideMapping } from '../drawing/placement'
+import { clipIn } from '../drawing/shapes'
 import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
@@ -43,10 +45,21 @@ export function readPlaceLook(
     outer: boxOf(outer),
     levels,
     plate: plateOf(placeholder, master.placeholders, context),
-    sample: children(child(sp, 'txBody', 'p'), 'r', 'fld')
-      .map(run => (run.localName === 'fld' ? '#' : textOf(run)))
+    ...(kind === 'picture' && { clip: clipOf([sp, above], outer, context) }),
+    sample: children(child(sp, 'txBody', 'p'), 'r', 'fld', 'br')
+      .map(run => lookUp({ fld: '#', br: '\n' }, run.localName) ?? textOf(run))
       .join(''),
   }
+}
+
+/** As the nearest of these shapes is outlined that says how. */
+export function clipOf(shapes: Node[], box: Box, context: PartContext): PlaceLook['clip'] {
+  const settings = shapes.map(shape => child(shape, 'spPr'))
+  return clipIn(
+    settings.find(one => children(one, 'prstGeom', 'custGeom')[0]),
+    box,
+    context,
+  )
 }
 
 const placeAbove = ({ type }: Placeholder, master: MasterPlaces) =>

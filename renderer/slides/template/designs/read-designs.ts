@@ -233,8 +233,7 @@ function placesOn(
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
     if (box && kind === 'picture' && order < 0) return onPhotograph(box, layout.context.k)
     const look = lookOf(kind, placeholders[order])
-    const own =
-      look && housePicture ? { ...look, ...asShownIn(covers, housePicture, look.outer, layout.context) } : look
+    const own = look && housePicture ? { ...look, ...asShownIn(covers, housePicture, look, layout.context) } : look
     return (own && box ? withHeight(box.h * layout.context.k, own) : own) ?? []
   })
   // In a finished deck, only the slides tell where the company has things.

@@ -29,7 +29,7 @@ import { type Contents, isImage, withContents } from './new-contents'
 import { drawNewNumbers } from './new-numbers'
 import { gapsIn, numberPlates } from './numbered-plates'
 import { forgetProgress } from './old-progress'
-import { inDirection, readLevel } from './place-look'
+import { clipOf, inDirection, readLevel } from './place-look'
 import { holdsPicture, showing } from './slide-pictures'
 import {
   asLevel,
@@ -218,6 +218,7 @@ function lookOf(
   const ink = colorChild(child(spokenIn(node).run, 'rPr', 'solidFill'), context.pal)
   return {
     ...emptyLook(kind, seen),
+    ...(kind === 'picture' && { clip: clipOf(shapes, seen, context) }),
     sample: children(child(node, 'txBody'), 'p')
       .map(paragraph => children(paragraph, 'r').map(textOf).join(''))
       .join('\n')

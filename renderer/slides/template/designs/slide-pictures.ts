@@ -45,7 +45,7 @@ export const showing =
 export const asShownIn = (
   slides: TemplateParts['slides'],
   picture: string,
-  place: Box,
+  place: Pick<PlaceLook, 'outer' | 'clip'>,
   context: PartContext,
 ): Pick<PlaceLook, 'housePicture' | 'panels'> => ({
   housePicture: shownIn(slides, picture, place, context),
@@ -83,7 +83,7 @@ const saysSomething = (shape: Element) => descendants(shape, 't').some(({ textCo
 function shownIn(
   slides: TemplateParts['slides'],
   picture: string,
-  place: Box,
+  { outer, clip }: Pick<PlaceLook, 'outer' | 'clip'>,
   context: PartContext,
 ): ImageElement | undefined {
   const fills = slides.flatMap(({ xml, rels }) => {
@@ -91,5 +91,5 @@ function shownIn(
     return pictures.flatMap(one => readPicture(child(one, 'blipFill'), { ...context, rels }) ?? [])
   })
   const fill = fills.find(({ part }) => part === picture)
-  return fill && { t: 'image', name: 'Picture', ...place, src: `tpl:${picture}`, ...fill.look }
+  return fill && { t: 'image', name: 'Picture', ...outer, src: `tpl:${picture}`, ...fill.look, clip }
 }

@@ -164,7 +164,14 @@ describe('decorations', () => {
         'triangle',
         `<a:blipFill><a:blip r:embed="photo"><a:duotone><a:prstClr val="black"/><a:schemeClr val="accent2"/></a:duotone><a:alphaModFix amt="25000"/></a:blip><a:stretch><a:fillRect t="-50000" b="-50000"/></a:stretch></a:blipFill>`,
       ),
-      [{ alpha: 0.25, duotone: ['#000000', '#ED7D31'], crop: [0, 0.25, 0, 0.25], clip: 'M 100 0 200 100 0 100 Z' }],
+      [
+        {
+          alpha: 0.25,
+          duotone: ['#000000', '#ED7D31'],
+          crop: [0, 0.25, 0, 0.25],
+          clip: [['M', 100, 0], ['L', 200, 100], ['L', 0, 100], ['Z']],
+        },
+      ],
     ],
     [
       'a small picture laid side by side',

@@ -1,5 +1,7 @@
 import type { Box, DrawElement, LineElement, SlideElement } from '../../../../shared/slides/elements'
+import type { PathSegment } from '../../../../shared/slides/paths'
 import { boxOf, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
+import { parsePathData } from '../../layouts/values/path-data'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
 import { connectorPath } from './connectors'
@@ -48,12 +50,18 @@ function framedPicture(picture: Element, box: Placement, context: PartContext): 
 
 /** A photograph in an arch or a circle is seen as far as the shape reaches. */
 function filledWith({ part, look }: PictureFill, box: Placement, spPr: Node, context: PartContext): SlideElement {
-  const isRect = attribute(child(spPr, 'prstGeom'), 'prst') === 'rect'
-  const clip = isRect ? undefined : outlineOf(spPr, box, context)
+  const clip = clipIn(spPr, box, context)
   const { w, h, rot, flipH, flipV } = box
   const turned = (rot || flipH || flipV) && { w, h, by: rot, flipH, flipV }
   const seen = seenBox({ ...boxOf(box), turn: rot })
   return { t: 'image', ...boxOf(seen), src: `tpl:${part}`, ...look, ...(clip && { clip }), ...(turned && { turned }) }
+}
+
+/** What an outline other than a rectangle leaves of a picture. */
+export function clipIn(spPr: Node, box: Box, context: PartContext): PathSegment[] | undefined {
+  const isRect = attribute(child(spPr, 'prstGeom'), 'prst') === 'rect'
+  const path = isRect ? undefined : outlineOf(spPr, box, context)
+  return (path && parsePathData(path)) || undefined
 }
 
 function outlineOf(spPr: Node, box: Box, { k }: PartContext): string | undefined {

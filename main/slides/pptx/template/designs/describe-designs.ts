@@ -152,11 +152,13 @@ const measuresOf = ({ w, h }: Size = { w: 0, h: 0 }) => `${w} × ${h} px`
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
 function describePlace(place: DesignPlace, among = Infinity): string {
   const { kind, prompt, letters, extent, isCount, isSmall, points, isLine, isNeeded, upright, housePicture } = place
+  const round = place.isRound ? ', round' : ''
   if (isCount) return `number ${JSON.stringify(prompt)}`
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (extent && housePicture)
-    return `picture (${measuresOf(extent)}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
-  if (extent) return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${small}; the rest is cut off)`
+    return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
+  if (extent)
+    return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small}; the rest is cut off)`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
     : `${letters}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${small}`

@@ -12,7 +12,7 @@ import type { Arc } from '../../../../../shared/slides/drawn-rings'
 import type { Box } from '../../../../../shared/slides/elements'
 import { ownDescription } from '../../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
-import { frameOf, numberIn } from './places'
+import { frameOf, isRound, numberIn } from './places'
 
 export interface Leaf {
   /** `drawn`: it says nothing. */
@@ -95,7 +95,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
     isCounted,
     isAslant: numberIn(frame, 'rot') % 5_400_000 !== 0,
-    isRound: attributeOf(childOf(element, 'p:spPr', 'a:prstGeom')?.attributes ?? '', 'prst') === 'ellipse',
+    isRound: isRound(element),
     isArrow: isArrow(childOf(element, 'p:spPr')),
   }
   if (element.name === 'p:graphicFrame') {

@@ -33,6 +33,10 @@ export function extentOf({ w, h }: Box, size: TemplateParts['size']): Size {
   return { w: Math.round(scale * w), h: Math.round(scale * h) }
 }
 
+/** Whatever stands in such a place is cut to a circle. */
+export const isRound = (shape: XmlElement | undefined) =>
+  attributeOf(childOf(shape, 'p:spPr', 'a:prstGeom')?.attributes ?? '', 'prst') === 'ellipse'
+
 /** `size`: of the letters, in hundredths of a point. */
 export function letterRows({ w, h }: Box, size: number) {
   const em = size * 127

@@ -18,6 +18,7 @@ import {
   extentOf,
   frameOf,
   isLongLine,
+  isRound,
   letterRows,
   lettersIn,
   numberIn,
@@ -51,12 +52,13 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       ...(content && { content }),
       ...(tellsHowToUse(name) && { isUntold: true }),
       places: places.map(place => {
-        const { kind, order, letters, extent, isSmall, points, isLine, upright, prompt, box, isGrown } = place
+        const { kind, order, letters, extent, isRound, isSmall, points, isLine, upright, prompt, box, isGrown } = place
         return {
           kind,
           order,
           letters,
           ...(extent && { extent }),
+          ...(isRound && { isRound }),
           ...(isSmall && { isSmall, points }),
           ...(isLine && { isLine }),
           ...(upright && { upright }),
@@ -229,7 +231,7 @@ function placeOf(
     letters,
     ...(known === 'text' && !isFigure && isLongLine(box, size, letters) && { isLine: true }),
     ...(isTitle && vert === 'eaVert' && { upright: uprightLetters(box, size) }),
-    ...(known === 'picture' && { extent: extentOf(box, page) }),
+    ...(known === 'picture' && { extent: extentOf(box, page), isRound: isRound(shape) }),
     box,
     size,
     isOwn: isOwn && !!prompt,

@@ -239,7 +239,7 @@ function placeOf(
       prompt: kind === 'words' ? lines.replaceAll('\u00a0', ' ') : undefined,
       letters,
       ...(known === 'text' && isLongLine(box, size, letters) && { isLine: true }),
-      ...(kind === 'picture' && { extent: extentOf(box, page) }),
+      ...(kind === 'picture' && { extent: extentOf(box, page), ...(isRound && { isRound }) }),
       ...(housePicture
         ? { housePicture, prompt: told || undefined }
         : kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
