@@ -11,7 +11,7 @@ import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
-import { goesWithNumber, pageColors, textOf } from './drawing/text'
+import { goesWithNumber, linesIn, pageColors, textOf } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
 import { standingFooter } from './old-slides/words/old-words'
@@ -297,8 +297,7 @@ function aroundNumber(sp: Element, own = /.*/): FrameBox['around'] {
 }
 
 function wordsOf(sp: Element): string {
-  const runs = children(child(sp, 'txBody'), 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
-  return runs.map(textOf).join('').trim()
+  return linesIn(child(sp, 'txBody')).join('\n').trim()
 }
 
 /** On a cover, a place of its own: "City, date". */

@@ -270,7 +270,8 @@ function slideWord(
   return [
     {
       box,
-      text: runs.map(textOf).join('').trim(),
+      // New slides have the house's own lines at their foot.
+      text: (placeholder?.type === 'ftr' ? linesIn(body).join('\n') : runs.map(textOf).join('')).trim(),
       size,
       ph: placeholder?.type ?? '',
       isAslant: (own?.rot ?? 0) % 90 !== 0,
