@@ -40,6 +40,12 @@ test('a single point over others is their heading, unless the house writes such 
   expect(first?.inherited?.mark).toBeTruthy()
 })
 
+test('points with others under them stand apart from those above, even where a house has all lines close together', () => {
+  const bullets = ['Owls', 'Bats'].map(text => ({ text, sub: ['They hunt', 'They rest'] }))
+  const distances = written({ bullets }, { kind: 'content', levels: [level, level] }).map(({ before }) => before)
+  expect(distances).toEqual([0, 0, 0, 18, 0, 0])
+})
+
 test('points that were typed with hyphens have the marks of their place, and the sentences around them have none', () => {
   const text = 'What owls do:\n- They hunt\n- They rest\nBy night'
   const marksOf = (text: string, ...levels: PlaceLook['levels']) =>

@@ -21,6 +21,9 @@ type Measures = Shrinking & { apart: number; natural: number }
 /** Added before a line that stands apart, as a share of its letters' size. */
 const partsApart = 0.8
 
+/** Between points and the next that has some of its own, as a share of its letters' size: else nobody sees where it belongs. */
+const groupsApart = 0.9
+
 export function paragraphsIn(
   content: ColumnContent,
   look: PlaceLook,
@@ -43,7 +46,9 @@ export function paragraphsIn(
     const apart = measures.apart * (level || line.role === 'text' ? 0.3 : 1) + (line.isApart ? partsApart : 0)
     const isUsual = own === (look.levels[level] ?? look.levels[0])
     const above = (isUsual ? distanceAbove(i, levels, look, !!content.bullets) : undefined) ?? own.before + after
-    const before = i > 0 ? (above + apart * own.size) * measures.scale : 0
+    const isNextGroup = !level && !!levels[i - 1] && !!levels[i + 1]
+    const distance = Math.max(above + apart * own.size, isNextGroup ? groupsApart * own.size : 0)
+    const before = i > 0 ? distance * measures.scale : 0
     after = own.after
     const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     // A number stands at the side of the words around it, but that of the page stays where it is.
