@@ -296,6 +296,9 @@ export interface Shadow {
   alpha: number
 }
 
+/** PowerPoint draws the heads of arrows in three sizes. Without one, they are medium. */
+export type HeadSize = 'small' | 'large'
+
 export interface LineElement extends ElementBase {
   t: 'line'
   x1: number
@@ -312,6 +315,7 @@ export interface LineElement extends ElementBase {
   /** A head at its end, at its start. */
   arrow?: boolean
   arrowStart?: boolean
+  headSize?: HeadSize
 }
 
 /** Its box is that of all its points. */
@@ -331,6 +335,7 @@ export interface PathElement extends ElementBase, Box {
   dash?: LineDash
   arrow?: boolean
   arrowStart?: boolean
+  headSize?: HeadSize
 }
 
 export interface ImageElement extends ElementBase, Box {

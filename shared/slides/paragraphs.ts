@@ -85,9 +85,14 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   return { ...shape, mark: { ...look, at, color } }
 }
 
-function markOf({ number, mark, level }: TextPara, theme: DeckTheme): Omit<ParagraphMark, 'at' | 'color'> {
+function markOf({ number, mark, level, markAt }: TextPara, theme: DeckTheme): Omit<ParagraphMark, 'at' | 'color'> {
   if (number !== undefined)
-    return { text: `${number}.`, font: { name: theme.body.latin, css: theme.body.css }, scale: 0.9 }
+    // One that has its own place also has the room to be as large as the words.
+    return {
+      text: `${number}.`,
+      font: { name: theme.body.latin, css: theme.body.css },
+      scale: markAt === undefined ? 0.9 : 1,
+    }
   if (mark) return { text: mark, font: markFont(mark, theme), scale: 0.9 }
   return { text: level === 1 ? '–' : '•', font: plainMarkFont, scale: 1 }
 }

@@ -417,11 +417,11 @@ describe('a slide in HTML', () => {
       ],
     ],
     [
-      'arrows as far as their heads reach',
+      'arrows as far as their heads reach, and how large these are',
       svg(
         '<marker id="m" viewBox="0 0 10 10" refX="8" markerWidth="5"><path d="M0 0L10 5L0 10z"/></marker><path d="M0 9H40" fill="none" stroke="red" stroke-width="2" marker-end="url(#m)"/>',
       ),
-      [{ t: 'line', x2: 84, arrow: true }],
+      [{ t: 'line', x2: 84, arrow: true, headSize: 'large' }],
     ],
     [
       'a drawing that shapes cannot express',
@@ -455,6 +455,22 @@ describe('a slide in HTML', () => {
     expect([weeks?.h, harvests?.h]).toEqual([percent?.h, six?.h])
     expect([weeks?.size, harvests?.size]).toEqual([percent?.size, six?.size])
     expect(Math.max(weeks?.size ?? 20, harvests?.size ?? 20)).toBeLessThan(20)
+  })
+
+  test('centres what boxes hold below its top, level with that of the boxes beside them', async () => {
+    const box = (...lines: string[]) =>
+      div('display:inline-block;vertical-align:top;background:#EEE', lines.map(line => `<p>${line}</p>`).join(''))
+    const placed = div('position:relative;background:#EEE', '<p>Head</p><p style="position:absolute;top:70px">Foot</p>')
+    const { els } = await read(
+      `<style>p{font:20px/20px Arial}</style>${box('a')}${box('b', 'c')}<hr>${box('d')}${placed}`,
+    )
+    const [a, b, , d, head] = textsIn(els).map(({ y }) => y)
+    const below = els.filter(({ t }) => t === 'rect').map(rect => ('y' in rect ? rect.y : 0))
+    expect([a, b]).toEqual([expect.closeTo(30, -0.4), a])
+    expect([(d ?? 0) - (below.at(-2) ?? 0), (head ?? 0) - (below.at(-1) ?? 0)]).toEqual([
+      expect.closeTo(40, -0.4),
+      expect.closeTo(0, -0.4),
+    ])
   })
 
   test('tells once of each thing that it leaves out, and runs nothing', async () => {

@@ -3,6 +3,7 @@ import {
   type EllipseElement,
   fadeUp,
   type Gradient,
+  type HeadSize,
   type LineElement,
   type PathElement,
   type RectElement,
@@ -58,17 +59,18 @@ function dashedOutline(shape: Shape): string {
 }
 
 export function lineHtml(line: LineElement): string {
-  const { x1, y1, x2, y2, arrow, arrowStart } = line
+  const { x1, y1, x2, y2, arrow, arrowStart, headSize } = line
   // A thick line that went on to the tip of its head would show beside that.
-  const less = (beforeTip * headOf(line.w)) / Math.max(1, Math.hypot(x2 - x1, y2 - y1))
+  const less = (beforeTip * headOf(line.w, headSize)) / Math.max(1, Math.hypot(x2 - x1, y2 - y1))
   const [start, end] = [arrowStart ? less : 0, arrow ? less : 0]
   const [across, down] = [x2 - x1, y2 - y1]
   const drawn = { x1: x1 + start * across, y1: y1 + start * down, x2: x2 - end * across, y2: y2 - end * down }
   return stroked('line', drawn, { ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w }, beforeTip)
 }
 
-/** How long and wide the head of an arrow is, as PowerPoint draws it. */
-const headOf = (strokeW: number) => 3 * Math.max(2, strokeW)
+/** How long and wide the head of an arrow is as PowerPoint draws it, in widths of its line. */
+const headWidths = (size?: HeadSize) => (size ? { small: 2, large: 5 }[size] : 3)
+const headOf = (strokeW: number, size?: HeadSize) => headWidths(size) * Math.max(2, strokeW)
 
 /** Where a straight line ends in its head, as a share of that. */
 const beforeTip = 0.6
@@ -98,14 +100,14 @@ function svgGradient(id: string, { angle, stops }: Gradient): string {
   )
 }
 
-type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'> &
+type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart' | 'headSize'> &
   Pick<LineElement, 'isFlat'>
 
 /** A line in a drawing that covers the slide, so that its points are the slide's. */
-function stroked(name: string, outline: Settings, pen: Pen, tip = 0.2): string {
-  const { strokeW = 1.5, dash, arrow, arrowStart } = pen
+function stroked(name: string, outline: Settings, pen: Pen, tip = 0.6 / headWidths(pen.headSize)): string {
+  const { strokeW = 1.5, dash, arrow, arrowStart, headSize } = pen
   const stroke = pen.stroke && rgbaColor(pen.stroke, pen.strokeAlpha)
-  const look = [stroke, twoDecimals(strokeW), tip].join('-').replace(/\W+/g, '-')
+  const look = [stroke, twoDecimals(strokeW), headSize, tip].join('-').replace(/\W+/g, '-')
   const head = `arrow-${look}` // the same on every slide of a page, whichever comes first
   const line = stroke && {
     stroke,
@@ -117,7 +119,7 @@ function stroked(name: string, outline: Settings, pen: Pen, tip = 0.2): string {
     'marker-start': arrowStart && `url(#${head})`,
   }
   const style = css({ ...placedAt(usualPage), overflow: 'visible' })
-  const marker = stroke && (arrow || arrowStart) ? arrowHead(head, stroke, headOf(strokeW), tip) : ''
+  const marker = stroke && (arrow || arrowStart) ? arrowHead(head, stroke, headOf(strokeW, headSize), tip) : ''
   return tag('svg', { style }, marker, tag(name, { ...outline, ...line }))
 }
 

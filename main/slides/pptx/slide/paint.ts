@@ -34,7 +34,7 @@ export function writeGradientFill(gradient: Gradient, opacity = 1): string {
 
 export const noOutline = wrap('a:ln', noFill)
 
-type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
+type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart' | 'headSize'>
 
 /** Around a box. */
 export function border({ stroke, strokeAlpha, strokeW, dash }: Pen, scale: Scaled): string {
@@ -43,9 +43,13 @@ export function border({ stroke, strokeAlpha, strokeW, dash }: Pen, scale: Scale
 }
 
 /** Along a line or a curve: with round ends, or heads. */
-export function penStroke({ stroke, strokeAlpha, strokeW = 1.5, dash, arrow, arrowStart }: Pen, scale: Scaled): string {
+export function penStroke(
+  { stroke, strokeAlpha, strokeW = 1.5, dash, arrow, arrowStart, headSize }: Pen,
+  scale: Scaled,
+): string {
   if (!stroke) return noOutline
-  const head = { type: 'triangle', w: 'med', len: 'med' }
+  const length = headSize ? { small: 'sm', large: 'lg' }[headSize] : 'med'
+  const head = { type: 'triangle', w: length, len: length }
   return el(
     'a:ln',
     { w: penWidth(strokeW, scale), cap: 'rnd' },

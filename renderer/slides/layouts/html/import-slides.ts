@@ -10,6 +10,7 @@ import { TextMeasurer } from '../pieces/measurer'
 import { inPoints, quoted } from '../pieces/warnings'
 import { showFields } from './form-fields'
 import { mountHtmlFrame } from './frame'
+import { centreInBoxes } from './middle-of-boxes'
 import { loadPictures } from './pictures'
 import { expandPseudoElements, placeFormulas, settleFaces, wrapLooseText } from './prepare'
 import type { Reading } from './reading'
@@ -108,6 +109,7 @@ async function importHtmlSlide(
     wrapLooseText(html.body)
     const [backgrounds] = await Promise.all([loadPictures(html), html.fonts.ready])
     keepLinesWhole(html.body)
+    centreInBoxes(html.body)
     const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
     const els = readPage(html, reading).map(element => inUsualInk(element, theme))
     return { els, warnings: [...reading.warnings, ...faultsOf(els, page)] }

@@ -5,7 +5,7 @@ import { twoDecimals } from '../../../../shared/slides/paths'
 import { numberWidth } from '../pieces/text'
 import { parseCssColor } from '../values/css-paint'
 import { fragmentsOf } from './lines'
-import { borderBox, hasWords, isElement, textColorOf } from './reading'
+import { borderBox, contentBox, hasWords, isElement, textColorOf } from './reading'
 
 /** The bullet or number before a block of words. */
 export interface Marking {
@@ -27,10 +27,18 @@ export function listMarkOf(block: Element, size: number, color: string): Marking
   const own = /^"(.*)"$/.exec(type)?.[1]?.trim()
   const sign = own ?? lookUp({ circle: '○', square: '■' }, type) ?? '•'
   const counts = own === undefined && numbered.test(type)
-  const indent = counts ? numberWidth(size) : markWidth(sign, size)
+  const indent = counts ? numberRoom(item, size) : markWidth(sign, size)
   const markColor = textColorOf(getComputedStyle(item, '::marker')) ?? color
   const kind = counts ? { number: numberOf(item) } : { bullet: true, level: 0 as const, mark: sign }
   return { mark: { ...kind, markColor, markAt: 0 }, indent, outside: indent }
+}
+
+/** Numbers begin where their list does, if that leaves them enough room. */
+function numberRoom(item: Element, size: number): number {
+  const list = item.parentElement
+  const written = list ? contentBox(borderBox(item), getComputedStyle(item)).x - borderBox(list).x : 0
+  const least = (0.5 + 0.56 * String(numberOf(item)).length) * size
+  return written < least ? numberWidth(size) : Math.min(written, numberWidth(size))
 }
 
 /** An item that holds blocks, such as a list of its own, has its mark before the first of them. */

@@ -5,7 +5,7 @@ import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/sl
 import { rounded } from '../pieces/geometry'
 import { type Layer, line } from '../pieces/shapes'
 import { invisible, lengthIn, parseCssColor } from '../values/css-paint'
-import { upToTip } from './arrow-tips'
+import { headSizeOf, upToTip } from './arrow-tips'
 import { strokeAlphaOf } from './boxes'
 import { alphaOf, boxOfRect, faceOf, fontSizeOf, isBold, type Reading, type Style } from './reading'
 import { outlineOf, rectOutline } from './svg-outline'
@@ -75,14 +75,18 @@ function labelOf(
 function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opacity: number): Layer {
   const segs = onPage(upToTip(outlineOf(shape), shape, style), matrix)
   const stroke = strokeOf(style, scaleOf(matrix), opacity)
-  const fill = fillOf(style, opacity)
+  // A straight line has no inside, whatever colour is named for that.
+  const fill = segs.length > 2 ? fillOf(style, opacity) : undefined
   if (segs.length < 2 || (!stroke && !fill)) return []
   const box = rounded(pathBounds(segs))
+  const [atEnd, atStart] = [style.markerEnd !== 'none', style.markerStart !== 'none']
+  const pointed = atEnd || atStart
+  const headSize = pointed && headSizeOf(shape, style)
   const heads = {
-    ...(style.markerEnd !== 'none' && { arrow: true }),
-    ...(style.markerStart !== 'none' && { arrowStart: true }),
+    ...(atEnd && { arrow: true }),
+    ...(atStart && { arrowStart: true }),
+    ...(headSize && { headSize }),
   }
-  const pointed = heads.arrow || heads.arrowStart
   if (!pointed && !isTurned(matrix)) {
     if (shape.matches('circle, ellipse')) return { t: 'ellipse', ...box, ...fill, ...stroke }
     const radius = twoDecimals(lengthIn(shape.getAttribute('rx') ?? '') * scaleOf(matrix))
