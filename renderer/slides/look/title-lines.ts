@@ -55,7 +55,9 @@ export function centreOnTone({ slide, theme, m, ground }: Looked): void {
 export function keepUnderEdges({ slide, theme, m, ground }: Looked): void {
   const [title] = slide.bare ? [] : ownTexts(slide).filter(({ name }) => name === 'Title')
   const box = title && wordsBox(title, m, theme)
-  if (!title || !box || title.turn || box.h < 1.5 * title.line) return
+  // From the top of the template's own place on, further lines change nothing over the first.
+  const isInPlace = !!title?.inherits && title.valign === 'top'
+  if (!title || !box || title.turn || isInPlace || box.h < 1.5 * title.line) return
   const [above, below] = [0.6 * title.size, 0.4 * title.size]
   const next = Math.min(...slide.els.flatMap(one => (!one.tpl && 'y' in one && one.y > title.y ? one.y : [])))
   const isFree = (down: number) =>

@@ -37,3 +37,15 @@ test('content has the ink of most words, also where the usual page has only the 
   const { content } = await framesOf(look, [slide, slide])
   expect(content.colors?.text).toBe('#333333')
 })
+
+test('content has the whole width, and not what a page leaves beside its picture', async () => {
+  const title = placeholder('title', [360, 20, 560, 60])
+  const besidePicture = [placeholder('pic', [0, 0, 320, 540]), title, placeholder('body', [360, 100, 560, 380])]
+  const look = design('m', { obj: besidePicture, titleOnly: [placeholder('title')] })
+  const slides = ['m/obj', 'm/obj', 'm/titleOnly'].map(layout => ({
+    shapes: [placeholder('title', undefined, 'Owls')],
+    layout,
+  }))
+  const { content } = await framesOf(look, slides)
+  expect([content.part, content.body]).toEqual(['m/titleOnly', expect.objectContaining({ x: 40, w: 880 })])
+})

@@ -24,12 +24,14 @@ interface Candidate {
 export function contentCandidates(layouts: TemplateLayout[], { contents, opening }: Examples): Candidate[] {
   const share = (isSuch: (layout: TemplateLayout) => boolean) =>
     contents.filter(({ layout }) => isSuch(layout)).length / Math.max(1, contents.length)
-  const bonusOf = ({ type, name, part, master }: TemplateLayout) => {
+  const bonusOf = ({ type, name, part, master, pictures, context }: TemplateLayout) => {
     // Slides pasted from other decks bring their masters with them.
     const uses = share(layout => layout.part === part) + share(layout => layout.master === master)
     const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
     const isSpecial = named.special.test(name) || named.references.test(name) || tellsHowToUse(name)
-    return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses
+    // Without the picture that it is built around, a part of the page would stay empty.
+    const isForPicture = pictures.some(box => areaOf(overlapOf(box, context.page)) > 0.15 * areaOf(context.page))
+    return usual - (isSpecial ? 0.4 : 0) - (isForPicture ? 0.4 : 0) + 0.3 * uses
   }
   const logos = logosOn(contents)
   // Without what stands on nearly all of its slides, a page isn't the house's, however much room it has.

@@ -83,7 +83,7 @@ export function layoutDesign(
         context,
       )
     : undefined
-  const isQuote = titled && !design.filled && (hasMarks || isQuoted(title ?? ''))
+  const isQuote = titled && !design.filled && ((hasMarks && isLargest(design.places)) || isQuoted(title ?? ''))
   const spreadOf = (own: PlacedWords) => {
     const asked = askedFor(own, words)
     const isTitle = own.look.kind === 'title'
@@ -263,6 +263,12 @@ function fromTheRight(places: PlaceLook[], { frame }: LayoutContext): PlaceLook[
     const isFromLeft = row.every(({ box }, i) => i === 0 || box.x > (row[i - 1]?.box.x ?? 0))
     return (isFromLeft && row[row.length - 1 - row.indexOf(look)]) || look
   })
+}
+
+/** A quotation mark belongs to the largest words: over those, a title only names who speaks or what it is about. */
+function isLargest([title, ...others]: PlaceLook[]): boolean {
+  const sizeOf = (look?: PlaceLook) => look?.levels[0]?.size ?? 0
+  return others.every(look => look.kind === 'figure' || sizeOf(look) <= sizeOf(title))
 }
 
 function isQuotationMark(element: SlideElement): boolean {

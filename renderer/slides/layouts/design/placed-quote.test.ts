@@ -25,3 +25,26 @@ test('in free room, what somebody said stands in large letters over who that was
   })
   expect(JSON.stringify(author)).toContain('— Ann Lee, warden')
 })
+
+test('the title of a page for quotes is as large as all others, and only a title that is the quote itself grows', () => {
+  const placeOf = (kind: PlaceLook['kind'], y: number, size: number): PlaceLook => {
+    const box = { x: 60, y, w: 840, h: 180, size, anchor: 'top' as const }
+    const level = { size, face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 }
+    return { kind, name: kind, mark: { type: kind }, box, outer: box, levels: [level], sample: '' }
+  }
+  const sign = { t: 'text' as const, x: 20, y: 20, w: 40, h: 40, size: 80, line: 80, color: '#000000', tpl: true }
+  const under = [{ ...sign, paras: [{ runs: [{ text: '“' }] }] }]
+  const sizeOver = (below: number) => {
+    const frame: TemplateFrame = { part: 'a', name: 'Quote', role: 'content', under }
+    const places = [placeOf('title', 60, 28), placeOf('text', 260, below)]
+    const slide = { layout: 'design' as const, design: 'Quote', title: 'They came back', places: [{ text: 'Ann Lee' }] }
+    const deck = { title: 'Talk', theme: 'clarity' as const, slides: [slide] }
+    const designs = { filled: new Map([['Quote', { frame, places }]]) }
+    const options = { page: usualPage, drawings: new Map(), html: new Map(), designs }
+    const [laid] = layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides
+    const title = laid?.els.find(one => one.t === 'text' && one.inherits)
+    return title?.t === 'text' ? title.size : 0
+  }
+  expect(sizeOver(36)).toBe(28)
+  expect(sizeOver(16)).toBeGreaterThan(28)
+})

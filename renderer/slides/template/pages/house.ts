@@ -75,7 +75,9 @@ export function readHouse(parts: TemplateParts, page: Box): House {
 /** A layout for a title alone leaves its slides the room that others of its master have, and not what that began with. */
 function withUsualBody(layouts: TemplateLayout[]): TemplateLayout[] {
   return layouts.map(layout => {
-    const usual = layouts.find(({ type, master, body }) => type === 'obj' && master === layout.master && body)
+    const usual = layouts.find(
+      ({ type, master, body, pictures }) => type === 'obj' && master === layout.master && body && pictures.length === 0,
+    )
     return isGeneric(layout) ? layout : { ...layout, masterBody: usual?.body ?? layout.masterBody }
   })
 }

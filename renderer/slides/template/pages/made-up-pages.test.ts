@@ -48,3 +48,13 @@ test('the one finished slide with another paper is for something of its own, as 
   const papers = [content, ...roomier].map(frame => JSON.stringify(frame?.under ?? []))
   expect(papers.filter(paper => paper.includes('#F2C02C'))).toEqual([])
 })
+
+test('of pages that are as good as each other, new content has the paper of most', async () => {
+  const slide = (bg: string) => ({
+    bg: background(bg),
+    shapes: [words('Owls', [40, 20, 880, 60], 28), block([40, 140, 400, 260], '226688')],
+  })
+  const slides = ['EEEEFF', 'FFFFFF', 'FFFFFF', 'EEEEFF', 'FFFFFF', 'FFFFFF'].map(slide)
+  const { content } = await framesOf(design('m', { obj: places }), slides)
+  expect(JSON.stringify(content.under)).not.toContain('#EEEEFF')
+})

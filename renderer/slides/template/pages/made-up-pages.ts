@@ -13,14 +13,28 @@ interface SeenPage {
 
 /** Most finished slides have the house's usual paper: one with another is for something of its own, as a quote. */
 export function isOnOtherPaper(pages: SeenPage[]): (page: SeenPage) => boolean {
-  // As the slide itself shows it comes first, and then its bare layout.
-  const shown = pages.flatMap(({ frame, ground }) => (frame.copy ? [[frame.copy.slide, ground] as const] : []))
-  const slides = new Map(shown.toReversed())
-  const papers = [...slides.values()].map(paperOf)
+  const papers = papersOf(pages)
   const likeOf = (paper: string) => papers.filter(other => isAlike(other, paper)).length
   const [usual] = papers.toSorted((one, other) => likeOf(other) - likeOf(one))
   const isUsual = !!usual && likeOf(usual) >= Math.max(3, 0.5 * papers.length)
   return ({ ground }) => isUsual && !isAlike(paperOf(ground), usual)
+}
+
+/** Of white pages and pale ones, most charts, tables and points stand on those that the house has more of. */
+export function isOnRarerTint(pages: SeenPage[]): (page: SeenPage) => boolean {
+  const papers = papersOf(pages)
+  const countOf = (paper: string) => papers.filter(other => colorDistance(other, paper) < 6).length
+  return ({ ground }) => {
+    const own = paperOf(ground)
+    return papers.some(other => isAlike(other, own) && countOf(other) >= Math.max(3, 1.5 * countOf(own)))
+  }
+}
+
+/** One of each finished slide. */
+function papersOf(pages: SeenPage[]): string[] {
+  // As the slide itself shows it comes first, and then its bare layout.
+  const shown = pages.flatMap(({ frame, ground }) => (frame.copy ? [[frame.copy.slide, ground] as const] : []))
+  return [...new Map(shown.toReversed()).values()].map(paperOf)
 }
 
 /**

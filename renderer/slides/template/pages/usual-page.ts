@@ -6,7 +6,7 @@ import { isGeneric } from '../old-slides/sort-examples'
 import { paletteOf } from '../palette'
 import { settle } from '../settle/settle'
 import type { House } from './house'
-import { isOnOtherPaper, isOnSamePaper, speaksAgainst } from './made-up-pages'
+import { isOnOtherPaper, isOnRarerTint, isOnSamePaper, speaksAgainst } from './made-up-pages'
 
 /** The frame for most slides, and others for content whose room has another shape. */
 export async function chooseUsualPage(
@@ -23,9 +23,11 @@ export async function chooseUsualPage(
     }),
   )
   const isOther = isOnOtherPaper(seen)
+  const isRarer = isOnRarerTint(seen)
   const settled = seen.map(page => {
     const isMadeUp = isGeneric(layoutOf(page.frame.part))
-    const against = (isOther(page) ? (isMadeUp ? 0.25 : 0.4) : 0) + (isMadeUp ? speaksAgainst(page) : 0)
+    const paper = isOther(page) ? (isMadeUp ? 0.25 : 0.4) : isRarer(page) ? 0.1 : 0
+    const against = paper + (isMadeUp ? speaksAgainst(page) : 0)
     return { ...page, score: page.score - against }
   })
   const ranked = settled.toSorted((a, b) => b.score - a.score)
