@@ -450,8 +450,11 @@ describe('a slide in HTML', () => {
     const boxes = (kind: string, ...texts: string[]) =>
       texts.map(text => div('padding:10px;background:#EEE', `<p class="${kind}">${text}</p>`)).join('')
     const style = '<style>p{font:20px monospace}.bar{white-space:nowrap}</style>'
-    const { els } = await read(`${style}${boxes('figure', '38 %', '45 weeks')}${boxes('bar', 'Six', 'Harvests')}`)
-    const [percent, weeks, six, harvests] = textsIn(els)
+    const { els } = await read(
+      `${style}${boxes('figure', '38 %', '45 weeks')}${boxes('bar', 'Six', 'Harvests')}${boxes('label', 'Two', 'Big bin')}`,
+    )
+    const [percent, weeks, six, harvests, two, barelyBroken] = textsIn(els)
+    expect([barelyBroken?.h, barelyBroken?.size]).toEqual([two?.h, two?.size])
     expect([weeks?.h, harvests?.h]).toEqual([percent?.h, six?.h])
     expect([weeks?.size, harvests?.size]).toEqual([percent?.size, six?.size])
     expect(Math.max(weeks?.size ?? 20, harvests?.size ?? 20)).toBeLessThan(20)

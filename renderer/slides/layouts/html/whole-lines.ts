@@ -8,7 +8,10 @@ import { borderBox, contentBox, fontSizeOf, hasWords, isSvg, isText } from './re
 /** Smaller words would no longer be what the page's writer had in mind. */
 const leastShare = 0.8
 
-/** Figures stay on one line with what they count, and words that may not break within their box: all that are alike get smaller. */
+/**
+ * Figures stay on one line with what they count, and so do labels that nearly fit on one as all others of their kind
+ * do. What may not break and runs out of its box gets smaller, with all words like it.
+ */
 export function keepLinesWhole(body: HTMLElement): void {
   const texts = [...body.querySelectorAll<HTMLElement>('*')].filter(
     element =>
@@ -19,10 +22,12 @@ export function keepLinesWhole(body: HTMLElement): void {
   const kinds = texts.map(kindOf)
   for (const kind of new Set(kinds)) {
     const alike = texts.filter((_, i) => kinds[i] === kind)
-    const figures = alike.filter(isBrokenFigure)
-    for (const figure of figures) figure.style.whiteSpace = 'nowrap'
-    const share = Math.min(1, ...alike.map(text => shareThatFits(text, figures.includes(text))))
-    if (share < leastShare) for (const figure of figures) figure.style.whiteSpace = ''
+    const broken = alike.filter(isBroken)
+    const areLabels = broken.every(isBarelyBroken)
+    const whole = areLabels ? broken : broken.filter(text => figureAndUnit.test(text.textContent.trim()))
+    for (const text of whole) text.style.whiteSpace = 'nowrap'
+    const share = Math.min(1, ...alike.map(text => shareThatFits(text, whole.includes(text))))
+    if (share < leastShare) for (const text of whole) text.style.whiteSpace = ''
     else if (share < 1) {
       const sizes = alike.map(text => share * fontSizeOf(getComputedStyle(text)))
       for (const [i, text] of alike.entries()) text.style.fontSize = `${sizes[i]}px`
@@ -38,15 +43,26 @@ function kindOf(text: HTMLElement): string {
 
 const figureAndUnit = /^[^\p{L}\s]*\d[\d.,:\s]*[^\s\d]+$/u
 
-function isBrokenFigure(text: HTMLElement): boolean {
+function isBroken(text: HTMLElement): boolean {
   const [first, ...others] = fragmentsOf(text)
-  return figureAndUnit.test(text.textContent.trim()) && others.some(({ y }) => y > (first?.y ?? y) + 2)
+  return others.some(({ y }) => y > (first?.y ?? y) + 2)
+}
+
+/** A label whose last word just doesn't fit on its line would be broken in one program and not in another. */
+function isBarelyBroken(text: HTMLElement): boolean {
+  const style = getComputedStyle(text)
+  const room = contentBox(borderBox(text), style).w
+  if (text.textContent.trim().length > 30 || text.querySelector('br') || style.whiteSpace !== 'normal') return false
+  text.style.whiteSpace = 'nowrap'
+  const line = spanOf(fragmentsOf(text))
+  text.style.whiteSpace = ''
+  return !!line && line.w < 1.06 * room
 }
 
 /** How large words may be to end where the box does that is drawn around them, less its padding. */
-function shareThatFits(text: HTMLElement, isFigure: boolean): number {
+function shareThatFits(text: HTMLElement, isWhole: boolean): number {
   const words = spanOf(fragmentsOf(text))
-  const own = isFigure ? contentBox(borderBox(text), getComputedStyle(text)) : undefined
+  const own = isWhole ? contentBox(borderBox(text), getComputedStyle(text)) : undefined
   const room = roomAround(text) ?? own
   if (!words || !room) return 1
   const [before, after] = [room.x - words.x, rightOf(words) - rightOf(room)]
