@@ -29,6 +29,10 @@ export function placedAt({ x, y, w, h }: Box): Settings {
   return { position: 'absolute', left: x, top: y, width: w, height: h }
 }
 
+/** What CSS calls the places of words, from side to side and in the height of their box. */
+export const alignments = { l: 'left', c: 'center', r: 'right' }
+export const verticalPlaces = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
+
 export const filling = { display: 'block', width: '100%', height: '100%' }
 
 function setIn(settings: Settings): [string, string | number][] {

@@ -13,7 +13,7 @@ import { frameBox, groupMapping, type Mapping, nodeBox, slideMapping } from '../
 import { roomInShape } from '../template/drawing/room-in-shape'
 import { nodeElements } from '../template/drawing/shapes'
 import { pageColors } from '../template/drawing/text'
-import { type PartContext, schemeIn } from '../template/drawing/theme'
+import { type PartContext, paletteOfChart } from '../template/drawing/theme'
 import { readLayouts, underlay } from '../template/layouts'
 import {
   attribute,
@@ -21,7 +21,6 @@ import {
   children,
   descendants,
   flag,
-  type Node,
   rootOf,
   rootOfSlide,
   withoutAlternatives,
@@ -150,9 +149,8 @@ function chartHtml(
   context: PartContext,
   slide: Slide,
 ): string[] {
-  const root: Node = rootOf(slide.charts?.[slide.chartParts?.indexOf(part) ?? -1] ?? '')
-  const [own] = root ? descendants(root, 'clrScheme') : []
-  const pal = own ? { ...context.pal, scheme: schemeIn(own) } : context.pal
+  const root = rootOf(slide.charts?.[slide.chartParts?.indexOf(part) ?? -1] ?? '')
+  const pal = root ? paletteOfChart(root, context.pal) : context.pal
   const chart = readChart(root, { ...context, pal }, pageColors(context).text ?? '#000000')
   return chart ? [standingChart(chart, box)] : []
 }

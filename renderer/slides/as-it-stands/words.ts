@@ -4,7 +4,7 @@ import { sansFont } from '../../../shared/slides/fonts'
 import type { LevelLook } from '../../../shared/slides/template-designs'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { withFaces } from '../deck/template-theme'
-import { css, placedAt, type Settings, tag } from '../markup'
+import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '../markup'
 import { usualPitch } from '../stage/lowered'
 import { readLevel } from '../template/designs/place-look'
 import { asLevel } from '../template/designs/slide-words'
@@ -32,8 +32,6 @@ interface Setting extends Inheritance {
   scale: number
 }
 
-const anchors = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
-const alignments = { l: 'left', c: 'center', r: 'right' }
 const sides = { l: 'flex-start', c: 'center', r: 'flex-end' }
 
 /** The words of a shape as they are, each in its own look. `turn`: of the shape, in degrees. */
@@ -60,7 +58,7 @@ export function standingWords(
     ...placedAt(box),
     display: 'flex',
     'flex-direction': 'column',
-    'justify-content': anchors[firstOf(bodies, anchorOf) ?? 'top'],
+    'justify-content': verticalPlaces[firstOf(bodies, anchorOf) ?? 'top'],
     'align-items': isUnwrapped ? sides[align] : 'stretch',
     'white-space': isUnwrapped ? 'pre' : 'pre-wrap',
     'writing-mode': direction === 'eaVert' && 'vertical-rl',

@@ -8,6 +8,7 @@ import {
   mixColor,
 } from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
+import type { ChartElement } from '../../../shared/slides/elements'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
 import { toldApart, withStrongest } from './told-apart'
@@ -26,11 +27,7 @@ export function highlighted({ series, labels, highlight }: ChartSpec): 'series' 
   return highlight !== undefined && labels.includes(highlight) ? 'label' : undefined
 }
 
-export type ColoredChart = ChartSpec & {
-  isPlain?: boolean
-  /** The series that the slide is about, where none is picked out. */
-  counts?: string
-}
+export type ColoredChart = ChartSpec & Pick<ChartElement, 'isPlain' | 'counts'>
 
 export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
@@ -39,9 +36,7 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
     const usual = colorsOfSeries(chart, theme)[index] ?? theme.accent
     return isBeside ? mixColor(usual, theme.bg, 0.45) : usual
   }
-  // Who draws a line around white bars has them all so.
-  const outlined = theme.chart?.outline && theme.chart.quiet
-  const usual = theme.chart?.usual ?? outlined ?? brightBeside(theme) ?? theme.series[0] ?? theme.accent
+  const usual = theme.chart?.usual ?? theme.series[0] ?? theme.accent
   if (isBeside) return steppingBack(chart, theme, 0, usual)
   return label !== undefined && label === highlight ? pickedColor(chart, theme) : usual
 }
@@ -161,17 +156,7 @@ export function stressBeside(chart: ChartSpec, theme: DeckTheme, usual: string, 
 export const marksOneBar = (theme: DeckTheme) =>
   !!theme.chart?.picked || (!!theme.chart?.isNew && !!signalOf({ isPlain: true }, theme))
 
-const mainColor = (theme: DeckTheme) =>
-  brightBeside(theme) ?? theme.accentOfData ?? theme.accentOfShapes ?? theme.accent
-
-/** Where a house writes in a colour that is nearly black, its bars have the bright cool one that goes with it. */
-function brightBeside({ accent, accentOfData, accentOfShapes, series, chart, bg }: DeckTheme): string | undefined {
-  const [main, second] = [accentOfData ?? accentOfShapes ?? accent, series[1]]
-  const isBright = !!second && !isWarm(second) && chroma(second) > 120 && hueDistance(main, second) > 0.1
-  return isBright && chart && !chart.series && luminance(main) < 0.03 && contrast(second, bg) >= 2.7
-    ? second
-    : undefined
-}
+const mainColor = ({ accentOfData, accentOfShapes, accent }: DeckTheme) => accentOfData ?? accentOfShapes ?? accent
 
 /** A house in a cool colour mostly keeps a warm one for the one thing that counts. */
 function signalOf({ isPlain }: Pick<ColoredChart, 'isPlain'>, theme: DeckTheme): string | undefined {
@@ -188,9 +173,6 @@ function signalOf({ isPlain }: Pick<ColoredChart, 'isPlain'>, theme: DeckTheme):
 /** In a company's template, what steps back is pale, but no grey: its second colour where that goes with the first. */
 function houseTone(theme: DeckTheme, place: number): string {
   const main = mainColor(theme)
-  // On yellow beside black, a tone of either would be a third colour.
-  const isOnColor = chroma(theme.bg) > 80 && chroma(main) < 30
-  if (isOnColor && place === 0 && contrast('#FFFFFF', theme.bg) >= 1.5) return '#FFFFFF'
   // A tone of red is pink, which no house with red has.
   const isRed = hueDistance(main, '#FF0000') < 0.03 && chroma(main) > 120 && chroma(theme.bg) < 20
   if (isRed) return mixColor(theme.text, theme.bg, place === 0 ? 0.25 : 0.45)
@@ -229,7 +211,7 @@ function toneOnDark(theme: DeckTheme, place: number): string | undefined {
   const least = place === 0 ? 3 : 4.2
   // Yellow that is mixed into blue or violet is an olive or a brown that no house has.
   const isMuddy = (color: string) => isWarm(color) && chroma(bg) > 15 && hueDistance(color, bg) > 0.2
-  const tones = [picked, text, '#FFFFFF']
+  const tones = [picked, text]
     .filter(color => !isMuddy(color))
     .flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
   return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70)

@@ -1,20 +1,14 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
+import type { ChartElement } from '../../../shared/slides/elements'
 import { twoDecimals } from '../../../shared/slides/paths'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { tag } from '../markup'
 
 export const baseSize = 12
 
-export interface DrawnChart extends ChartSpec {
+export interface DrawnChart extends ChartSpec, Pick<ChartElement, 'isUnitApart' | 'isPlain' | 'counts' | 'said'> {
   /** The language in whose way its numbers are written. */
   lang: string
-  /** The unit stands apart from its number, or touches it. Default: as is usual in that language. */
-  isUnitApart?: boolean
-  isPlain?: boolean
-  /** The series that the slide is about, where none is picked out. */
-  counts?: string
-  /** What stands over it on its slide. */
-  said?: string
 }
 
 /**
@@ -47,9 +41,11 @@ export interface Words {
   /** Default: `baseSize`. */
   size?: number
   weight?: number
-  anchor?: 'middle' | 'end'
+  anchor?: 'start' | 'middle' | 'end'
   /** The page's colour, which keeps lines away from the words. */
   halo?: string
+  /** Default: those of the whole chart. */
+  fonts?: string
 }
 
 /** `y` is the baseline. */
@@ -57,9 +53,9 @@ export function chartText(
   text: string,
   x: number,
   y: number,
-  { fill, size = baseSize, weight, anchor, halo }: Words,
+  { fill, size = baseSize, weight, anchor, halo, fonts }: Words,
 ): string {
-  const look = { fill, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }
+  const look = { fill, 'font-family': fonts, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }
   const clear = halo && { stroke: halo, 'stroke-width': 5, 'stroke-linejoin': 'round', 'paint-order': 'stroke' }
   return tag('text', { x, y, ...look, ...clear }, escapeHtml(text))
 }

@@ -6,7 +6,7 @@ import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
 import { colorsOfSeries, seriesColor, stressBeside } from './chart-colors'
 import { chartInLargestWords } from './largest-words'
-import { niceTicks } from './plot'
+import { niceTicks } from './ticks'
 
 const theme = deckThemes.clarity
 

@@ -1,5 +1,5 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
-import type { Size } from '../../../shared/slides/elements'
+import type { ChartElement, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { withDigits } from '../layouts/values/numerals'
 import { css, tag } from '../markup'
@@ -9,22 +9,10 @@ import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
 import { bars, lines } from './series'
 
-export interface ChartLook {
-  /** Drawn as in a mirror, but for its words. */
-  rtl?: boolean
+export interface ChartLook
+  extends Pick<ChartElement, 'rtl' | 'zero' | 'lang' | 'isUnitApart' | 'isPlain' | 'counts' | 'said'> {
   /** By how much its words and lines are larger than usual. */
   zoom?: number
-  /** The zero of its digits, where these aren't the usual ones. */
-  zero?: string
-  /** The language in whose way its numbers are written. */
-  lang?: string
-  isUnitApart?: boolean
-  /** As people have it in a house's template: square bars, and no more lines than it takes. */
-  isPlain?: boolean
-  /** The series that the slide is about, where none is picked out. */
-  counts?: string
-  /** What stands over it on its slide. */
-  said?: string
 }
 
 export function chartSvg(

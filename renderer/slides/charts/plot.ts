@@ -20,6 +20,7 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './legend'
+import { niceTicks, tidy } from './ticks'
 
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
 export interface Plot extends Box {
@@ -27,7 +28,7 @@ export interface Plot extends Box {
   /** Of the whole picture. */
   height: number
   /** It needs no axis: its bars have their numbers over them. */
-  isPlain: boolean
+  lacksAxis: boolean
   theme: DeckTheme
   /** The width of the whole picture. */
   width: number
@@ -64,9 +65,10 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   // There is no more than all.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const [first = 0, second = 1] = ticks
-  const isPlain = !!chart.isPlain && !!numbersOver(chart, (size.w - 6) / Math.max(1, chart.labels.length), theme, true)
+  const lacksAxis =
+    !!chart.isPlain && !!numbersOver(chart, (size.w - 6) / Math.max(1, chart.labels.length), theme, true)
   const besideTicks = () => {
-    if (isPlain) return 0
+    if (lacksAxis) return 0
     const labels = ticks.map(tick => tickLabel(tick, chart))
     return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
   }
@@ -78,7 +80,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const count = Math.max(1, chart.labels.length)
   const slotBeside = (x: number) => Math.min((size.w - x - 6) / count, (size.w - x - lastRoom) / (count - 0.5))
   const names = namesUnder(chart, slotBeside(besideTicks()), theme)
-  const written = numbersOver(chart, slotBeside(besideTicks()), theme, isPlain)
+  const written = numbersOver(chart, slotBeside(besideTicks()), theme, lacksAxis)
   const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
   const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const ends = (): [number, number] => [ticks[0] ?? 0, ticks.at(-1) ?? 1]
@@ -90,7 +92,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const above = y > 10 ? y - 10 : 2
   const number = Math.max(baseSize, numberSize(theme))
   const isTight = !!written && most > 0 && yOf(most) - 6 - number < above
-  if (written && most > 0 && isPlain) {
+  if (written && most > 0 && lacksAxis) {
     // No line has to stand at a round value, so bars may take all the height that their numbers leave.
     const least = Math.min(0, ...values)
     const underBars = least < 0 ? number + 10 : 0
@@ -105,7 +107,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const w = last ? (count - 0.5) * slot + 4 : size.w - x - 6
   return {
     chart,
-    isPlain,
+    lacksAxis,
     theme,
     width: size.w,
     height: size.h,
@@ -157,7 +159,7 @@ export function baseLine({ chart, line, bg }: DeckTheme) {
  * Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. Without an axis, a short
  * unit stands behind each of them.
  */
-function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme, isPlain: boolean): Plot['written'] {
+function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme, lacksAxis: boolean): Plot['written'] {
   const { type, labels, series } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
   const room = series.length > 1 ? (groupShare(chart, theme) * slot) / series.length : 0.96 * slot
@@ -165,7 +167,7 @@ function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme, isPlain:
   return [formatChartNumber, shortChartNumber]
     .map(format => (value: number) => {
       const number = format(value, chart)
-      return isPlain && shortUnit(chart) ? withUnit(number, chart) : number
+      return lacksAxis && shortUnit(chart) ? withUnit(number, chart) : number
     })
     .find(write => widestOf(values.map(write), theme.body.css, numberSize(theme), 600) <= room)
 }
@@ -230,8 +232,8 @@ function tickLabel(tick: number, chart: DrawnChart): string {
   return shortUnit(chart) ? withUnit(digits, chart) : digits
 }
 
-function grid({ chart, isPlain, theme, ticks, x, w, yOf }: Plot): string[] {
-  if (isPlain) {
+function grid({ chart, lacksAxis, theme, ticks, x, w, yOf }: Plot): string[] {
+  if (lacksAxis) {
     const y = yOf(0)
     return [tag('line', { x1: x, y1: y, x2: x + w, y2: y, ...baseLine(theme) })]
   }
@@ -289,26 +291,3 @@ function widestName(names: string[][], chart: DrawnChart, theme: DeckTheme): num
 
 const wordsOfName = (i: number, chart: DrawnChart, theme: DeckTheme) =>
   labelWords(highlighted(chart) === 'label' && chart.labels[i] === chart.highlight, theme)
-
-/** About five round values that reach from below `least` to above `most`. Bars stand on zero; lines get some air. */
-export function niceTicks(least: number, most: number, fromZero: boolean, isWhole = false): number[] {
-  let low = fromZero ? Math.min(0, least) : least
-  let high = fromZero ? Math.max(0, most) : most
-  if (!(high - low > Math.abs(low) * 1e-9)) high = low + (Math.abs(low) || 1)
-  const air = fromZero ? 0 : (high - low) * 0.04
-  // Values that stay on one side of zero need no axis on the other.
-  low = low < 0 ? low - air : Math.max(0, low - air)
-  high = high > 0 ? high + air : Math.min(0, high + air)
-  const rough = (high - low) / 5
-  const power = 10 ** Math.floor(Math.log10(rough))
-  const isFine = (step: number) => step >= rough * 0.999 && (!isWhole || Number.isInteger(step))
-  const step = [1, 2, 2.5, 5].map(factor => factor * power).find(isFine) ?? 10 * power
-  const first = Math.floor(low / step + 1e-9)
-  const count = Math.ceil(high / step - 0.001) - first + 1
-  return Array.from({ length: count || 0 }, (_, i) => tidy((first + i) * step))
-}
-
-/** A value without the dust that multiplying fractions leaves. */
-function tidy(value: number): number {
-  return Number(value.toPrecision(12))
-}

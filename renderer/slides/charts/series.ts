@@ -7,7 +7,7 @@ import { baseSize, chartText } from './chart-text'
 import { isGoal } from './compared-with'
 import { besideBar, besideLast, groupShare, numberSize, type Plot } from './plot'
 
-export function bars({ chart, isPlain, theme, x: left, h, slot, ticks, written, yOf }: Plot): string[] {
+export function bars({ chart, lacksAxis, theme, x: left, h, slot, ticks, written, yOf }: Plot): string[] {
   const count = chart.series.length
   // Two or three bars in a wide chart would be slabs.
   const group = Math.min(slot * groupShare(chart, theme), chart.isPlain ? 0.4 * h * count : slot)
@@ -28,7 +28,7 @@ export function bars({ chart, isPlain, theme, x: left, h, slot, ticks, written, 
         y,
         width,
         height,
-        rx: isPlain ? 0 : Math.min(3, 0.18 * share),
+        rx: lacksAxis ? 0 : Math.min(3, 0.18 * share),
         fill,
         ...outlineOf(theme),
       })
@@ -40,7 +40,7 @@ export function bars({ chart, isPlain, theme, x: left, h, slot, ticks, written, 
         ...words,
         size,
         anchor: 'middle',
-        halo: isOnLine && !isPlain ? theme.bg : undefined,
+        halo: isOnLine && !lacksAxis ? theme.bg : undefined,
       } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),

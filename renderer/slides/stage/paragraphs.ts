@@ -3,14 +3,12 @@ import { hasChinese, hasKorean } from '../../../shared/slides/fonts'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/texts/escape-html'
-import { css, tag } from '../markup'
+import { alignments, css, tag } from '../markup'
 
 export type TextLook = Pick<
   TextElement,
   'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap'
 >
-
-const alignments = { l: 'left', c: 'center', r: 'right' }
 
 function fontList(role: FontRole | undefined, theme: DeckTheme): string {
   return theme[role ?? 'body'].css

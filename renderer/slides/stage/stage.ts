@@ -15,7 +15,7 @@ import { bridge } from '../bridge'
 import { chartInLargestWords } from '../charts/largest-words'
 import { drawingHtml } from '../drawings/drawing'
 import { isUpright, seenBox } from '../layouts/pieces/geometry'
-import { css, filling, placedAt, tag } from '../markup'
+import { css, filling, placedAt, tag, verticalPlaces } from '../markup'
 import { renderFormula } from './formulas'
 import { clipPath, imageHtml, videoPoster } from './media'
 import { paragraphsHtml } from './paragraphs'
@@ -98,8 +98,6 @@ function sourceOf(src: string, { templateMedia }: StageOptions): string {
 function partBox(part: PartElement, index: number, inner: string): string {
   return tag('div', { 'data-part': index, style: css(placedAt(part)) }, inner)
 }
-
-const verticalPlaces = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
 
 function textHtml(text: TextElement, theme: DeckTheme): string {
   const { turn, downwards } = text

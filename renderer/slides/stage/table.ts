@@ -3,7 +3,7 @@ import type { TableRule } from '../../../shared/slides/house/table-look'
 import { stressRuns } from '../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks, tableLine, tableRowLook } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { css, placedAt, tag } from '../markup'
+import { alignments, css, placedAt, tag } from '../markup'
 import { runsHtml } from './paragraphs'
 
 export function tableHtml(table: TableElement, theme: DeckTheme): string {
@@ -48,7 +48,7 @@ function rowHtml(row: TableRow, index: number, table: TableElement, looks: Colum
       background: look?.fill,
       'box-shadow': !!fill && !look?.fill && overSeams(fill, column > 0, column < table.cols.length - 1),
       direction: table.rtl && 'rtl',
-      'text-align': { l: 'left', c: 'center', r: 'right' }[align],
+      'text-align': alignments[align],
     })
     return tag(
       row.header ? 'th' : 'td',

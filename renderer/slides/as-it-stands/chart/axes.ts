@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { niceTicks } from '../../charts/plot'
+import { niceTicks } from '../../charts/ticks'
 import { sum } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { pen, textAt, widthOf } from './marks'

@@ -1,6 +1,7 @@
+import { sum } from '../../layouts/pieces/geometry'
 import { colorChild } from '../../template/drawing/colors'
 import { readLine } from '../../template/drawing/paint'
-import { colorOf, faceOf, sizeOf } from '../../template/drawing/text'
+import { boldOf, colorOf, faceOf, sizeOf } from '../../template/drawing/text'
 import type { PartContext } from '../../template/drawing/theme'
 import { attribute, child, children, descendants, firstOf, type Node, whole } from '../../template/nodes'
 
@@ -83,7 +84,6 @@ export function readChart(root: Node, context: PartContext, ink: string): Standi
   const bars = groups.find(({ localName }) => localName === 'barChart')
   const grouping = saidIn(bars ?? groups[0], 'grouping') ?? ''
   const legend = child(chart, 'legend')
-  const title = child(chart, 'title')
   return {
     series,
     names: textsIn(child(groups[0], 'ser', 'cat')),
@@ -92,11 +92,7 @@ export function readChart(root: Node, context: PartContext, ink: string): Standi
     gap: Number(saidIn(bars, 'gapWidth') ?? 150) / 100,
     overlap: Number(saidIn(bars, 'overlap') ?? 0) / 100,
     hole: Number(saidIn(groups[0], 'holeSize') ?? 0) / 100,
-    title:
-      title &&
-      descendants(title, 't')
-        .map(({ textContent }) => textContent)
-        .join(''),
+    title: writtenIn(child(chart, 'title')),
     legend: legend && { place: saidIn(legend, 'legendPos') ?? 'r', words: wordsIn(legend, usual, context) },
     values: axisIn(children(plot, 'valAx').at(-1), usual, context),
     categories: axisIn(children(plot, 'catAx', 'dateAx', 'valAx')[0], usual, context),
@@ -142,7 +138,7 @@ function seriesIn(series: Element, group: Element, usual: ChartWords, context: P
     values,
     across: numbersIn(child(series, 'xVal')).map(value => value ?? 0),
     fills,
-    line: kind === 'bar' || kind === 'pie' ? (child(look, 'ln') ? line : undefined) : line,
+    line: (kind === 'bar' || kind === 'pie') && !child(look, 'ln') ? undefined : line,
     hasMarks: kind === 'scatter' || (!!child(series, 'marker') && saidIn(child(series, 'marker'), 'symbol') !== 'none'),
     labels: labelsIn(series, group, values, usual, context),
   }
@@ -156,36 +152,26 @@ function labelsIn(
   context: PartContext,
 ): StandingSeries['labels'] {
   const all = child(series, 'dLbls') ?? child(group, 'dLbls')
-  const total = values.reduce<number>((sum, value) => sum + (value ?? 0), 0)
+  const total = sum(values.map(value => value ?? 0))
   const names = textsIn(child(series, 'cat'))
+  const usualFormat = descendants(series, 'formatCode')[0]?.textContent ?? ''
   return values.map((value, i) => {
     const own = children(all, 'dLbl').find(label => whole(child(label, 'idx'), 'val') === i)
     const shows = (what: string) => saidIn(own ?? all, what) === '1'
     if (value === undefined || !all || saidIn(own ?? all, 'delete') === '1') return undefined
-    const format =
-      attribute(
-        firstOf([own, all], one => child(one, 'numFmt')),
-        'formatCode',
-      ) ?? formatOf(series)
-    const written =
-      child(own, 'tx') &&
-      descendants(child(own, 'tx') as Element, 't')
-        .map(one => one.textContent)
-        .join('')
+    const format = firstOf([own, all], one => attribute(child(one, 'numFmt'), 'formatCode')) ?? usualFormat
     const parts = [
       shows('showSerName') && textsIn(child(series, 'tx')).join(' '),
       shows('showCatName') && names[i],
       shows('showVal') && numberText(value, format),
       shows('showPercent') && `${Math.round((100 * value) / total)}%`,
     ]
-    const text = written || parts.filter(Boolean).join(' ')
-    const place = saidIn(own, 'dLblPos') ?? saidIn(all, 'dLblPos')
+    const text = writtenIn(child(own, 'tx')) || parts.filter(Boolean).join(' ')
+    const place = firstOf([own, all], one => saidIn(one, 'dLblPos'))
     const words = wordsIn(own, wordsIn(all, usual, context), context)
     return text ? { text, words, isInside: /^(ctr|in)/.test(place ?? '') } : undefined
   })
 }
-
-const formatOf = (series: Element) => descendants(series, 'formatCode')[0]?.textContent ?? ''
 
 /** By the codes that nearly all charts have. */
 export function numberText(value: number, format: string): string {
@@ -213,29 +199,32 @@ function fillOf(look: Node, { pal }: PartContext): string | undefined {
 /** Of what has these settings. None where it says that there is no line. */
 function strokeIn(holder: Node, context: PartContext, usual: Stroke): Stroke | undefined {
   const look = child(holder, 'spPr')
-  const line = child(look, 'ln')
-  if (child(line, 'noFill')) return undefined
+  if (child(look, 'ln', 'noFill')) return undefined
   const read = readLine(look, undefined, context)
   return read ? { color: read.col.c, width: read.w, dash: read.dash } : usual
 }
 
 function wordsIn(holder: Node, usual: ChartWords, context: PartContext): ChartWords {
-  const look =
-    child(holder, 'txPr', 'p', 'pPr', 'defRPr') ??
-    (child(holder, 'tx') && descendants(child(holder, 'tx') as Element, 'rPr')[0])
-  const bold = attribute(look, 'b')
+  const own = child(holder, 'tx')
+  const look = child(holder, 'txPr', 'p', 'pPr', 'defRPr') ?? (own && descendants(own, 'rPr')[0])
   return {
     size: sizeOf(look, context) ?? usual.size,
     color: colorOf(look, context) ?? usual.color,
-    bold: bold === undefined ? usual.bold : /^(1|true)$/.test(bold),
+    bold: boldOf(look) ?? usual.bold,
     face: faceOf(look, 'latin', context) ?? usual.face,
   }
 }
 
+const writtenIn = (words: Node) =>
+  words &&
+  descendants(words, 't')
+    .map(({ textContent }) => textContent)
+    .join('')
+
 const saidIn = (node: Node, name: string) => attribute(child(node, name), 'val')
 
 /** Names and numbers are kept with the places where they stand: some have none. */
-function pointsIn(holder: Node): string[] {
+function textsIn(holder: Node): string[] {
   const level = holder && (descendants(holder, 'lvl')[0] ?? holder)
   const texts: string[] = []
   for (const point of level ? descendants(level, 'pt') : [])
@@ -243,6 +232,4 @@ function pointsIn(holder: Node): string[] {
   return Array.from(texts, text => text ?? '')
 }
 
-const textsIn = pointsIn
-
-const numbersIn = (holder: Node) => pointsIn(holder).map(text => (text.trim() ? Number(text) : undefined))
+const numbersIn = (holder: Node) => textsIn(holder).map(text => (text.trim() ? Number(text) : undefined))

@@ -7,7 +7,7 @@ import { isUnchosen } from '../../../../../shared/slides/used-colors'
 import { liesInside } from '../../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import { pageColors } from '../../drawing/text'
-import { type PartContext, schemeIn } from '../../drawing/theme'
+import { type PartContext, paletteOfChart } from '../../drawing/theme'
 import type { TemplateLayout } from '../../layouts'
 import { attribute, child, children, descendants, rootOf, whole } from '../../nodes'
 import { placeholdersOf } from '../../placeholders'
@@ -37,8 +37,7 @@ export function chartColorsOf(
     const written = charts.flatMap(xml => {
       const root = rootOf(xml)
       if (!root) return []
-      const [own] = descendants(root, 'clrScheme')
-      const pal = own ? { ...usual, scheme: schemeIn(own) } : usual
+      const pal = paletteOfChart(root, usual)
       const colors = colorsIn(root, pal)
       return {
         ...(isChosen(colors) && colors),
