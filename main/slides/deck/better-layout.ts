@@ -129,7 +129,10 @@ const restOf = (design: NamedDesign | undefined) =>
 export function onOwnSlide(written: Fields, layout: unknown, designs: NamedDesign[]): Fields | undefined {
   // Many a talk ends on a usual page.
   const farewell = designs.findLast(({ places }) => isFarewell(places[0]?.prompt ?? ''))
-  const [cover, last] = [designs[0], designs.find(({ end }) => end === 'last') ?? farewell]
+  const [cover, last] = [
+    designs.find(({ end }) => end !== 'last'),
+    designs.find(({ end }) => end === 'last') ?? farewell,
+  ]
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
   const title = asText(written.title)
   for (const design of layout === 'title' ? [cover] : [last, cover]) {

@@ -420,4 +420,7 @@ test('a cover and an end stand on those of a finished deck, where what they say 
       design ? expect.objectContaining({ design, places: [{ text }] }) : expect.objectContaining({ layout: 'title' }),
     ),
   )
+  // A cover is none of the last page's.
+  const last = { ...slideOf(9, 60), end: 'last' as const }
+  expect(read(table[0][0], { ...page, designs: [last] })).toMatchObject({ layout: 'title' })
 })

@@ -129,6 +129,19 @@ test('a few words in two columns stand on panels, which fill more than half of t
   expect(Math.min(...panels.map(one => ('h' in one ? one.h : 0)))).toBeGreaterThan(200)
 })
 
+test('in a column, the lines about one person are close together, and the next one stands apart', () => {
+  const text = 'Ann Lee, buyer\n01632 960 237\nBen Ray\nben@example.org'
+  const { slides } = lay([{ layout: 'two-column', title: 'Ask', left: { text }, right: { bullets: ['One'] } }])
+  const column = slides[0]?.els.find(one => one.t === 'text' && one.name === 'Column')
+  const [first, phone, second, mail] = column?.t === 'text' ? column.paras : []
+  expect([first, phone, second, mail].map(para => [para?.before, !!para?.runs[0]?.bold])).toEqual([
+    [0, true],
+    [2, false],
+    [18, true],
+    [2, false],
+  ])
+})
+
 test("a slide's title, subtitle and points fill the places of its layout", () => {
   const left = { bullets: ['One'] }
   const { slides } = lay([

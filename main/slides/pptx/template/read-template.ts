@@ -192,8 +192,7 @@ function designsIn(
 ): NamedDesign[] {
   const onSlides = readSlideDesigns(sheets, slides, size)
   const forms = onSlides.length > 0 ? [] : readOwnForms(sheets, slides, size)
-  const offered = forms.map(({ slide }) => slide)
-  const ownEnds = readOwnEnds(sheets, slides, size, ends, offered)
+  const ownEnds = readOwnEnds(sheets, slides, size, ends, forms)
   const onLayouts = withHousePictures(readDesigns(named, size), named, slides, size)
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, onLayouts, named)),

@@ -6,6 +6,7 @@ import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, larg
 import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { forColumn, forSides, headingBar, panelAt, panelWords } from '../pieces/panels'
+import { peopleIn, withBoldName } from '../pieces/people'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable, withFiguresAtEnds } from '../pieces/table-size'
@@ -151,10 +152,9 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const { x, y, w } = box
   if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }), box, context)
   if (text) {
-    const paras = given(...text.split('\n')).map(line => proseLine(line, context.theme.accent))
     // A few words beside points are as large as these.
     const from = context.frame && text.length < 160 ? largest : Math.min(largest, 18)
-    return wordsColumn(fitText(context, apart(paras, 10), box, { from, to: 12 }), box, context)
+    return wordsColumn(fitText(context, proseIn(text, context.theme.accent), box, { from, to: 12 }), box, context)
   }
 
   const caption = captionBlock(content.caption, w, context, context.frame && 'c')
@@ -187,6 +187,17 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
     )
   const h = Math.min(sized.h, room.h)
   return captioned({ ...withFiguresAtEnds(sized), x, y, h }, h)
+}
+
+/** Whoever can be asked has a few lines close together. */
+function proseIn(text: string, accent: string): TextPara[] {
+  const people = peopleIn(text)
+  const linesOf = (lines: string[]) => given(...lines).map(line => proseLine(line, accent))
+  if (!people) return apart(linesOf(text.split('\n')), 10)
+  return people.flatMap((person, i) => {
+    const [name, ...others] = apart(linesOf(withBoldName(person)), 2)
+    return name ? [{ ...name, before: i > 0 ? 18 : 0 }, ...others] : others
+  })
 }
 
 /** Prose often comes as Markdown, with headings and points. */

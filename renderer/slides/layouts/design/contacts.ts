@@ -1,7 +1,7 @@
 import type { ColumnContent } from '../../../../shared/slides/deck'
-import { speaks } from '../../../../shared/slides/names'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
+import { peopleIn, withBoldName } from '../pieces/people'
 import { mailAddress } from '../pieces/text'
 import { placeWords } from './placed-words'
 
@@ -31,25 +31,13 @@ export function contactInLines<Content extends ColumnContent>(
   return isLine || apart.step > usual.step ? content : lines
 }
 
-/** "+44 1632 960 214" or an address. */
-const isReached = (line: string) => mailAddress.test(line) || /\d[\d\s()/.-]{5,}\d/.test(line)
-
 /** Several people with how to reach them: a free line stands before the next one, and names stand out where nothing else does. */
 function peopleApart({ text = '', bullets }: ColumnContent, look: PlaceLook): string | undefined {
-  const lines = text.split(/\r?\n/).filter(line => line.trim())
-  const nameIn = (line: string) => /^[^,·|–(]+/.exec(line.replaceAll('**', ''))?.[0].trim() ?? ''
-  const isName = (line: string) => !isReached(line) && speaks(nameIn(line))
-  const people: string[][] = []
-  for (const line of lines) {
-    if (isName(line) || people.length === 0) people.push([line])
-    else people.at(-1)?.push(line)
-  }
-  const areReached = people.every(([name = '', ...others]) => isName(name) && others.some(isReached))
-  if (bullets || people.length < 2 || !areReached) return undefined
+  const people = peopleIn(text)
+  if (bullets || !people || people.length < 2 || look.people?.areApart) return undefined
   const { levels, headed, next, last, lead } = look
-  const isPlain = !text.includes('**') && !levels[0]?.bold && !headed && !next && !last && !lead
-  const strong = ([first = '', ...others]: string[]) => [first.replace(nameIn(first), name => `**${name}**`), ...others]
-  return people.map(lines => (isPlain ? strong(lines) : lines).join('\n')).join('\n\n')
+  const isPlain = !text.includes('**') && !levels[0]?.bold && !headed && !next && !last && !lead && !look.people
+  return people.map(lines => (isPlain ? withBoldName(lines) : lines).join('\n')).join('\n\n')
 }
 
 function contactOnOneLine<Content extends ColumnContent>(

@@ -31,7 +31,9 @@ export function paragraphsIn(
   context: WordsContext,
 ): TextPara[] {
   const written = asHeadsAndTexts(linesIn(content, look), look)
-  const lines = look.levels[0]?.mark ? withHeading(written, context) : underHead(written, content, look)
+  const lines =
+    asPeople(written, look) ??
+    (look.levels[0]?.mark ? withHeading(written, context) : underHead(written, content, look))
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
@@ -70,15 +72,25 @@ export function paragraphsIn(
   })
 }
 
+/** Names and the lines below them look as the old ones did, and need no stars for it. */
+function asPeople(lines: Line[], { people }: PlaceLook): Line[] | undefined {
+  const bare = lines.map(line => ({ ...line, text: line.text.replace(/^\s*\*+([^*]+)\*+\s*$/, '$1') }))
+  return people?.likeOld(bare.map(({ text }) => text)) && bare.every(({ level }) => level === 0) ? bare : undefined
+}
+
 function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (LevelLook | undefined)[] {
   const said = lines.map(({ text }) => text.replaceAll('**', '').trim())
   // Points are alike, unless some stand under others.
   const roles = look.headed?.isOfLayout && bullets ? [] : (look.headed?.rolesOf(said) ?? [])
+  const people = look.people?.likeOld(said)?.map(at => look.people?.looks[at])
   return lines.map(({ level, size, role: given }, i) => {
     const role = given ?? roles[i] ?? 'first'
     const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
     const headed = !level && role !== 'first' ? look.headed?.[role] : undefined
-    const own = headed ?? ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
+    const own =
+      people?.[i] ??
+      headed ??
+      ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
     return own && size ? { ...own, size: Math.max(own.size, size) } : own
   })
 }

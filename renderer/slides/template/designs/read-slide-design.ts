@@ -28,6 +28,7 @@ import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
 import { drawNewNumbers } from './new-numbers'
 import { gapsIn, numberPlates } from './numbered-plates'
+import { oldPeople } from './old-people'
 import { forgetProgress } from './old-progress'
 import { clipOf, inDirection, readLevel } from './place-look'
 import { holdsPicture, showing } from './slide-pictures'
@@ -199,6 +200,7 @@ function lookOf(
   const others = headed ? undefined : underFigure(node)
   const under = others && lookOf(asLevel(node, others))
   const speaker = others && speakerUnder(node)
+  const people = kind === 'title' ? undefined : oldPeople(node)
   const subPoint = kind === 'title' ? undefined : subPointIn(node)
   // Words that don't wrap may go on to the page's edge.
   const free = { ...own, w: Math.max(own.w, context.page.w - own.x - 24) }
@@ -241,6 +243,7 @@ function lookOf(
         rolesOf: headed.rolesOf,
       },
     }),
+    ...(people && { people: { ...people, looks: people.lines.map(line => lookOf(asLevel(node, line))) } }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
     // What is round or slanted has air of its own around its words.
     ...(isSeen(node) && own.w > 0.85 * seen.w && { air: lackingAir(settings, levels[0]?.size ?? 0, context.k) }),

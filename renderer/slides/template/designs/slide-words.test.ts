@@ -46,18 +46,22 @@ test('who speaks looks the same on a cover with and without a line above, and ha
   expect(looks.map(one => looksOf(one, 'sz')[0])).toEqual(['2400', '3200', '2400'])
 })
 
-test('below a name in larger letters, all lines are as small and as close as the old ones', () => {
+test('below a name, new lines are as small and as far apart as the old ones that say the same, and addresses look like links', () => {
   const gap = '<a:pPr><a:spcAft><a:spcPts val="1000"/></a:spcAft></a:pPr>'
   const office = line('Ranger', 'sz="1600"').replace('<a:p>', `<a:p>${gap}`)
   const old = [
     line('Bo Finch', 'sz="2000"'),
     office,
     line('0123 456', 'sz="1600"'),
-    line('bo@owls.example', 'sz="1600"'),
+    line('bo@owls.example', 'sz="1600"').replace(/<a:rPr(.*?)\/>/, '<a:rPr$1><a:hlinkClick/></a:rPr>'),
   ]
   const paragraphs = written(old, ['Ann Wren', 'Cook', '0123 789', 'ann@owls.example'])
   expect(looksOf(paragraphs, 'sz')).toEqual(['2000', '1600', '1600', '1600'])
-  expect(paragraphs.flatMap(one => descendants(one, 'spcAft'))).toEqual([])
+  expect(looksOf(paragraphs, 'u')).toEqual([null, null, null, 'sng'])
+  expect(paragraphs.map(one => descendants(one, 'spcAft').length)).toEqual([0, 1, 0, 0])
+  // A second person has all of it again, and one without an office no gap for that.
+  const two = ['Ann Wren', 'Cook', 'ann@owls.example', 'Eve Lark', '0123 789']
+  expect(looksOf(written(old, two), 'sz')).toEqual(['2000', '1600', '1600', '2000', '1600'])
 })
 
 test('heads and what stands under them keep their two looks, also where there are more lines than before', () => {

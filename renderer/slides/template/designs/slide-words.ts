@@ -18,6 +18,7 @@ import {
   whole,
 } from '../nodes'
 import { type HeadedLines, headedLines, type Spoken } from './headed-lines'
+import { oldPeople } from './old-people'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
@@ -252,11 +253,14 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   }
   const said = text.paras.map(({ runs }) => runsText(runs))
   const roles = headed?.rolesOf(said) ?? []
+  const people = oldPeople(shape)
+  const alike = people?.likeOld(said)
   const paragraphs = text.paras.map(({ runs, inherited, isTurned, isUnmarked, before = 0, level }, i) => {
     const [isOther, isLast] = [i, i - 1].map(at => !!others?.isOther(at, said))
     const under = (isLast && speaker?.below) || others
     const role = roles[i] ?? 'first'
-    const likeOld = (role !== 'first' && headed?.[role]) || (isOther && under) || first
+    const likeOld =
+      people?.lines[alike?.[i] ?? -1] || (role !== 'first' && headed?.[role]) || (isOther && under) || first
     const { paragraph, run } = level ? subPoint : likeOld
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
@@ -266,7 +270,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
       settings.setAttribute('rtl', isLeftwards ? '1' : '0')
       settings.setAttribute('algn', align === 'c' ? 'ctr' : isLeftwards ? 'r' : align)
     }
-    const isSpeaker = isOther && !isLast && !!speaker?.free
+    const isSpeaker = !alike && isOther && !isLast && !!speaker?.free
     if (inherited?.pitch) {
       const { pitch } = inherited
       for (const old of children(settings, 'lnSpc')) old.remove()

@@ -23,7 +23,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   }
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
-  const forms = usable.filter(one => one.isForm && one !== voices).map(({ name }) => JSON.stringify(name))
+  const forms = usable.filter(one => one.isForm && !one.end && one !== voices).map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const hasSmall = usable.some(({ places }) => places.some(({ kind, isSmall }) => isSmall && kind !== 'picture'))

@@ -44,7 +44,7 @@ export function isOnOwnPlate(leaf: Leaf, leaves: Leaf[]): boolean {
 }
 
 export const isOfOneSize = ({ box }: Leaf, other: Leaf) =>
-  Math.abs(other.box.w - box.w) < 0.05 * box.w && Math.abs(other.box.h - box.h) < 0.05 * box.h
+  Math.abs(other.box.w - box.w) <= 0.05 * box.w && Math.abs(other.box.h - box.h) <= 0.05 * box.h
 
 /** A few words in its very middle, as in a wheel. */
 const isInMiddleOf = (plate: Box) => (leaf: Leaf) =>

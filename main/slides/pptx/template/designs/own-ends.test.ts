@@ -1,7 +1,17 @@
 import { expect, test } from 'vitest'
-import { background, fill, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import {
+  background,
+  fill,
+  picture,
+  placeholder,
+  shape,
+  sheet,
+  words,
+  xfrm,
+} from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
 import { readOwnEnds, withOwnCover } from './own-ends'
+import { readOwnForms } from './own-forms'
 
 const styles = `<p:txStyles><p:titleStyle><a:lvl1pPr algn="ctr"><a:defRPr sz="4000"/></a:lvl1pPr></p:titleStyle></p:txStyles>`
 const places = [placeholder('title', [40, 200, 880, 100]), placeholder('body', [40, 320, 880, 100])]
@@ -63,6 +73,28 @@ test('a cover and a last page that people set on the slides themselves are desig
     ['layout', undefined],
   ])
   expect(describeDesigns(all).join('\n')).not.toContain('"first"')
+})
+
+test('a last page that says whom to ask is a design, with the parts that are drawn there for each', () => {
+  const person = (name: string, x: number) => [
+    shape(`${xfrm([x, 120, 280, 0])}<a:prstGeom prst="line"/>`),
+    words(`${name}\nLooks after the owls of the valley\n${name.toLowerCase()}@owls.example`, [x, 132, 280, 120]),
+  ]
+  const people = ['Ann', 'Ben', 'Eve'].flatMap((name, i) => person(name, 40 + 300 * i))
+  const dates = words('Next walks\n4 May: the old barn\n11 May: the wood behind the mill', [40, 320, 880, 100])
+  const list = placeholder('body', [40, 120, 500, 300], 'Owls need old trees, and farmers who leave them. '.repeat(8))
+  const lastOf = (...more: string[]) => {
+    const all = [...['Owls', 'One', 'Two', 'Three'].map(said => page(said)), page('Ask us', '', more)]
+    const slides = all.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: {}, xml }))
+    const size = { cx: 12192000, cy: 6858000 }
+    return readOwnEnds(sheets, slides, size, ['s1', 's5'], readOwnForms(sheets, slides, size))
+  }
+  expect(describeDesigns(lastOf(...people, dates)).join('\n')).toMatch(
+    /for the last page "slide 5"(?:.*\n)+.*for each of 3 parts text "Ann/,
+  )
+  expect(lastOf(...person('Ann', 600), dates).map(({ end }) => end)).toEqual(['last'])
+  // There the address only ends a page of content.
+  expect(lastOf(list, ...person('Ann', 600))).toEqual([])
 })
 
 test("the cover's own logo stays where its description is that of the logo on all slides, and a customer's doesn't", () => {

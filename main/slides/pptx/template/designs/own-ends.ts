@@ -9,14 +9,14 @@ import { designsOn } from './slide-designs'
 
 /**
  * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the
- * paths of the file's first and last slide. `forms`: those of slides that are offered already.
+ * paths of the file's first and last slide. `forms`: the slides with parts alike.
  */
 export function readOwnEnds(
   sheets: TemplateDesign[],
   slides: TemplateParts['slides'],
   size: TemplateParts['size'],
   ends: (string | undefined)[],
-  forms: (string | undefined)[] = [],
+  forms: NamedDesign[] = [],
 ): NamedDesign[] {
   if (slides.length < 5) return []
   const read = slides.map(slide => {
@@ -27,7 +27,10 @@ export function readOwnEnds(
   return ends.flatMap((part, i) => {
     const design = designs.find(one => one.slide === part)
     const own = read.find(({ slide }) => slide.part === part)
-    if (!design || !own || !saysLittle(own.leaves)) return []
+    if (!design || !own) return []
+    const form = forms.find(({ slide }) => slide === part)
+    if (i > 0 && isForContacts(form ?? design, own.leaves)) return { ...(form ?? design), end: 'last' as const }
+    if (!saysLittle(own.leaves)) return []
     const inner = read.slice(1, -1)
     // What the usual pages have as well makes no cover. The first page of a part may look the same.
     const isOwn = (kind: 'ground' | 'title') =>
@@ -37,15 +40,22 @@ export function readOwnEnds(
       box.w * box.h > 0.2 * size.cx * size.cy &&
       !design.places.some(place => place.order === order && !place.housePicture)
     const isDesigned = isOwn('ground') || isOwn('title') || own.leaves.some(isBehind)
-    if (!isDesigned && !(i > 0 && asksFor(own.leaves) && !forms.includes(part))) return []
-    return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
+    return isDesigned ? { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) } : []
   })
 }
 
-/** What the talk was for and whom to write to, each in a field that was drawn for it. */
-function asksFor(leaves: Leaf[]): boolean {
-  const drawn = leaves.filter(({ kind, isPlaced, isAtFoot }) => kind === 'words' && !isPlaced && !isAtFoot)
-  return drawn.length > 1 && drawn.length < 4 && drawn.some(({ words }) => /\S@\S+\.\S/.test(words))
+const hasAddress = (leaf: Leaf | undefined) => /\S@\S+\.\S/.test(leaf?.words ?? '')
+
+/** Whom to write to, in fields that were drawn for it, and at most twice as much of dates or of what the talk was for. */
+function isForContacts({ parts, gone = [] }: NamedDesign, leaves: Leaf[]): boolean {
+  if (parts) return parts.every(part => part.some(order => hasAddress(leaves[order])))
+  // Beside faces that are gone, names would stand next to holes.
+  const lacksFaces = gone.some(order => leaves[order]?.kind === 'picture')
+  const texts = leaves.filter(({ kind, isTitle, isAtFoot }) => kind === 'words' && !isTitle && !isAtFoot)
+  const drawn = texts.filter(({ isPlaced }) => !isPlaced)
+  const lettersOf = (fields: Leaf[]) => fields.map(({ words }) => words).join('').length
+  const isMain = drawn.length < 6 && 3 * lettersOf(drawn) >= lettersOf(texts) && lettersOf(texts) <= 500
+  return isMain && drawn.some(hasAddress) && !lacksFaces && !leaves.some(({ kind }) => /chart|table/.test(kind))
 }
 
 /** Whoever asks for a layout that was made for covers gets the cover that the company's people made of it. */

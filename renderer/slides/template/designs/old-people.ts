@@ -1,0 +1,61 @@
+import { contactKinds } from '../../layouts/pieces/people'
+import { textOf } from '../drawing/text'
+import { attribute, child, children, whole } from '../nodes'
+import type { Spoken } from './headed-lines'
+
+/** Names, what these people do and how to reach them, each in a look of its own. */
+export interface OldPeople {
+  lines: Spoken[]
+  /** Each stands apart from the one above. */
+  areApart: boolean
+  /** The old line that each of some new ones looks like, if these say whom to ask, too. */
+  likeOld(said: string[]): number[] | undefined
+}
+
+export function oldPeople(shape: Element): OldPeople | undefined {
+  const lines = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
+    const run = children(paragraph, 'r').find(one => textOf(one).trim())
+    return run ? { paragraph, run } : []
+  })
+  const kinds = contactKinds(lines.map(({ paragraph }) => children(paragraph, 'r').map(textOf).join('').trim()))
+  const looks = new Set(lines.map(({ run }) => lookOf(child(run, 'rPr'))))
+  if (!kinds || looks.size < 2 || lines.some(({ paragraph }) => whole(child(paragraph, 'pPr'), 'lvl'))) return undefined
+  const names = kinds.flatMap((kind, i) => (kind === 'name' ? i : []))
+  const gapAt = (i: number, name: string) => whole(child(lines[i]?.paragraph, 'pPr', name, 'spcPts'), 'val') ?? 0
+  return {
+    lines: lines.map(({ paragraph, run }) => ({ paragraph, run: asLink(run) })),
+    areApart: names.length > 1 && names.slice(1).every(i => gapAt(i - 1, 'spcAft') + gapAt(i, 'spcBef') > 0),
+    likeOld(said) {
+      const now = contactKinds(said)
+      const other = kinds.findLastIndex(kind => kind !== 'name')
+      return now?.map((kind, i) => {
+        const alike = kinds.flatMap((one, at) => (one === kind ? at : []))
+        const before = now.slice(0, i).filter(one => one === kind).length
+        return alike[before] ?? alike.at(-1) ?? other
+      })
+    },
+  }
+}
+
+function lookOf(look: Element | undefined): string {
+  const color = children(child(look, 'solidFill'))[0]
+  return [...['sz', 'b', 'i'].map(name => attribute(look, name)), attribute(color, 'val')].join()
+}
+
+/** New addresses look like the old ones, which were links. */
+function asLink(run: Spoken['run']): Spoken['run'] {
+  const copy = child(run, 'rPr', 'hlinkClick') ? (run?.cloneNode(true) as Element) : undefined
+  const look = child(copy, 'rPr')
+  if (!copy || !look) return run
+  look.setAttribute('u', 'sng')
+  for (const old of children(look, 'solidFill')) old.remove()
+  const [fill, color] = ['solidFill', 'schemeClr'].map(name =>
+    look.ownerDocument.createElementNS(look.namespaceURI, `a:${name}`),
+  )
+  color?.setAttribute('val', 'hlink')
+  if (fill && color) fill.append(color)
+  const outline = child(look, 'ln')
+  if (fill && outline) outline.after(fill)
+  else if (fill) look.prepend(fill)
+  return copy
+}
