@@ -197,6 +197,8 @@ export interface TextPara {
   inherited?: Omit<ParagraphShape, 'rtl'> & {
     /** From line to line, where its own lines stand closer: a share of their height, or a distance. */
     pitch?: number | { points: number }
+    /** The size isn't that of its level there. */
+    isSized?: boolean
   }
   /** A sentence of its own among points: it has no mark, and begins at the edge. */
   isUnmarked?: boolean

@@ -119,6 +119,11 @@ export interface PlaceLook {
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */
   lead?: Pick<LevelLook, 'color'>
+  /** Of short lines with points below them, and of these points: as the house writes them there. */
+  overPoints?: {
+    head: Pick<LevelLook, 'size' | 'before' | 'after' | 'color' | 'bold'>
+    point: Pick<LevelLook, 'size' | 'before' | 'after'>
+  }
   /** With these words, such as a company's name, the old line began in another look than it had further on. */
   start?: Pick<LevelLook, 'color' | 'bold'> & { text: string }
   /** Its own fill and outline, which show with what stands there. */

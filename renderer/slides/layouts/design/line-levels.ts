@@ -8,6 +8,8 @@ import type { TypedLine } from './typed-points'
 export interface Line extends TypedLine {
   /** It says what the points below it are about, and is none of them. */
   isHeading?: boolean
+  /** It is short and has points below it, in a place where a house has a look for such lines. */
+  isOverPoints?: boolean
   /** Asked for, where it is to be larger than the place has it. */
   size?: number
   /** Known from how the model gave it. */
@@ -47,7 +49,7 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, levels: [head, below], headed }: PlaceLook,
+  { kind, mark, levels: [head, below], headed }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
   if (!first || !below || headed || rest.some(line => line.level > 0 || isBold(line))) return lines
@@ -55,7 +57,9 @@ export function underHead(
     const text = first.text.replaceAll('**', '')
     return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
   }
-  const pointed = bullets && head && arePointsBelow(head, below) && (kind === 'content' || rest.length > 1)
+  // What stands under a title are lines, however they were given.
+  const isForPoints = kind === 'content' || (rest.length > 1 && mark.type !== 'subTitle')
+  const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
   const points = pointed ? pointsAmong(lines, kind === 'content') : []
   if (head && points.length > 1) {
     const size = points.length === lines.length && below.size < leastPoint && Math.min(head.size, leastPoint)
@@ -67,6 +71,12 @@ export function underHead(
   const isOver = isHeaded && rest.some(({ text }) => text.length > first.text.length)
   return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
 }
+
+export const overPoints = (lines: Line[]): Line[] =>
+  lines.map((line, i) => {
+    const isOverPoints = !line.level && !!lines[i + 1]?.level && !isFullSentence(line)
+    return isOverPoints ? { ...line, isOverPoints } : line
+  })
 
 /** Plain lines are for what leads to the points below them. */
 const arePointsBelow = (head: LevelLook, { mark, size }: LevelLook) =>

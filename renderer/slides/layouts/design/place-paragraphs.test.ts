@@ -46,6 +46,28 @@ test('points with others under them stand apart from those above, even where a h
   expect(distances).toEqual([0, 0, 0, 18, 0, 0])
 })
 
+test('short lines over points, and these, look as a house writes them there, and no sentence is such a line', () => {
+  const bullets = [
+    { text: 'Owls', sub: ['They **hunt**'] },
+    { text: 'Bats sleep by day.', sub: ['They rest'] },
+  ]
+  const [head, point] = [
+    { size: 60, before: 50, after: 0, color: '#0B7A5E', bold: true },
+    { size: 50, before: 0, after: 0 },
+  ]
+  const look = { kind: 'content' as const, levels: [level, { ...level, mark }], overPoints: { head, point } }
+  const lines = written({ bullets: [...bullets, { text: 'Foxes', sub: ['They run'] }] }, look)
+  expect(lines.map(({ runs: [run], inherited }) => [run?.text, inherited?.size, run?.color, !!run?.bold])).toEqual([
+    ['Owls', 30, '#0B7A5E', true],
+    ['They ', 25, undefined, false],
+    ['Bats sleep by day.', 25, undefined, false],
+    ['They rest', 25, undefined, false],
+    ['Foxes', 30, '#0B7A5E', true],
+    ['They run', 25, undefined, false],
+  ])
+  expect(lines.at(-2)?.before).toBe(27)
+})
+
 test('points that were typed with hyphens have the marks of their place, and the sentences around them have none', () => {
   const text = 'What owls do:\n- They hunt\n- They rest\nBy night'
   const marksOf = (text: string, ...levels: PlaceLook['levels']) =>
@@ -108,6 +130,8 @@ test('where only the next level has marks, points have them from there, and head
   expect(levelsOf('Buy a ticket.', 'Take a seat.', 'Be quiet.')).toEqual([0, 0, 0])
   expect(levelsOf('**Town Theatre**', 'Mill Lane 7', '29221 Celle')).toEqual([0, 0, 0])
   expect(written({ text: 'Open at seven\nClosed on Mondays' }, { levels }).some(para => para.level)).toBe(false)
+  const underTitle = { levels, mark: { type: 'subTitle' } }
+  expect(written({ bullets: ['Ann Lee', 'Town hall', '7 May'] }, underTitle).some(para => para.level)).toBe(false)
 })
 
 test('bold words that take two lines are bold on both', () => {

@@ -10,7 +10,7 @@ import type { LayoutContext } from '../context'
 import { isQuoted } from '../pieces/quotation'
 import type { TextStyle } from '../pieces/text'
 import { distanceAbove } from './distances'
-import { asHeadsAndTexts, isContact, type Line, underHead, withHeading } from './line-levels'
+import { asHeadsAndTexts, isContact, type Line, overPoints, underHead, withHeading } from './line-levels'
 import { typedPoints } from './typed-points'
 
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
@@ -31,9 +31,10 @@ export function paragraphsIn(
   context: WordsContext,
 ): TextPara[] {
   const written = asHeadsAndTexts(linesIn(content, look), look)
-  const lines =
-    asPeople(written, look) ??
-    (look.levels[0]?.mark ? withHeading(written, context) : underHead(written, content, look))
+  const isHeadedAsUsual = !!look.levels[0]?.mark && !look.overPoints
+  const parted =
+    asPeople(written, look) ?? (isHeadedAsUsual ? withHeading(written, context) : underHead(written, content, look))
+  const lines = look.overPoints ? overPoints(parted) : parted
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
@@ -67,7 +68,10 @@ export function paragraphsIn(
       before,
       ...(isBare(line) && { isUnmarked: true }),
       ...(isTurned && { isTurned }),
-      inherited: shapeOf({ ...own, align }, isBare(line), number, measures),
+      inherited: {
+        ...shapeOf({ ...own, align }, isBare(line), number, measures),
+        ...(level > 0 && own.size !== look.levels[level]?.size && { isSized: true }),
+      },
     }
   })
 }
@@ -83,16 +87,28 @@ function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (L
   // Points are alike, unless some stand under others.
   const roles = look.headed?.isOfLayout && bullets ? [] : (look.headed?.rolesOf(said) ?? [])
   const people = look.people?.likeOld(said)?.map(at => look.people?.looks[at])
-  return lines.map(({ level, size, role: given }, i) => {
+  return lines.map((line, i) => {
+    const { level, size, role: given } = line
     const role = given ?? roles[i] ?? 'first'
     const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
     const headed = !level && role !== 'first' ? look.headed?.[role] : undefined
-    const own =
+    const usual =
       people?.[i] ??
       headed ??
       ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
+    const own = usual && look.overPoints ? aroundPoints(line, usual, look.overPoints) : usual
     return own && size ? { ...own, size: Math.max(own.size, size) } : own
   })
+}
+
+/** Nothing that stands over points is smaller than these. */
+function aroundPoints(
+  { level, isOverPoints }: Line,
+  own: LevelLook,
+  { head, point }: NonNullable<PlaceLook['overPoints']>,
+): LevelLook {
+  if (level > 0) return { ...own, ...point }
+  return isOverPoints ? { ...own, ...head } : { ...own, size: Math.max(own.size, point.size) }
 }
 
 /** Nobody wants a hole between the words of a line, but in a place for only one: it stands for the line's end. */
@@ -176,14 +192,14 @@ function runsFor(
   const isLead = ({ text }: Line, i: number) =>
     i === 0 && lines.length > 1 && (!isMarked || /^\*\*[^*]+\*\*$/.test(text.trim()))
   return (line: Line, i: number, own: LevelLook): TextRun[] => {
-    const { text, isHeading } = line
+    const { text, isHeading, isOverPoints } = line
     const face = faceOf(own)
     const lead = isLead(line, i) ? look.lead : undefined
     const color = lead?.color ?? own.color
     return stressRuns(text.trim(), undefined, {
       color: color === first?.color ? undefined : color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
-      ...((lead || isHeading) && { bold: true }),
+      ...((lead || isHeading || isOverPoints) && { bold: true }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(own.underline && { underline: true }),
       ...(face.css !== faceOf(first).css && { face }),

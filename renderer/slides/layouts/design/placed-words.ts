@@ -115,7 +115,9 @@ function typeset(
     own: look.own,
     ...(look.isShared && { outer: look.outer }),
     // What PowerPoint is only told to make smaller has another size in each program, and after the next change.
-    ...((isSpaced || scale !== 1 || shrinking.closer > 0 || look.headed?.isOfLayout) && { isResized: true }),
+    ...((isSpaced || scale !== 1 || shrinking.closer > 0 || look.headed?.isOfLayout || look.overPoints) && {
+      isResized: true,
+    }),
     size: sizeIn(look),
   }
   return { ...text, fills: look.mark, inherits }

@@ -6,9 +6,9 @@ import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { child, children, flag, rootOf, whole } from '../nodes'
 import { type Placeholder, placeholdersOf } from '../placeholders'
-import { headedLines, type Spoken } from './headed-lines'
+import { headedLines, type Spoken, sentenceEnd } from './headed-lines'
 import { levelSources, type MasterPlaces, readLevel } from './place-look'
-import { asLevel } from './slide-words'
+import { asLevel, levelsIn } from './slide-words'
 
 /** Heads in one look and plain text in another, time and again, though all are on the place's first level. */
 export function headsOn(
@@ -63,6 +63,41 @@ export function leadIn(
   if (texts.length < least || !isLed) return undefined
   const [color, ...others] = new Set(texts.map(([first]) => colorOf(child(first, 'r', 'rPr'), context)))
   return { color: others.length === 0 ? color : undefined }
+}
+
+/** Short lines with points below them, as slides have these in this place: all in bold, and in one colour. */
+export function headsOverPoints(
+  place: Placeholder,
+  slides: TemplateParts['slides'],
+  master: MasterPlaces,
+  { context }: TemplateLayout,
+  media: TemplateParts['media'],
+): PlaceLook['overPoints'] {
+  const groups = slides.flatMap(({ xml }) => {
+    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
+    const sp = places.find(({ type, idx }) => type === place.type && idx === place.idx)?.sp
+    const lines = sp ? levelsIn(sp) : []
+    return lines.flatMap((head, i) => {
+      const point = lines[i + 1]
+      const isOver = !head.level && !!point?.level && !sentenceEnd.test(head.paragraph?.textContent?.trim() ?? '')
+      return sp && isOver ? { sp, head, point } : []
+    })
+  })
+  const colors = new Set(groups.map(({ head }) => colorOf(child(head.run, 'rPr'), context)))
+  const areAlike = colors.size === 1 && groups.every(({ head: { paragraph } }) => paragraph && isBold(paragraph))
+  // Above the first, many have no distance.
+  const last = groups.at(-1)
+  if (groups.length < 2 || !areAlike || !last) return undefined
+  const lookOf = (line: Spoken, level: number) => {
+    const own = { level: asLevel(last.sp, line), rels: context.rels }
+    return readLevel([own, ...levelSources(place, level, master, context)], context, media)
+  }
+  const { size, before, after, color, bold } = lookOf(last.head, 1)
+  const point = lookOf(last.point, 2)
+  return {
+    head: { size, before, after, color, bold },
+    point: { size: point.size, before: point.before, after: point.after },
+  }
 }
 
 /** Covers on which all lines of a place but the first are smaller, by hand. */

@@ -55,7 +55,7 @@ export function headedLines(shape: Element): HeadedLines | undefined {
   }
 }
 
-const sentenceEnd = /[.!?…。！？]$/
+export const sentenceEnd = /[.!?…。！？]$/
 
 /** Where they are more or fewer than the old ones: a head is short, and something longer stands under it. */
 function newRoles(

@@ -416,3 +416,26 @@ test("a house's own picture comes with the panel that its people drew on it for 
   const { footer, number } = designs.get('quote') ?? {}
   expect([footer?.outer.x, number?.outer.x]).toEqual([40, 440])
 })
+
+test('lines over points are as the slides have them where all of these are alike', async () => {
+  const line = (words: string, look = '', level = 0) =>
+    `<a:p><a:pPr lvl="${level}"/><a:r><a:rPr ${look}</a:rPr><a:t>${words}</a:t></a:r></a:p>`
+  const strong = `b="1">${fill('80102A')}`
+  const lookWith = async (second: string) => {
+    const paras = [line('Ships', strong), line('18 sail', '>', 1), line('Crews', second), line('All are new', '>', 1)]
+    const xml = sheet('sld', [placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, paras.join(''))])
+    const parts = {
+      ...design('m', { obj: [placeholder('body')] }),
+      size: { cx: 12192000, cy: 6858000 },
+      others: [],
+      slides: [{ part: 's', layout: 'm/obj', rels, xml }],
+      media: {},
+      designs: [{ name: 'Text', part: 'm/obj', places: [{ kind: 'content' as const, order: 0, letters: 99 }] }],
+    }
+    const designs = await readDesigns(parts, { names: ['Text'], frames: {}, page: usualPage }, paint)
+    return designs.get('Text')?.places[0]?.overPoints
+  }
+  expect(await lookWith(`sz="2000" ${strong}`)).toMatchObject({ head: { size: 20, color: '#80102A', bold: true } })
+  expect(await lookWith('>')).toBeUndefined()
+  expect(await lookWith(`b="1">${fill('0B7A5E')}`)).toBeUndefined()
+})

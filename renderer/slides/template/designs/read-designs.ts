@@ -15,7 +15,7 @@ import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../p
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
-import { headsOn, leadIn, smallerBelow } from './filled-places'
+import { headsOn, headsOverPoints, leadIn, smallerBelow } from './filled-places'
 import { feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn } from './inks'
 import { likeUsualPage } from './like-usual-page'
@@ -214,6 +214,9 @@ function looksOn(
         isShared,
         ...(kind === 'text' && layout.type === 'title' && smallerBelow(look, one, covers, layout)),
         lead: kind === 'text' ? (leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout)) : undefined,
+        overPoints: /^(text|content)$/.test(kind)
+          ? headsOverPoints(one, covers, master, layout, parts.media)
+          : undefined,
         headed: /^(text|content)$/.test(kind) ? headsOn(covers, one, master, layout.context, parts.media) : undefined,
       }
     )

@@ -11,7 +11,7 @@ import type { DesignedSlide } from '../designed-slide'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from '../example-slide'
 import { OldDeck, saidIn } from '../old-deck'
 import { firstWord } from '../words/headings'
-import { monogram, namesTalk, standingFooter } from '../words/old-words'
+import { isLikeTitle, monogram, namesTalk, standingFooter } from '../words/old-words'
 import { labelsOf } from './plates'
 
 /** `hasCover`: the first slide is one, however much it says. */
@@ -103,9 +103,10 @@ export function footerOf(slides: DesignedSlide[]): Pick<FrameBox, 'words' | 'isA
 /** The title of the old talk, or who gave it: on the cover a speaker has a line. The house's name may be there, too. */
 export function isOfTalk(said: string, cover: DesignedSlide | undefined): boolean {
   const title = cover && firstWord(cover.words)
+  const below = cover?.words.flatMap(word => (word === title ? [] : word.text)) ?? []
   return !!cover?.words.some(word => {
     const { text } = word
-    if (word === title) return text.includes(said) || namesTalk(said, text)
+    if (word === title) return text.includes(said) || namesTalk(said, text) || isLikeTitle(said, text, below)
     // A longer name goes on with another word, and lines follow each other without a space.
     if (said.includes(text)) return !/^ \p{L}/u.test(said.slice(said.indexOf(text) + text.length))
     const at = text.indexOf(said)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { placeholder } from '../../../../../shared/office/template.fixture'
-import { nameTalkAtFoot } from './old-words'
+import { isLikeTitle, nameTalkAtFoot } from './old-words'
 
 test("a footer that names the old talk, if only without its articles, is none of the house's own", () => {
   const withFoot = (foot: string) => {
@@ -14,4 +14,10 @@ test("a footer that names the old talk, if only without its articles, is none of
   const named = ['Owls of the valley: year in review', 'Owls: a review', 'Owls of the valley', 'Ranger team meeting']
   expect(named.map(withFoot)).toEqual([true, true, true, true])
   expect(withFoot('Valley Trust')).toBe(false)
+})
+
+test('a line is of the old talk that takes its words from the title and from what stands below that', () => {
+  const isOfTalk = (line: string) =>
+    isLikeTitle(line, 'Valley schools 2025', ['Final report to the board', 'Owl Trust'])
+  expect(['Final report valley schools', 'School board news', 'Owl Trust'].map(isOfTalk)).toEqual([true, false, false])
 })

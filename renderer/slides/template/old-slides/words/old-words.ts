@@ -91,12 +91,18 @@ function wordsIn(slide: string, type: RegExp): string {
     .trim()
 }
 
-/** "Pilot results" or "Home care pilot" under "Results of the home care pilot", but not a name in it: "Owl Valley Trust". */
-function isLikeTitle(line: string, title: string): boolean {
+/**
+ * "Pilot results" or "Home care pilot" under "Results of the home care pilot", but not a name in it: "Owl Valley Trust".
+ * `below`: the cover's other lines, from which some of the words may come, as of "Report on the pilot".
+ */
+export function isLikeTitle(line: string, title: string, below: string[] = []): boolean {
   const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{4,}/gu) ?? []
-  const [own, others] = [wordsOf(line), wordsOf(title)]
-  const isName = title.includes(line) && !/\s\p{Ll}{4,}/u.test(line)
-  return own.length > 1 && own.every(word => others.includes(word)) && !isName && !namesHouse(line)
+  const [own, ofTitle] = [wordsOf(line), wordsOf(title)]
+  const isWhollyIn = (words: string[]) => own.every(word => words.includes(word))
+  const isNamed = title.includes(line) && !/\s\p{Ll}{4,}/u.test(line)
+  const isLine = below.some(other => isWhollyIn(wordsOf(other)))
+  const isOfBoth = own.some(word => ofTitle.includes(word)) && isWhollyIn([...ofTitle, ...below.flatMap(wordsOf)])
+  return own.length > 1 && isOfBoth && !isNamed && !isLine && !namesHouse(line)
 }
 
 /** Within a line, a longer title may lack its articles and its breaks: "Owl Ltd. Wedding of Ann and Tom". */
