@@ -19,7 +19,7 @@ const points = (...values: (string | number)[]) =>
 const chart = `<c:chartSpace xmlns:c="c" ${prefixes}><c:chart><c:plotArea><c:barChart><c:barDir val="col"/><c:ser>
   <c:spPr>${fill('8899A0')}</c:spPr><c:dPt><c:idx val="1"/><c:spPr>${fill('F7B500')}</c:spPr></c:dPt>
   <c:dLbls><c:showVal val="1"/></c:dLbls><c:cat>${points('Barn', 'Mill')}</c:cat><c:val>${points(3, 7)}</c:val>
-  </c:ser></c:barChart><c:catAx/><c:valAx><c:delete val="1"/></c:valAx></c:plotArea></c:chart></c:chartSpace>`
+  </c:ser></c:barChart><c:catAx/><c:valAx><c:scaling><c:min val="2"/></c:scaling><c:delete val="1"/></c:valAx></c:plotArea></c:chart></c:chartSpace>`
 
 test("a company's slide is shown with the sizes of its words, its marked column and its chart's own colours", () => {
   const figure = `<p:txBody><a:bodyPr/>${run('62', 'sz="4000"')}${run('owls', 'sz="1000"')}</p:txBody>`
@@ -46,7 +46,11 @@ test("a company's slide is shown with the sizes of its words, its marked column 
   // The title's is its master's.
   expect(['Owls at night', '62', 'owls'].map(sizeOf)).toEqual(['40px', '40px', '10px'])
   expect([...document.querySelectorAll('td')].map(({ style }) => style.background)).toEqual(['', '#0E5C7A'])
-  expect([...document.querySelectorAll('rect')].map(bar => bar.getAttribute('fill'))).toEqual(['#8899A0', '#F7B500'])
+  const bars = [...document.querySelectorAll('rect')]
+  expect(bars.map(bar => bar.getAttribute('fill'))).toEqual(['#8899A0', '#F7B500'])
+  // They end on their axis, which begins at two.
+  const [first = 0, second = 0] = bars.map(bar => Number(bar.getAttribute('height')))
+  expect(second / first).toBeCloseTo(5, 1)
   const written = [...document.querySelectorAll('text')].map(({ textContent }) => textContent)
   expect(written).toEqual(['Barn', 'Mill', '3', '7'])
 })

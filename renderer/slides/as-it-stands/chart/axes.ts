@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import { niceTicks } from '../../charts/ticks'
-import { sum } from '../../layouts/pieces/geometry'
+import { limited, sum } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { pen, textAt, widthOf } from './marks'
 import { type ChartWords, numberText, type StandingChart } from './read-chart'
@@ -35,7 +35,8 @@ export function plotIn(chart: StandingChart, room: Box): StandingPlot {
   const slot = (isFlat ? h : w) / Math.max(1, names.length)
   // The first of flat bars is usually the lowest.
   const isBackwards = isFlat !== categories.isTurned
-  const share = (value: number) => (value - lowest) / (highest - lowest || 1)
+  // An axis may begin above zero, and bars begin there with it.
+  const share = (value: number) => limited((value - lowest) / (highest - lowest || 1), 0, 1)
   return {
     ...{ x, y, w, h, ticks, slot },
     along: value => (isFlat ? x + share(value) * w : y + (1 - share(value)) * h),
