@@ -6,7 +6,7 @@ import { type DeckTheme, deckThemes, pickDeckTheme } from '../../../shared/slide
 import { asTwoRows, renderMermaid, turnedDown } from '../drawings/mermaid'
 import { inTwoRows } from '../drawings/two-rows'
 import { importHtmlSlides, layoutDeck } from '../layouts'
-import { GroundPainter } from '../look/ground'
+import { GroundPainter } from '../look/ground-painter'
 import { lookOver } from '../look/look-over'
 import { tellOfOldTalk } from '../look/old-talk'
 import { css, tag } from '../markup'

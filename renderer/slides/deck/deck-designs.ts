@@ -4,7 +4,7 @@ import type { Box } from '../../../shared/slides/elements'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { DeckDesigns, DesignFrame, NamedDesign } from '../../../shared/slides/template-designs'
 import type { GroundColors, TemplateFrames } from '../../../shared/slides/template-frames'
-import type { DrawGround } from '../look/ground'
+import type { DrawGround } from '../look/ground-painter'
 import { readDesigns, readPlainFrame, sheetOf } from '../template'
 import { themeOn } from './template-theme'
 

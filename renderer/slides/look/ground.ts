@@ -1,13 +1,10 @@
 import { colorDistance, colorOfChannels, luminance } from '../../../shared/slides/colors'
-import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
-import type { DeckTheme } from '../../../shared/slides/themes'
+import type { Box, Size } from '../../../shared/slides/elements'
 import { areaOf, middleAcross, overlapOf } from '../layouts/pieces/geometry'
-import { newCanvas } from '../pictures/canvas'
-import { renderStage } from '../stage/stage'
-import { CloseUp } from './close-up'
+import { fieldsOf, mostCommon, softStep } from './ground-fields'
 
 /** Points of the page to a pixel of a ground: words are much larger than that. */
-const grain = 4
+export const grain = 4
 
 /** How bright a channel's value is. Working each pixel out anew would take a second. */
 const greys = Array.from({ length: 256 }, (_, value) => luminance(colorOfChannels([value, value, value])))
@@ -238,7 +235,7 @@ export class Ground {
 }
 
 /** How many pixels a ground has each way. */
-function grainsOf({ w, h }: Size): Size {
+export function grainsOf({ w, h }: Size): Size {
   return { w: Math.ceil(w / grain), h: Math.ceil(h / grain) }
 }
 
@@ -271,144 +268,4 @@ function piecesOf({ x, y, w, h }: Box): Box[] {
       ? { x: x + i * length, y, w: Math.min(length, w - i * length), h }
       : { x, y: y + i * length, w, h: Math.min(length, h - i * length) },
   )
-}
-
-/** A pixel of the largest group. */
-function mostCommon(pixels: number[], groupOf: (pixel: number) => number): number | undefined {
-  const counts = new Map<number, number>()
-  let best: number | undefined
-  let most = 0
-  for (const pixel of pixels) {
-    const group = groupOf(pixel)
-    const count = (counts.get(group) ?? 0) + 1
-    counts.set(group, count)
-    if (count > most) [best, most] = [pixel, count]
-  }
-  return best
-}
-
-/** By how much a channel may change from one pixel to the next within a field: gradients and pale shapes are no edges. */
-export const softStep = 14
-
-/** Numbers the fields between which there are edges. */
-function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {
-  const fields = new Int32Array(rgba.length / 4)
-  const step = (a: number, b: number) => Math.abs((rgba[a] ?? 0) - (rgba[b] ?? 0))
-  const isAlike = (a: number, b: number) =>
-    step(4 * a, 4 * b) <= softStep && step(4 * a + 1, 4 * b + 1) <= softStep && step(4 * a + 2, 4 * b + 2) <= softStep
-  // Along the gentle slope of a wave, half of a pixel lies above it and half below: by such steps one would get across.
-  const isOnSlope = (i: number) =>
-    [4 * i, 4 * i + 1, 4 * i + 2].some(at => {
-      const [before, after] = [
-        (rgba[at] ?? 0) - (rgba[at - 4 * width] ?? 0),
-        (rgba[at + 4 * width] ?? 0) - (rgba[at] ?? 0),
-      ]
-      const isHalf = before * after > 0 && Math.min(Math.abs(before), Math.abs(after)) > softStep
-      return isHalf && Math.abs(before + after) > 3 * softStep
-    })
-  let count = 0
-  for (let start = 0; start < fields.length; start++) {
-    if (fields[start]) continue
-    fields[start] = ++count
-    const open = [start]
-    for (let i = open.pop(); i !== undefined; i = open.pop()) {
-      const column = i % width
-      const around = [column > 0 ? i - 1 : -1, column < width - 1 ? i + 1 : -1, i - width, i + width]
-      for (const next of around) {
-        if (next < 0 || next >= fields.length || fields[next] || !isAlike(i, next) || isOnSlope(next)) continue
-        fields[next] = count
-        open.push(next)
-      }
-    }
-  }
-  return fields
-}
-
-/** Draws what lies under a slide. */
-export type DrawGround = (under: SlideElement[]) => Promise<Ground>
-
-/** Draws grounds. It lives as long as one deck is laid out, and remembers what it has drawn. */
-export class GroundPainter {
-  private readonly pictures = new Map<string, Promise<string>>()
-  private readonly drawn = new Map<string, Promise<Ground>>()
-  private readonly closeUps = new Map<string, Promise<CloseUp>>()
-
-  constructor(
-    private readonly page: Box,
-    private readonly templateMedia: Record<string, string>,
-  ) {}
-
-  on(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
-    const key = JSON.stringify([theme.bg, els])
-    const ground = this.drawn.get(key) ?? this.draw(theme, els)
-    this.drawn.set(key, ground)
-    return ground
-  }
-
-  private async draw(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
-    const { w, h } = this.page
-    const picture = await this.picture(theme, els)
-    const pen = newCanvas(grainsOf(this.page), theme.bg)
-    if (picture) pen.drawImage(picture, 0, 0, w / grain, h / grain)
-    return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
-  }
-
-  /** With a pixel for each point. */
-  async closeUp(theme: DeckTheme, els: SlideElement[]): Promise<CloseUp> {
-    const key = JSON.stringify([theme.bg, els])
-    const drawn =
-      this.closeUps.get(key) ?? this.picture(theme, els).then(picture => new CloseUp(this.page, theme.bg, picture))
-    this.closeUps.set(key, drawn)
-    return drawn
-  }
-
-  /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
-  private async picture(theme: DeckTheme, els: SlideElement[]): Promise<HTMLImageElement | undefined> {
-    const holder = document.createElement('template')
-    holder.innerHTML = renderStage(
-      { els },
-      { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false },
-    )
-    for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
-    for (const picture of holder.content.querySelectorAll('img')) picture.src = await this.inlined(picture.src)
-    const { w, h } = this.page
-    const page = new XMLSerializer().serializeToString(holder.content)
-    const frame = `<foreignObject width="${w}" height="${h}">${page}</foreignObject>`
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}">${frame}</svg>`
-    const picture = new Image()
-    picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
-    return picture.decode().then(
-      () => picture,
-      error => {
-        console.warn('a ground could not be drawn', String(error))
-        return undefined
-      },
-    )
-  }
-
-  /** A picture inside a picture can't fetch anything, and need not be larger than a ground. */
-  private inlined(address: string): Promise<string> {
-    const url = this.pictures.get(address) ?? smallCopy(address)
-    this.pictures.set(address, url)
-    return url
-  }
-}
-
-const copyWidth = 480
-
-async function smallCopy(address: string): Promise<string> {
-  const picture = new Image()
-  picture.src = address
-  const isRead = await picture.decode().then(
-    () => true,
-    () => false,
-  )
-  if (!isRead) return 'data:,'
-  const [w, h] = [picture.naturalWidth || copyWidth, picture.naturalHeight || copyWidth]
-  const scale = Math.min(1, copyWidth / w)
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, w * scale)
-  canvas.height = Math.max(1, h * scale)
-  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  return canvas.toDataURL()
 }

@@ -13,7 +13,7 @@ import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry'
 import { quoted } from '../layouts/pieces/warnings'
 import type { CloseUp } from './close-up'
-import type { GroundPainter } from './ground'
+import type { GroundPainter } from './ground-painter'
 import { isPictureInPlace, isWrittenInShape, ownTexts } from './looked'
 import { linesOf } from './set-lines'
 

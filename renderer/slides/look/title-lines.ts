@@ -5,7 +5,7 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { bottomOf, rightOf } from '../layouts/pieces/geometry'
 import { leadsOn } from './best-breaks'
-import { softStep } from './ground'
+import { softStep } from './ground-fields'
 import { changed } from './keep-clear'
 import { type Looked, ownTexts, wordsBox } from './looked'
 

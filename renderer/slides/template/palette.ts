@@ -1,7 +1,7 @@
 import { chroma, colorDistance, contrast, hueDistance, luminance, mixColor } from '../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import { forWords, type Palette } from '../look/colors-on'
-import type { DrawGround } from '../look/ground'
+import type { DrawGround } from '../look/ground-painter'
 import { lighterUntil } from './drawing/colors'
 import { pageColors } from './drawing/text'
 import type { TemplateLayout } from './layouts'

@@ -1,7 +1,7 @@
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { colorsOn } from '../../look/colors-on'
-import type { DrawGround } from '../../look/ground'
+import type { DrawGround } from '../../look/ground-painter'
 import type { TemplateLayout } from '../layouts'
 import { paletteOf } from '../palette'
 

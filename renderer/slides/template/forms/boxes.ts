@@ -1,7 +1,7 @@
 import type { PanelLook, TitleBox } from '../../../../shared/slides/house/box-looks'
 import { manySlides } from '../../../../shared/slides/old-pictures'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
-import type { DrawGround } from '../../look/ground'
+import type { DrawGround } from '../../look/ground-painter'
 import type { TemplateLayout } from '../layouts'
 import { drawnOn } from '../old-slides/content-colors'
 import type { ExampleSlide } from '../old-slides/example-slide'

@@ -1,7 +1,7 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, liesInside, rightOf, spanOf } from '../../layouts/pieces/geometry'
-import type { DrawGround } from '../../look/ground'
+import type { DrawGround } from '../../look/ground-painter'
 import { layoutFrame } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import { isGeneric } from '../old-slides/sort-examples'

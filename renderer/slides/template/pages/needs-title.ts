@@ -1,7 +1,7 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
-import type { DrawGround } from '../../look/ground'
+import type { DrawGround } from '../../look/ground-painter'
 import { isOnBand } from './pages-beside'
 
 /** Without a title, the page would be bare, have none of its house's colours, or show an empty ribbon or a gap between two strokes, as if one had been forgotten. */

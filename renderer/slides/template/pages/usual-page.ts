@@ -1,5 +1,6 @@
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import type { DrawGround, Ground } from '../../look/ground'
+import type { Ground } from '../../look/ground'
+import type { DrawGround } from '../../look/ground-painter'
 import { contentCandidates, suitability, titleLeft } from '../content-candidates'
 import { layoutFrame } from '../layout-roles'
 import { isGeneric } from '../old-slides/sort-examples'

@@ -1,0 +1,95 @@
+import type { Box, SlideElement } from '../../../shared/slides/elements'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { newCanvas } from '../pictures/canvas'
+import { renderStage } from '../stage/stage'
+import { CloseUp } from './close-up'
+import { Ground, grain, grainsOf } from './ground'
+
+/** Draws what lies under a slide. */
+export type DrawGround = (under: SlideElement[]) => Promise<Ground>
+
+/** Draws grounds. It lives as long as one deck is laid out, and remembers what it has drawn. */
+export class GroundPainter {
+  private readonly pictures = new Map<string, Promise<string>>()
+  private readonly drawn = new Map<string, Promise<Ground>>()
+  private readonly closeUps = new Map<string, Promise<CloseUp>>()
+
+  constructor(
+    private readonly page: Box,
+    private readonly templateMedia: Record<string, string>,
+  ) {}
+
+  on(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
+    const key = JSON.stringify([theme.bg, els])
+    const ground = this.drawn.get(key) ?? this.draw(theme, els)
+    this.drawn.set(key, ground)
+    return ground
+  }
+
+  private async draw(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
+    const { w, h } = this.page
+    const picture = await this.picture(theme, els)
+    const pen = newCanvas(grainsOf(this.page), theme.bg)
+    if (picture) pen.drawImage(picture, 0, 0, w / grain, h / grain)
+    return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
+  }
+
+  /** With a pixel for each point. */
+  async closeUp(theme: DeckTheme, els: SlideElement[]): Promise<CloseUp> {
+    const key = JSON.stringify([theme.bg, els])
+    const drawn =
+      this.closeUps.get(key) ?? this.picture(theme, els).then(picture => new CloseUp(this.page, theme.bg, picture))
+    this.closeUps.set(key, drawn)
+    return drawn
+  }
+
+  /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
+  private async picture(theme: DeckTheme, els: SlideElement[]): Promise<HTMLImageElement | undefined> {
+    const holder = document.createElement('template')
+    holder.innerHTML = renderStage(
+      { els },
+      { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false },
+    )
+    for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
+    for (const picture of holder.content.querySelectorAll('img')) picture.src = await this.inlined(picture.src)
+    const { w, h } = this.page
+    const page = new XMLSerializer().serializeToString(holder.content)
+    const frame = `<foreignObject width="${w}" height="${h}">${page}</foreignObject>`
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}">${frame}</svg>`
+    const picture = new Image()
+    picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
+    return picture.decode().then(
+      () => picture,
+      error => {
+        console.warn('a ground could not be drawn', String(error))
+        return undefined
+      },
+    )
+  }
+
+  /** A picture inside a picture can't fetch anything, and need not be larger than a ground. */
+  private inlined(address: string): Promise<string> {
+    const url = this.pictures.get(address) ?? smallCopy(address)
+    this.pictures.set(address, url)
+    return url
+  }
+}
+
+const copyWidth = 480
+
+async function smallCopy(address: string): Promise<string> {
+  const picture = new Image()
+  picture.src = address
+  const isRead = await picture.decode().then(
+    () => true,
+    () => false,
+  )
+  if (!isRead) return 'data:,'
+  const [w, h] = [picture.naturalWidth || copyWidth, picture.naturalHeight || copyWidth]
+  const scale = Math.min(1, copyWidth / w)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, w * scale)
+  canvas.height = Math.max(1, h * scale)
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL()
+}
