@@ -6,7 +6,8 @@ import { lighterUntil } from './drawing/colors'
 import { pageColors } from './drawing/text'
 import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './old-slides/designed-slide'
-import type { ExampleSlide, SlideLook } from './old-slides/example-slide'
+import type { ExampleSlide } from './old-slides/example-slide'
+import type { SlideLook } from './old-slides/slide-look'
 
 export const given = (...colors: (string | undefined)[]) => colors.flatMap(color => color ?? [])
 

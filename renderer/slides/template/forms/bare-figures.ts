@@ -1,4 +1,5 @@
-import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
+import type { ExampleSlide } from '../old-slides/example-slide'
+import type { SlideWord } from '../old-slides/slide-word'
 import type { WrittenBox } from './written-boxes'
 
 /** Wherever key figures stand beside each other, they do so on the page itself. */

@@ -4,7 +4,8 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, middleDown, sum } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import { child, children, rootOfSlide } from '../nodes'
-import { atFoot, type ExampleSlide } from '../old-slides/example-slide'
+import type { ExampleSlide } from '../old-slides/example-slide'
+import { atFoot } from '../old-slides/slide-word'
 
 /** Whether a house has nearly all that its finished slides say, tables and charts too, in filled boxes. */
 export function hasContentOnCards(

@@ -2,7 +2,8 @@ import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, RectElement } from '../../../../shared/slides/elements'
 import type { PanelLook, StrongCards } from '../../../../shared/slides/house/box-looks'
 import { areaOf, liesInside } from '../../layouts/pieces/geometry'
-import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
+import type { ExampleSlide } from '../old-slides/example-slide'
+import type { SlideWord } from '../old-slides/slide-word'
 
 interface Card extends RectElement {
   held: SlideWord[]

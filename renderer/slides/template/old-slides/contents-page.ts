@@ -4,8 +4,8 @@ import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from './designed-slide'
 import { frameOf } from './example-frames'
-import type { SlideWord } from './example-slide'
 import { isSidePanel } from './grounds/same-looks'
+import type { SlideWord } from './slide-word'
 import { isContents } from './words/old-words'
 
 /** None where the heading stands on a panel as on any other page. */

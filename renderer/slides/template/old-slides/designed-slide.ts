@@ -1,5 +1,7 @@
 import type { FrameBox, FrameLabel } from '../../../../shared/slides/template-frames'
-import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
+import type { ExampleSlide } from './example-slide'
+import type { SlideLook } from './slide-look'
+import type { SlideWord } from './slide-word'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {

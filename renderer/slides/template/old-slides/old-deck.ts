@@ -3,7 +3,7 @@ import { namesHouse, namesSpeaker } from '../../../../shared/slides/names'
 import { isInLogoPlace, manySlides, wholePage } from '../../../../shared/slides/old-pictures'
 import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
 import { areaOf, bottomOf, liesInside, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
-import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
+import type { ExampleSlide, SlidePiece } from './example-slide'
 import { OldGrounds } from './grounds/old-grounds'
 import {
   covers,
@@ -16,6 +16,8 @@ import {
   picturesIn,
   takesPlaceOf,
 } from './grounds/same-looks'
+import { type SlideLook, smallPicture } from './slide-look'
+import type { SlideWord } from './slide-word'
 import { isContents, isHouseMark, isOfOneTalk, monogram, namesTalk, wordmark } from './words/old-words'
 import { SaidOnSlides } from './words/said-on-slides'
 

@@ -15,7 +15,8 @@ import {
 } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { children, placeholderMark } from '../nodes'
-import { lookOf, type SlideLook, type SlideWord, standingAlone } from './example-slide'
+import { lookOf, type SlideLook, standingAlone } from './slide-look'
+import type { SlideWord } from './slide-word'
 
 /** What is drawn around the title: no band across the page or along its side, which goes with any slide. */
 export function plateOf(looks: SlideLook[], title: Pick<SlideWord, 'box'>, page: Size): SlideLook | undefined {

@@ -4,7 +4,8 @@ import { bottomOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { movedAcross } from '../settle/body-room'
 import type { DesignedSlide } from './designed-slide'
-import { atFoot, type ExampleSlide } from './example-slide'
+import type { ExampleSlide } from './example-slide'
+import { atFoot } from './slide-word'
 import { headingOf } from './words/headings'
 
 /**

@@ -15,7 +15,7 @@ import { farTip } from '../drawing/preset-path'
 import { layoutFrame } from '../layout-roles'
 import { child, children } from '../nodes'
 import type { DesignedSlide } from '../old-slides/designed-slide'
-import { atFoot } from '../old-slides/example-slide'
+import { atFoot } from '../old-slides/slide-word'
 import { isGeneric } from '../old-slides/sort-examples'
 
 type Said = Pick<TemplateFrame, 'sub' | 'isShared' | 'heading'> & { title: FrameBox; mostLetters?: number }

@@ -6,7 +6,8 @@ import { areaOf, boxOf, liesInside, middleAcross, middleDown } from '../../../la
 import { layoutFrame } from '../../layout-roles'
 import type { TemplateLayout } from '../../layouts'
 import { frameOf } from '../example-frames'
-import type { ExampleSlide, SlideLook } from '../example-slide'
+import type { ExampleSlide } from '../example-slide'
+import type { SlideLook } from '../slide-look'
 
 /** From this share on, what lies at an edge is no logo or border. */
 const mostAtEdge = 0.08

@@ -4,7 +4,8 @@ import type { MovingMark, OwnShapes, TemplateFrame } from '../../../../../shared
 import { bottomOf, limited, middleDown } from '../../../layouts/pieces/geometry'
 import type { PartContext } from '../../drawing/theme'
 import { child, rootOf } from '../../nodes'
-import { type ExampleSlide, lookOf, type SlideLook, type SlidePiece } from '../example-slide'
+import type { ExampleSlide, SlidePiece } from '../example-slide'
+import { lookOf, type SlideLook } from '../slide-look'
 import { asOwnShapes } from './own-shapes'
 import { isNear, keyOf } from './same-looks'
 

@@ -1,6 +1,7 @@
 import type { SlideElement } from '../../../../../shared/slides/elements'
 import { isGround, wholePage } from '../../../../../shared/slides/old-pictures'
-import type { ExampleSlide, SlideLook } from '../example-slide'
+import type { ExampleSlide } from '../example-slide'
+import type { SlideLook } from '../slide-look'
 
 /**
  * The pictures behind whole slides, as their backgrounds or as shapes of that size. They are what these show when each has

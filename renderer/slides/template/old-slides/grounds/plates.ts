@@ -3,7 +3,8 @@ import type { Size, SlideElement } from '../../../../../shared/slides/elements'
 import type { NumberPlate, Plate } from '../../../../../shared/slides/house/box-looks'
 import type { FrameLabel } from '../../../../../shared/slides/template-frames'
 import { parsePathData } from '../../../layouts/values/path-data'
-import type { ExampleSlide, SlidePiece, SlideWord } from '../example-slide'
+import type { ExampleSlide, SlidePiece } from '../example-slide'
+import type { SlideWord } from '../slide-word'
 
 interface Filled {
   plate: Plate

@@ -1,7 +1,7 @@
 // Whether two things that slides draw are the same, or much alike.
 import type { Box } from '../../../../../shared/slides/elements'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../../../layouts/pieces/geometry'
-import type { SlideLook } from '../example-slide'
+import type { SlideLook } from '../slide-look'
 
 export const isNear = (one: Box, other: Box) => Math.abs(one.x - other.x) < 3 && Math.abs(one.y - other.y) < 3
 

@@ -1,7 +1,9 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../../shared/slides/template-designs'
 import { liesInside } from '../../../layouts/pieces/geometry'
-import type { ExampleSlide, SlideLook, SlideWord } from '../example-slide'
+import type { ExampleSlide } from '../example-slide'
+import type { SlideLook } from '../slide-look'
+import type { SlideWord } from '../slide-word'
 
 /** What the line under their titles looks like on most slides that have one `at` this place, in EMU. `k`: our points in one of these. */
 export function lineLook(at: Box, slides: ExampleSlide[], k: number): PlaceLook | undefined {

@@ -1,5 +1,5 @@
 import type { DesignedSlide } from '../designed-slide'
-import { atFoot } from '../example-slide'
+import { atFoot } from '../slide-word'
 import { headingOf } from './headings'
 
 /** Most sentences of a few lines stand in the middle of the page, and so do the titles. */

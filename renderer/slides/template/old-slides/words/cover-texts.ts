@@ -22,7 +22,8 @@ import type { PartContext } from '../../drawing/theme'
 import type { TemplateLayout } from '../../layouts'
 import { child, children, descendants, firstOf, flag, type Node, rootOfSlide, share, whole } from '../../nodes'
 import { placeholderOf, smallestBox } from '../../placeholders'
-import { atFoot, type ExampleSlide } from '../example-slide'
+import type { ExampleSlide } from '../example-slide'
+import { atFoot } from '../slide-word'
 import { isHouseMark, spokenBy } from './old-words'
 
 interface Line {

@@ -6,7 +6,7 @@ import { forLargeWords } from '../../../look/colors-on'
 import { pageColors } from '../../drawing/text'
 import type { TemplateLayout } from '../../layouts'
 import type { DesignedSlide } from '../designed-slide'
-import { atFoot, type SlideWord } from '../example-slide'
+import { atFoot, type SlideWord } from '../slide-word'
 import { sectionNumber } from './old-words'
 
 /** The title of a content page is in its upper part. */

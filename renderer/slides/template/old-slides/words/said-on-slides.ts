@@ -1,8 +1,9 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import { isFarewell } from '../../../../../shared/slides/old-talk'
 import { middleAcross } from '../../../layouts/pieces/geometry'
-import type { ExampleSlide, SlidePiece, SlideWord } from '../example-slide'
+import type { ExampleSlide, SlidePiece } from '../example-slide'
 import { isNear } from '../grounds/same-looks'
+import type { SlideWord } from '../slide-word'
 import { sectionNumber } from './old-words'
 
 /** What the slides of a finished deck say, seen side by side. */

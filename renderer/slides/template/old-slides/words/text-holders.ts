@@ -1,7 +1,7 @@
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import { descendants, rootOfSlide } from '../../nodes'
 import { placeholderOf } from '../../placeholders'
-import { atFoot } from '../example-slide'
+import { atFoot } from '../slide-word'
 
 /** Something on a slide that holds words. */
 export interface TextHolder {

@@ -6,7 +6,7 @@ import type { FrameLooks, SlideHabits, TemplateFaces, TitleStyle } from '../../.
 import { sum } from '../../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../../layouts'
 import type { DesignedSlide } from '../designed-slide'
-import { atFoot, type SlideWord } from '../example-slide'
+import { atFoot, type SlideWord } from '../slide-word'
 import { firstWord, headingOf } from './headings'
 
 /** Those in which a template writes its titles, and all else: by its layouts, and by the words on its slides. */
