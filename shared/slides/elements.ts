@@ -248,6 +248,8 @@ export interface TextRun {
   /** It is the slide's number, and changes when the slide is moved. */
   isPageNumber?: boolean
   script?: 'sup' | 'sub'
+  /** It has its colour because it is stressed, and not from the place where it stands. */
+  isStressed?: boolean
 }
 
 export interface EllipseElement extends ElementBase, Box, ShapePaint {

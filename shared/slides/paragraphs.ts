@@ -41,7 +41,7 @@ export function withWholeNumbers(words: string): string {
 const beforeUnit = /(?<=\p{Nd}) (?=(?:[kcm]?m[²³]?|k?g|m?l|h|min|ha|[kMGT]?W|[kMGT]Wh|[MGT]B|[kM]€)(?![\p{L}\p{N}]))/gu
 
 /** Chinese, Arabic and Hebrew have no italics. */
-function slanted(words: string): Omit<TextRun, 'text'> {
+export function slanted(words: string): Omit<TextRun, 'text'> {
   return hasChinese(words) || runsLeftwards(words) ? { bold: true } : { italic: true }
 }
 

@@ -16,7 +16,7 @@ import type {
 import type { PanelLook } from './house/box-looks'
 import type { BulletMark } from './house/form-looks'
 import type { PathSegment } from './paths'
-import type { FrameBox, TemplateFaces, TemplateFrame } from './template-frames'
+import type { FrameBox, StressedWords, TemplateFaces, TemplateFrame } from './template-frames'
 
 /** The template's designs that a deck chooses by their names. */
 export interface DeckDesigns {
@@ -124,6 +124,8 @@ export interface PlaceLook {
     head: Pick<LevelLook, 'size' | 'before' | 'after' | 'color' | 'bold'>
     point: Pick<LevelLook, 'size' | 'before' | 'after'>
   }
+  /** As its people write the words of a line that count. */
+  stressed?: StressedWords
   /** With these words, such as a company's name, the old line began in another look than it had further on. */
   start?: Pick<LevelLook, 'color' | 'bold'> & { text: string }
   /** Its own fill and outline, which show with what stands there. */

@@ -41,6 +41,14 @@ export interface SlideHabits {
   titles?: TitleStyle
   /** The colours of titles and of all else, where the layouts have others. */
   inks: { title?: string; text?: string }
+  /** Of words that count, in a line with others. */
+  stressed?: Partial<Record<'title' | 'text', StressedWords>>
+}
+
+export interface StressedWords {
+  color: string
+  bold: boolean
+  italic: boolean
 }
 
 /** What stands behind the slides. */

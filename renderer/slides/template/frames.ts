@@ -33,6 +33,7 @@ import { isCentred } from './old-slides/words/centred-words'
 import { hasHeadedPoints } from './old-slides/words/headed-points'
 import { inksBeside, titlesStyle } from './old-slides/words/headings'
 import { quotesOn } from './old-slides/words/quotation-marks'
+import { stressedParts } from './old-slides/words/stressed-parts'
 import { stressOn } from './old-slides/words/stressed-words'
 import { countBeside, titleCount } from './old-slides/words/title-numbers'
 import { typefacesOf } from './old-slides/words/typefaces'
@@ -70,6 +71,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     faces: typefacesOf(chosen, slides),
     inks: inksBeside(chosen, examples.contents),
     // Who builds a cover by hand sets its title as all others.
+    stressed: stressedParts(parts, layoutOf),
     titles: titlesStyle(chosen, [...(house.cover ? slides.slice(0, 1) : []), ...examples.contents]),
   }
   const table = tableLookOf(parts, layoutOf, ofMaster)

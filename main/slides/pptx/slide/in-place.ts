@@ -62,7 +62,7 @@ function writeParagraph(
   const isPlain = !isNumber && !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isResized
   const lookOf = (run: TextRun) => {
     // Points under a point have theirs from the place.
-    const color = (!para.level && run.color) || own?.color
+    const color = ((!para.level || run.isStressed) && run.color) || own?.color
     const face = (!para.level && run.face) || own?.face
     return el(
       'a:rPr',

@@ -191,3 +191,14 @@ test('what somebody said is no point, nor is who that was', () => {
     [true, true],
   ])
 })
+
+test('words that count in a line look as a company writes such, and so does a line of a title, but no heading', () => {
+  const stressed = { color: '#E4572E', bold: false, italic: true }
+  const marked = (text: string, kind: PlaceLook['kind']) =>
+    written({ text }, { kind, stressed }).flatMap(({ runs }) => runs.flatMap(run => (run.isStressed ? [run] : [])))
+  expect(marked('Owls **never** sleep', 'text')).toEqual([{ text: 'never', ...stressed, isStressed: true }])
+  expect(marked('Owls\n*at night*', 'title')).toEqual([{ text: 'at night', ...stressed, isStressed: true }])
+  expect([marked('*Owls*', 'title'), marked('**Owls**\nThey hunt', 'text')]).toEqual([[], []])
+  const bold = { ...stressed, bold: true, italic: false }
+  expect(written({ text: 'See *Owls* today' }, { stressed: bold })[0]?.runs[1]).toEqual({ text: 'Owls', italic: true })
+})

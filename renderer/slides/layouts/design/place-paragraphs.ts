@@ -11,6 +11,7 @@ import { isQuoted } from '../pieces/quotation'
 import type { TextStyle } from '../pieces/text'
 import { distanceAbove } from './distances'
 import { asHeadsAndTexts, isContact, type Line, overPoints, underHead, withHeading } from './line-levels'
+import { asHouseStresses } from './stressed-runs'
 import { typedPoints } from './typed-points'
 
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
@@ -196,14 +197,15 @@ function runsFor(
     const face = faceOf(own)
     const lead = isLead(line, i) ? look.lead : undefined
     const color = lead?.color ?? own.color
-    return stressRuns(text.trim(), undefined, {
+    const usual: Omit<TextRun, 'text'> = {
       color: color === first?.color ? undefined : color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
       ...((lead || isHeading || isOverPoints) && { bold: true }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(own.underline && { underline: true }),
       ...(face.css !== faceOf(first).css && { face }),
-    })
+    }
+    return asHouseStresses(stressRuns(text.trim(), undefined, usual), usual, look, lines.length === 1)
   }
 }
 

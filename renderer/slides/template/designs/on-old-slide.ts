@@ -9,6 +9,7 @@ import type { DrawGround } from '../../look/ground-painter'
 import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { child, flag, rootOfSlide } from '../nodes'
+import { withStressedParts } from '../old-slides/words/stressed-parts'
 import { paletteOf } from '../palette'
 import type { Placeholder } from '../placeholders'
 import type { Corrections } from './correct-place'
@@ -28,7 +29,7 @@ export async function onOldSlide(
   layout: TemplateLayout,
   parts: TemplateParts,
   above: Placeholder[][],
-  { content, moving }: Pick<Partial<TemplateFrames>, 'content' | 'moving'>,
+  { content, moving, habits }: Pick<Partial<TemplateFrames>, 'content' | 'moving' | 'habits'>,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
   const design = withoutMovingMark(asNamed, parts, moving, layout.context.k)
@@ -54,7 +55,7 @@ export async function onOldSlide(
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
-  const places = inked.map(look => withRoomBelow(look, inked, ground))
+  const places = inked.map(look => withStressedParts(withRoomBelow(look, inked, ground), habits?.stressed, ground))
   const old = parts.slides.find(({ part }) => part === design.slide)
   const showsLayout = flag(old && rootOfSlide(old), 'showMasterSp') !== false
   const num = showsLayout && layout.num?.isFilled ? layout.num : undefined

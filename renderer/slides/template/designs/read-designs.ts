@@ -9,6 +9,7 @@ import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds/grounds'
 import { nameTalkAtFoot, wordsAtFoot } from '../old-slides/words/old-words'
+import { withStressedParts } from '../old-slides/words/stressed-parts'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/words/typefaces'
 import { paletteOf } from '../palette'
 import { panelLook } from '../panels'
@@ -159,7 +160,9 @@ async function onOwnLayout(
   const lookOf = looksOn(origin, parts, habits)
   const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, habits?.grounds[layout.part])
   const ground = await draw(standing.under)
-  const places = placesOn(design, origin, lookOf, parts, { habits, content }, ground)
+  const places = placesOn(design, origin, lookOf, parts, { habits, content }, ground).map(look =>
+    withStressedParts(look, habits?.stressed, ground),
+  )
   // Most covers have neither, though their layout may have places for them.
   const atFoot = (kind: PlaceLook['kind'], place: Placeholder | undefined) =>
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${place?.type}"`))

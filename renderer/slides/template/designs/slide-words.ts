@@ -231,13 +231,14 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const { scale = 1, down, isResized, own: { color } = {} } = text.inherits ?? {}
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
   const start = spokenRun(first.paragraph)
-  const lookOf = ({ text: said, bold, italic }: TextRun, usual: Node, size: number | undefined) => {
-    const run = start && textOf(start).trim() === said ? start : usual
-    const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
+  const lookOf = ({ text: said, bold, italic, ...run }: TextRun, usual: Node, size: number | undefined) => {
+    const old = start && textOf(start).trim() === said ? start : usual
+    const look = (child(old, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
     for (const link of children(look, 'hlinkClick', 'hlinkMouseOver', 'extLst')) link.remove()
     // Old words may have been faint on purpose. New ones are to be read, as their picture shows them.
     for (const alpha of children(children(child(look, 'solidFill'))[0], 'alpha')) alpha.remove()
-    if (color) inColor(look, color)
+    const ink = (run.isStressed && run.color) || color
+    if (ink) inColor(look, ink)
     if (bold !== undefined && bold !== !!text.bold) look.setAttribute('b', bold ? '1' : '0')
     if (italic) look.setAttribute('i', '1')
     if (size) look.setAttribute('sz', String(Math.round(size / (127 * k))))

@@ -1,0 +1,59 @@
+// How a company's people write the words of a line that count, where these have a colour of their own.
+import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../../shared/slides/template-designs'
+import type { SlideHabits, StressedWords } from '../../../../../shared/slides/template-frames'
+import { forLargeWords } from '../../../look/colors-on'
+import type { Ground } from '../../../look/ground'
+import { colorOf, textOf } from '../../drawing/text'
+import type { PartContext } from '../../drawing/theme'
+import type { TemplateLayout } from '../../layouts'
+import { child, children, descendants, flag, type Node, rootOfSlide } from '../../nodes'
+import { placeholderOf } from '../../placeholders'
+
+/** In titles and in all other words. */
+export function stressedParts(
+  { slides }: TemplateParts,
+  layoutOf: (part: string) => TemplateLayout,
+): SlideHabits['stressed'] {
+  const found = slides.map(slide => {
+    const root = rootOfSlide(slide)
+    const shapes = root ? descendants(root, 'sp') : []
+    const { context } = layoutOf(slide.layout)
+    const isTitle = (shape: Element) => titleTypes.includes(placeholderOf(shape)?.type ?? '')
+    return [shapes.filter(isTitle), shapes.filter(shape => !isTitle(shape))].map(own =>
+      own.flatMap(shape => children(child(shape, 'txBody'), 'p').flatMap(line => partsOf(line, context))),
+    )
+  })
+  return { title: usualOf(found.map(([titles = []]) => titles)), text: usualOf(found.map(([, others = []]) => others)) }
+}
+
+type Part = Omit<StressedWords, 'color'> & Partial<Pick<StressedWords, 'color'>>
+
+/** Those that stand beside plain words. */
+function partsOf(line: Element, context: PartContext): Part[] {
+  const parts = children(line, 'r').flatMap(run => {
+    const look = child(run, 'rPr')
+    const isRead = /\p{L}{3}/u.test(textOf(run)) && !child(look, 'hlinkClick')
+    return isRead ? { color: colorOf(look, context), bold: isOn(look, 'b'), italic: isOn(look, 'i') } : []
+  })
+  const isStressed = ({ bold, italic }: Part) => bold || italic
+  return parts.some(part => !isStressed(part) && !part.color) ? parts.filter(isStressed) : []
+}
+
+const isOn = (look: Node, name: string) => flag(look, name) === true
+
+/** None where they have several colours, or where more slides have only bold ones. */
+function usualOf(slides: Part[][]): StressedWords | undefined {
+  const colored = slides.filter(parts => parts.some(({ color }) => color))
+  const plain = slides.filter(parts => !colored.includes(parts) && parts.some(({ bold }) => bold))
+  const [first, ...others] = colored.flat().filter(({ color }) => color)
+  const isOne = others.every(({ color }) => color === first?.color)
+  return first?.color && isOne && colored.length >= plain.length ? { ...first, color: first.color } : undefined
+}
+
+/** New ones look so wherever that can be read. */
+export function withStressedParts(look: PlaceLook, stressed: SlideHabits['stressed'], ground: Ground): PlaceLook {
+  const own = stressed?.[look.kind === 'title' ? 'title' : 'text']
+  return own && ground.readable(own.color, look.box, forLargeWords) > 0.85 ? { ...look, stressed: own } : look
+}
