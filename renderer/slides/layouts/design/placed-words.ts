@@ -7,7 +7,7 @@ import { lowered, usualPitch } from '../../stage/lowered'
 import type { LayoutContext } from '../context'
 import { wordsOfText } from '../pieces/text'
 import { uprightTitle } from '../values/upright-words'
-import { areParted, fontOf, paragraphsIn, type WordsContext } from './place-paragraphs'
+import { areParted, fontOf, hasPointsOverOthers, paragraphsIn, type WordsContext } from './place-paragraphs'
 
 /** Words for one place, in each of the sizes that they may have there. */
 export interface PlacedWords {
@@ -109,7 +109,8 @@ function typeset(
     casts: first?.casts,
   }
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
-  const isSpaced = apart !== undefined || !!look.distances || (!content.bullets && areParted(content.text ?? '', look))
+  const isParted = content.bullets ? hasPointsOverOthers(content) : areParted(content.text ?? '', look)
+  const isSpaced = apart !== undefined || !!look.distances || isParted
   const inherits = {
     ...shrinking,
     own: look.own,
