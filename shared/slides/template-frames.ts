@@ -136,6 +136,8 @@ export interface TemplateFrames {
   isCentred?: boolean
   /** What stands under a heading are its sub-points, and the heading is a point itself. */
   hasHeadedPoints?: boolean
+  /** Its own points: their largest letters, and their widest distance as a share of these. */
+  lists?: { size: number; apart: number }
   /** How its people mark a few words among others. */
   stress?: StressLook
   /** Its many slides have neither a footer nor a page number. */

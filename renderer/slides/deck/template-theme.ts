@@ -84,6 +84,7 @@ export function themeOn(
     isAllBold,
     isCentred,
     hasHeadedPoints,
+    lists,
     isFootless,
     stress,
   }: TemplateFrames,
@@ -111,6 +112,7 @@ export function themeOn(
     isAllBold,
     isCentred,
     hasHeadedPoints,
+    lists,
     hasBareSides: hasBareSides && !deck.style?.surface,
     hasBareFigures: hasBareFigures && !deck.style?.surface,
     // Whoever asks for a footer has it all the same.

@@ -32,6 +32,7 @@ import { isAllBold } from './old-slides/weight'
 import { isCentred } from './old-slides/words/centred-words'
 import { hasHeadedPoints } from './old-slides/words/headed-points'
 import { inksBeside, titlesStyle } from './old-slides/words/headings'
+import { loosestLists } from './old-slides/words/loosest-lists'
 import { quotesOn } from './old-slides/words/quotation-marks'
 import { stressedParts } from './old-slides/words/stressed-parts'
 import { stressOn } from './old-slides/words/stressed-words'
@@ -110,6 +111,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     isAllBold: isAllBold(parts, layoutOf),
     isCentred: isCentred(house.slides),
     hasHeadedPoints: hasHeadedPoints(parts),
+    lists: loosestLists(parts, layoutOf),
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),
     hasTitledQuotes: hasTitledQuotes(house.oldSlides) || (!boxes.bubble && (await needsTitle(usualOnes.content, draw))),

@@ -102,6 +102,8 @@ export interface Backing {
   sheet?: Plate
   /** How much further it reaches than what stands on it. */
   further: Record<'left' | 'top' | 'right' | 'bottom', number>
+  /** What is written below that stands on it, too. */
+  holdsNote?: boolean
   hangers?: Hanger[]
 }
 

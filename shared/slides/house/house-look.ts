@@ -32,6 +32,8 @@ export interface HouseLook {
   isCentred?: boolean
   /** What stands under a heading are its sub-points, and the heading is a point itself. */
   hasHeadedPoints?: boolean
+  /** Of its own slides: the largest letters of points, and the widest distance between two as a share of these. */
+  lists?: { size: number; apart: number }
   /** A template's own bullets, of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
   /** In a template, the bullets of points stand right at the edge, and their words at least this share of their size after it. */

@@ -1,6 +1,6 @@
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
-import { heightOfCard } from '../pieces/backings'
+import { freeUnderNote, heightOfCard } from '../pieces/backings'
 import { largestSize } from '../pieces/fit'
 import { isUpright, limited, withGap } from '../pieces/geometry'
 import { insideOutline } from '../pieces/outlined'
@@ -26,6 +26,7 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const w = Math.min(insideOutline(usual, context).w, 1300)
   const caption = remarkUnderTable(slide.caption, w, context)
   const card = context.design?.filled ? 0 : heightOfCard(context.theme)
+  const free = card && freeUnderNote(context.theme)
   const remarked = withGap(caption.gap, caption) + card
   // A page that is wider than high has words in proportion to its height.
   const scale = context.page.h / 540
@@ -51,7 +52,7 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   // Not nearer to the title than the house's own.
   const lower = limited((context.theme.table?.edges?.top ?? y) - y, 0, Math.min(40, most - h))
   const top = y + lower
-  return { els: layers(title, { ...tall, x, y: top, h }, remark.at(x, top + h + card + remark.gap)) }
+  return { els: layers(title, { ...tall, x, y: top, h }, remark.at(x, top + h + card - free + remark.gap)) }
 }
 
 /** Unless the house has tables of its own, few rows are higher, so that the page below them isn't left empty. */

@@ -17,7 +17,7 @@ import { typedPoints } from './typed-points'
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
 
 /** `natural`: how high a line of the typeface is, as a share of its size. */
-type Measures = Shrinking & { apart: number; natural: number }
+type Measures = Shrinking & { apart: number; natural: number; isEven?: boolean }
 
 /** Added before a line that stands apart, as a share of its letters' size. */
 const partsApart = 0.8
@@ -35,7 +35,9 @@ export function paragraphsIn(
   const isHeadedAsUsual = !!look.levels[0]?.mark && !look.overPoints
   const parted =
     asPeople(written, look) ?? (isHeadedAsUsual ? withHeading(written, context) : underHead(written, content, look))
-  const lines = look.overPoints ? overPoints(parted) : parted
+  const leveled = look.overPoints ? overPoints(parted) : parted
+  const asFirst = ({ level, ...line }: Line): Line => ({ ...line, level, ...(level && { size: look.levels[0]?.size }) })
+  const lines = measures.isEven ? leveled.map(asFirst) : leveled
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)

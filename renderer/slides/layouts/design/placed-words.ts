@@ -27,13 +27,21 @@ export interface PlacedWords {
 export interface Spread {
   scale: number
   apart: number
+  /** Points under a plain line are as large as that. */
+  isEven?: boolean
 }
 
-/** In steps as PowerPoint's own, words get smaller that are too many for their place. */
+/**
+ * In steps as PowerPoint's own, words get smaller that are too many for their place. Their lines are only closer where they
+ * don't fit otherwise.
+ */
 const shrinkings: Shrinking[] = [
   { scale: 1, closer: 0 },
   { scale: 1, closer: 0.1 },
-  ...[0.925, 0.85, 0.775, 0.7, 0.625, 0.55, 0.475, 0.4].map(scale => ({ scale, closer: scale > 0.9 ? 0.1 : 0.2 })),
+  ...[0.925, 0.85, 0.775, 0.7, 0.625, 0.55, 0.475, 0.4].flatMap(scale => [
+    { scale, closer: 0 },
+    { scale, closer: scale > 0.9 ? 0.1 : 0.2 },
+  ]),
 ]
 
 const scaleAt = (step: number) => shrinkings[step]?.scale ?? 1
@@ -78,7 +86,7 @@ function typeset(
   content: ColumnContent,
   look: PlaceLook,
   context: WordsContext,
-  { scale, closer: wanted = 0, apart }: Partial<Shrinking & Spread> & Pick<Spread, 'scale'>,
+  { scale, closer: wanted = 0, apart, isEven }: Partial<Shrinking & Spread> & Pick<Spread, 'scale'>,
 ): TextElement {
   const [first] = look.levels
   const { x, y, w, h, anchor, turn, downwards, align } = look.box
@@ -88,7 +96,7 @@ function typeset(
   const isSqueezed = (isLow(look) || isUpright(look)) && scale < 1
   const shrinking = { scale, closer: isSqueezed ? 0 : Math.min(wanted, mostCloser(look)) }
   const natural = Math.max(usualPitch, leastPitch(face))
-  const paras = paragraphsIn(content, look, { ...shrinking, apart: apart ?? 0, natural }, context)
+  const paras = paragraphsIn(content, look, { ...shrinking, apart: apart ?? 0, natural, isEven }, context)
   const size = paras[0]?.inherited?.size ?? sizeIn(look) * scale
   const line = paras[0]?.inherited?.line ?? size
   const down = turn || look.isLoose ? 0 : lowered({ size, line }, face.css)

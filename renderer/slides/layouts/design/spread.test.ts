@@ -4,7 +4,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { placeWords } from './placed-words'
-import { enlargedQuote, onFewerLines } from './spread'
+import { enlargedQuote, onFewerLines, spreadWords } from './spread'
 
 // Letters are half as wide as they are high.
 const width = (paras: TextPara[], { size }: TextElement) =>
@@ -34,4 +34,28 @@ test('a short quote is enlarged only as far as its sentences and phrases still h
   expect(scaleOf('I used to wait here, now I walk home.')).toBe(1.1)
   expect(scaleOf('I used to wait here now I walk home.')).toBe(1.4)
   expect(scaleOf('With rain, I wait. Now I walk.')).toBe(1.3)
+})
+
+test('a few points are as large and as far apart as on the slides of the house, or as their head', () => {
+  const spreadIn = (bullets: string[], marks: boolean[], lists?: { size: number; apart: number }) => {
+    const box = { x: 0, y: 0, w: 600, h: 400 }
+    const mark = { text: '•', scale: 1 }
+    const levels = marks.map((isMarked, i) => {
+      const level = { size: 16 - 2 * i, pitch: 1, face: {}, indent: 0, markAt: 0, before: 0, after: 0 }
+      return { ...level, ...(isMarked && { mark }) }
+    })
+    const look = { kind: 'content' as const, name: '', mark: {}, box, outer: box, levels, sample: '' }
+    const there = { ...context, page: { x: 0, y: 0, w: 960, h: 540 }, theme: { ...context.theme, lists } }
+    return spreadWords([placeWords({ bullets }, look, there)], there).get(look)
+  }
+  const points = ['Open at seven', 'Closed on Mondays', 'Free for children']
+  expect(spreadIn(points, [true], { size: 20, apart: 0.4 })).toMatchObject({ scale: 1.25, apart: 0.35 })
+  expect(spreadIn(points, [true], { size: 16, apart: 0 })).toBeUndefined()
+  expect(spreadIn(['**Tickets**', ...points], [false, true])).toMatchObject({ scale: 1, isEven: true })
+  expect(spreadIn(['They are cheap.', ...points], [false, true])?.isEven).toBeFalsy()
+})
+
+test('words that fit when they are a little smaller keep the distance of their lines', () => {
+  const { at, step } = placed('Wait here. '.repeat(11).concat('Go.'), 400)
+  expect(at(step).inherits).toMatchObject({ scale: 0.925, closer: 0 })
 })

@@ -10,10 +10,10 @@ import { holdsWords, type PlacedWords, type Spread } from './placed-words'
 const [sparse, airy] = [0.55, 0.7]
 
 const scales = [1.4, 1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1]
-const distances = [0.5, 0.35, 0.2]
+const distances = [1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
 
-/** With what the design has between them: further away, they would be looser than on the company's own pages. */
-const mostApart = 0.6
+/** With what the design has between them, where the company's own slides have no points. */
+const usualApart = 0.6
 
 /** Under a heading, points that are far from each other would be closer to it than to the next. */
 const mostUnderHeading = 0.5
@@ -28,16 +28,18 @@ const smallestTitle = 36
 const smallest = 18
 
 /**
- * How a few words use large places: points of the next level are as large as lines of the first may be, and those that
- * nearly touch stand a little apart. They keep the top edge, and what stands over them as a heading stays no smaller than
- * they are. Nothing for what fills its place well.
+ * How a few words use large places: they are as large, and points as far apart, as on the company's own slides at most. They
+ * keep the top edge, and what stands over them as a heading stays no smaller than they are. Nothing for what fills its place
+ * well.
  */
 export function spreadWords(
   words: PlacedWords[],
   context: LayoutContext,
   most = Infinity,
 ): ReadonlyMap<PlaceLook, Spread> {
-  const { m, page } = context
+  const { m, page, theme } = context
+  const { lists } = theme
+  const mostApart = lists?.apart ?? usualApart
   const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>
     paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
@@ -77,21 +79,29 @@ export function spreadWords(
     one.look.kind === 'title' ? sizeOf(one) - 4 : sizeOf(one) >= size ? sizeOf(one) : [],
   )
   const own = body.map(({ look: { levels } }) => levels[0]?.size ?? size)
-  const largest = Math.min(24, most, ...caps, ...own)
+  const largest = Math.min(24, most, ...caps, Math.max(lists?.size ?? 0, Math.min(...own)))
   const scale = scales.find(scale => scale * size <= largest && leads(scale) && fits({ scale, apart: 0 })) ?? 1
+  const isEven = scale === 1 && body.every(hasPointsUnderHead) && fits({ scale, apart: 0, isEven: true })
   const isFree = headings.length === 0
-  const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart })) ?? 0
-  const isSpread = scale !== 1 || (apart > 0 && !body.every(own => isRemark(own, context)))
+  const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart, isEven })) ?? 0
+  const isSpread = scale !== 1 || isEven || (apart > 0 && !body.every(own => isRemark(own, context)))
   if (!isSpread) return new Map()
   return new Map([
-    ...body.map(own => [own.look, spreadOf(own, { scale, apart })] as const),
+    ...body.map(own => [own.look, spreadOf(own, { scale, apart, isEven })] as const),
     ...headings.map(({ look }) => [look, { scale: overAt(scale), apart: 0 }] as const),
   ])
 }
 
 /** Words in a narrow place without marks: their paragraphs are one text, which a wide gap would tear apart. */
-const isRemark = ({ look: { levels, box } }: PlacedWords, { page }: LayoutContext) =>
-  !levels[0]?.mark && box.w < 0.3 * page.w
+const isRemark = ({ at, look: { box } }: PlacedWords, { page }: LayoutContext) =>
+  box.w < 0.3 * page.w && !at(0).paras.some(({ inherited }) => inherited?.mark)
+
+/** Only the second level has marks, and the first is a bold head over them: no text that its points belong to. */
+function hasPointsUnderHead({ at, look: { levels } }: PlacedWords): boolean {
+  const [head, ...points] = at(0).paras
+  const isHead = !!head && !head.level && head.runs.every(({ bold }) => bold)
+  return !levels[0]?.mark && !!levels[1]?.mark && isHead && points.every(({ level }) => level === 1)
+}
 
 /** On a bar, a heading needs air above and below. */
 const roomOver = ({ plate, box, outer }: PlaceLook, used: number) =>

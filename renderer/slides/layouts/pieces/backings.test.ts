@@ -37,3 +37,22 @@ test("a chart gets smaller for the house's card behind it, and a table keeps its
   const boxed: SlideElement[] = [{ t: 'rect', ...at, fill: '#EEEEEE' }, chart]
   expect(withBackings(boxed, house)).toEqual(boxed)
 })
+
+test('a table that begins where those of the house do has their card around it, with its note on that', () => {
+  const holding = { ...card, holdsNote: true }
+  const onCard = {
+    ...house,
+    table: { ...table, edges: { left: 50, right: 550, top: 130 } },
+    backings: { table: [holding] },
+  }
+  const [rows, note] = [
+    { t: 'table', ...at },
+    { t: 'text', ...at, y: 460, h: 20 },
+  ] as SlideElement[]
+  if (!rows || !note) throw new Error('nothing to place')
+  expect(withBackings([rows, note], onCard)).toMatchObject([
+    { t: 'rect', x: 34, y: 130, w: 532, h: 366 },
+    { t: 'table', x: 50, y: 146, w: 500 },
+    { t: 'text', y: 460 },
+  ])
+})

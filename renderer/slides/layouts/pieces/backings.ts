@@ -1,4 +1,4 @@
-import type { Box, Size, SlideElement, TableElement } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TableElement, TextElement } from '../../../../shared/slides/elements'
 import type { Backing } from '../../../../shared/slides/house/chart-look'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, boxOf, liesInside } from './geometry'
@@ -20,13 +20,18 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
     const placed = one.t === 'chart' ? { ...one, ...roomOn(looks, one) } : one
     const cards = looks.flatMap(look => behind(look, placed, els))
     if (one.t === 'chart') return [...cards, placed]
-    const held = isCard(looks) && inside(looks, one)
+    // Where the house's own tables begin, the card is around them.
+    const isInPlace = Math.abs(one.x - (table?.edges?.left ?? 0)) < 1
+    const held = isCard(looks) && inside(looks, one, isInPlace)
     if (held) {
       // Where its columns have nothing to spare, it reaches the sides of its card.
-      const across = held.w < one.w ? {} : { left: 0, right: 0 }
-      const card = looks.flatMap(look => behind({ ...look, further: { ...look.further, ...across } }, held, els))
+      const across = isInPlace || held.w < one.w ? {} : { left: 0, right: 0 }
+      const note = looks.some(({ holdsNote }) => holdsNote) ? noteBelow(held, els) : undefined
+      const all = note ? { ...held, h: bottomOf(note) - held.y } : held
+      const card = looks.flatMap(look => behind({ ...look, further: { ...look.further, ...across } }, all, els))
       const lowest = bottomOf(one) + heightOfCard({ backings })
-      const isFree = (other: SlideElement) => !('h' in other) || other.y < bottomOf(one) || other.y > lowest - 1
+      const isFree = (other: SlideElement) =>
+        other === note || !('h' in other) || other.y < bottomOf(one) || other.y > lowest - 1
       return els.every(other => other === one || isFree(other)) &&
         card.every(box => !('h' in box) || bottomOf(box) <= last + 1)
         ? [...card, held]
@@ -47,6 +52,12 @@ export function heightOfCard({ backings: { table: looks = [] } = {} }: Pick<Deck
   return isCard(looks) ? free('top') + free('bottom') : 0
 }
 
+/** What is free below a note that the house has on the card of its tables. */
+export function freeUnderNote({ backings: { table: looks = [] } = {} }: Pick<DeckTheme, 'backings'>): number {
+  const held = isCard(looks) ? looks.filter(({ holdsNote }) => holdsNote) : []
+  return Math.max(0, ...held.map(({ further }) => further.bottom))
+}
+
 /** Whether a chart or a table stands on something that a layout draws there, and not on the bare page. */
 export function isOnCard(one: SlideElement, under: SlideElement[], page: Size): boolean {
   const isUnder = (other: SlideElement) =>
@@ -58,10 +69,15 @@ export function isOnCard(one: SlideElement, under: SlideElement[], page: Size): 
 }
 
 /** A table is as high as its rows: its card begins where it did, and ends lower. */
-function inside(looks: Backing[], one: TableElement): TableElement {
+function inside(looks: Backing[], one: TableElement, isInPlace: boolean): TableElement {
   const { x, y, w } = roomOn(looks, one)
-  return narrower(one, { x, y, w })
+  return isInPlace ? { ...one, y } : narrower(one, { x, y, w })
 }
+
+const noteBelow = (table: TableElement, els: SlideElement[]) =>
+  els.find(one => one.t === 'text' && one.y > bottomOf(table) - 1 && one.y < bottomOf(table) + 32) as
+    | TextElement
+    | undefined
 
 /** A chart gets smaller, so that all of it keeps to its place. */
 function roomOn(looks: Backing[], { x, y, w, h }: Box) {

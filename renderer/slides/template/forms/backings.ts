@@ -2,7 +2,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { Backing, Backings } from '../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, rightOf } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { child, children, descendants, rootOfSlide } from '../nodes'
@@ -48,6 +48,8 @@ function backingOf(shape: DrawnShape, box: Box, all: DrawnShape[]): Backing | un
   const [top, bottom] = [box.y - shape.y, bottomOf(shape) - bottomOf(box)].map(free => Math.min(free, most))
   const further = { left, right, top: top ?? 0, bottom: bottom ?? 0 }
   const hangers = hangersOf(shape, all)
+  const isNote = (one: DrawnShape) => !!one.words && one.y > bottomOf(box) - 4 && liesInside(one, shape, 4)
+  const holdsNote = all.some(isNote)
   const look = plate.outline ? { sheet: plate } : { stroke, strokeW, radius }
-  return { fill, ...look, further, ...(hangers && { hangers }) }
+  return { fill, ...look, further, ...(holdsNote && { holdsNote }), ...(hangers && { hangers }) }
 }

@@ -4,6 +4,9 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TemplateLayout } from '../layouts'
 import { remarkBesideCharts } from './chart-remarks'
 
+const context = { k: 1 / 12700, pal: { scheme: {}, map: {} }, theme: { major: {}, minor: {}, lines: [], fills: [] } }
+const layoutOf = () => ({ context }) as unknown as TemplateLayout
+
 const rect = '<a:prstGeom prst="rect"/>'
 const chart = `<p:graphicFrame>${xfrm([40, 100, 500, 300]).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><c:chart xmlns:c="c"/></a:graphic></p:graphicFrame>`
 const words = (at: At, size: number, text: string) =>
@@ -48,8 +51,22 @@ test.each([
 ])('what explains a chart is %s', (_, shapes, look) => {
   const xml = `<p:sld ${prefixes}><p:cSld><p:spTree>${chart}${shapes}</p:spTree></p:cSld></p:sld>`
   const parts = { slides: [{ part: '', xml, rels: {}, layout: '', charts: ['<c/>'] }] } as unknown as TemplateParts
-  const context = { k: 1 / 12700, pal: { scheme: {}, map: {} }, theme: { major: {}, minor: {}, lines: [], fills: [] } }
-  const found = remarkBesideCharts(parts, () => ({ context }) as unknown as TemplateLayout)
+  const found = remarkBesideCharts(parts, layoutOf)
   if (look) expect(found).toMatchObject(look)
   else expect(found).toBeUndefined()
+})
+
+test('what explains bars that were drawn one by one stands on a card, as other words may be their names', () => {
+  const bars = [100, 200, 300]
+    .map((h, i) => shape(xfrm([40 + 160 * i, 400 - h, 120, h]) + rect + fill('3355AA')))
+    .join('')
+  const remarkIn = (shapes: string) => {
+    const xml = `<p:sld ${prefixes}><p:cSld><p:spTree>${bars}${shapes}</p:spTree></p:cSld></p:sld>`
+    return remarkBesideCharts(
+      { slides: [{ part: '', xml, rels: {}, layout: '' }] } as unknown as TemplateParts,
+      layoutOf,
+    )
+  }
+  expect(remarkIn(card + figure + below)).toMatchObject({ box: { fill: '#FFEEDD' }, figure: { size: 48 } })
+  expect(remarkIn(below)).toBeUndefined()
 })

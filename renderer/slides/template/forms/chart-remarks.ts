@@ -5,6 +5,7 @@ import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { descendants, rootOfSlide } from '../nodes'
+import { handDrawnBars } from '../old-slides/charts/hand-drawn-bars'
 import { closingBox } from './closing-box'
 import { type DrawnShape, drawnShapes, type LineWords, plateOf } from './drawn-shapes'
 import { hangersOf } from './hangers'
@@ -23,11 +24,18 @@ export function remarkBesideCharts(
     const mapping = slideMapping(layoutOf(slide.layout).context.k)
     const frames = root ? descendants(root, 'graphicFrame').filter(one => descendants(one, 'chart').length > 0) : []
     const [frame, ...others] = frames
-    if (!frame || others.length > 0) return []
-    return { chart: frameBox(frame, mapping), shapes: drawnShapes({ slides: [slide] }, layoutOf).flat() }
+    const drawn = slide.charts?.length ? undefined : handDrawnBars(slide, layoutOf)?.around
+    const chart = frame ? frameBox(frame, mapping) : drawn
+    if (!chart || others.length > 0) return []
+    return { chart, isDrawn: !!drawn, shapes: drawnShapes({ slides: [slide] }, layoutOf).flat() }
   })
-  const found = pages.flatMap(({ chart, shapes }) => remarkBeside(chart, shapes) ?? [])
-  return found.find(({ figure }) => figure) ?? found[0] ?? pages.flatMap(one => remarkBelow(one) ?? [])[0]
+  const found = pages.flatMap(({ chart, isDrawn, shapes }) => {
+    const remark = remarkBeside(chart, shapes)
+    // Words beside bars that were drawn one by one may be their names, unless they stand on a card.
+    return remark && (remark.box || !isDrawn) ? remark : []
+  })
+  const below = () => pages.flatMap(one => (one.isDrawn ? [] : (remarkBelow(one) ?? [])))[0]
+  return found.find(({ figure }) => figure) ?? found[0] ?? below()
 }
 
 /** Whether its people sum up what a chart says in the wide box at the foot of the page. */

@@ -19,5 +19,6 @@ test.each([
   const context = { k: 1 / 12700, pal: { scheme: {}, map: {} }, theme: { major: {}, minor: {}, lines: [], fills: [] } }
   const found = handDrawnBars(slide, () => ({ context }) as unknown as TemplateLayout)
   const drawn = Array(3).fill({ fill: '#000000' })
-  expect(found).toEqual(hasColoredNames === undefined ? undefined : { bars: drawn, hasColoredNames })
+  if (hasColoredNames === undefined) expect(found).toBeUndefined()
+  else expect(found).toMatchObject({ bars: drawn, hasColoredNames })
 })

@@ -9,6 +9,8 @@ import type { TemplateLayout } from '../../layouts'
 
 interface HandDrawn {
   bars: DrawnBar[]
+  /** Where they stand. */
+  around: Box
   /** Some of the names under them have colours. */
   hasColoredNames: boolean
 }
@@ -25,6 +27,7 @@ export function handDrawnBars(
   if (bars.length < leastBars || !around || bars.some(bar => isSaid(bar, shapes))) return undefined
   const names = shapes.filter(({ words, ...box }) => !!words && isUnder(box, around))
   return {
+    around,
     bars: bars.flatMap(({ fill, stroke }) => (fill ? { fill, ...(stroke && { stroke }) } : [])),
     hasColoredNames: names.some(({ words }) => chroma(words?.color ?? '') > 60),
   }
