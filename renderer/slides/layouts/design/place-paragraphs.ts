@@ -238,6 +238,10 @@ const stressesPart = /\*\*[^*]+\*\*\s*[^\s*.:]|[^\s*]\s*\*\*[^*]+\*\*/
 export const hasPointsOverOthers = ({ bullets = [] }: ColumnContent) =>
   bullets.length > 1 && bullets.some(point => typeof point !== 'string')
 
+/** Points with others under them follow each other, which then stand further apart than their place has lines. */
+export const hasGroupsInTurn = ({ bullets = [] }: ColumnContent) =>
+  bullets.some((point, i) => typeof point === 'object' && typeof bullets[i - 1] === 'object')
+
 export const hasStress = ({ bullets = [] }: ColumnContent) =>
   bullets.some(point => stressesPart.test(typeof point === 'string' ? point : point.text))
 
