@@ -232,6 +232,8 @@ export interface NamedDesign {
   hasFigures?: boolean
   /** Arrows lead from each to the next. */
   isChain?: boolean
+  /** They stand above and below a line in turn, or each has a place on a map. */
+  isFixed?: boolean
   /** They stand in several rows, which fewer would leave uneven. */
   isGrid?: boolean
   /** How many of its parts a slide has, where it has fewer. */
@@ -266,7 +268,7 @@ export interface NamedDesign {
 export const isWinding = ({ isGrid, isChain }: NamedDesign) => !!isGrid && !!isChain
 
 /** No part can take the place of another, as each shows the thing that its words name, or leads to the next. */
-export const isInOrder = (design: NamedDesign) => !!design.things || isWinding(design)
+export const isInOrder = (design: NamedDesign) => !!design.things || !!design.isFixed || isWinding(design)
 
 export interface DesignPlace {
   kind: DesignPlaceKind

@@ -122,7 +122,7 @@ test('dates that were all written before what happens on them stand with it', ()
   expect(readMixed('8', '9', 'Lake', first, 'Town', second)).toMatchObject(found)
 })
 
-test('of a slide with three parts two may be written, in any order', () => {
+test('of a slide with three parts two or four may be written, in any order, and its foot keeps its place', () => {
   const parts = [0, 3, 6].map(at => [at + 1, at + 2, at + 3])
   const foot: DesignPlace = { kind: 'text', order: 10, letters: 60 }
   const places = [title, ...parts.flat().map(figureAt), foot]
@@ -132,6 +132,15 @@ test('of a slide with three parts two may be written, in any order', () => {
   const made = read({ layout: 'design', design: 'Lakes', title: 'T', places: said }, { w: 960, h: 540, designs })
   const found = ['8', 'Lake', first, '9', 'Town', second].map(text => ({ text }))
   expect(made).toMatchObject({ places: [...found, {}, {}, {}, { text: 'Water 2026' }] })
+  const partsOf = (count: number) => Array.from({ length: count }, (_, i) => [`${i + 1}`, 'Lake', 'Clean']).flat()
+  const readAll = (count: number) => {
+    const places = [...partsOf(count), 'Water 2026']
+    return read({ layout: 'design', design: 'Lakes', title: 'T', places }, { w: 960, h: 540, designs })
+  }
+  const texts = (said: string[]) => said.map(text => ({ text }))
+  expect(readAll(2)).toMatchObject({ places: [...texts(partsOf(2)), {}, {}, {}, { text: 'Water 2026' }] })
+  const notes = [expect.stringContaining('shows 3 parts, and you gave 4')]
+  expect(readAll(4)).toMatchObject({ places: texts([...partsOf(3), 'Water 2026']), notes })
 })
 
 /** A figure, a name and its words, for two parts. */

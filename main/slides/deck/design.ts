@@ -79,8 +79,9 @@ export function normalizeDesign(
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
   const endsInPictures = !!design.signs || rest.some(({ housePicture }) => housePicture)
-  const sorted = partByPart(endsInPictures ? withPicturesInPlace(inOrder, rest) : inOrder, rest, design.parts)
-  const contents = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
+  const sorted = endsInPictures ? withPicturesInPlace(inOrder, rest) : inOrder
+  const needed = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
+  const contents = partByPart(needed, rest, design.parts, place)
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
     place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)
     contents.length = 0

@@ -1,60 +1,90 @@
 import type { PlaceContent } from '../../../shared/slides/deck'
 import type { DesignPlace } from '../../../shared/slides/template-designs'
 import { inFittingPlaces, isEmpty, lengthOf, suitability } from './fitting-places'
+import type { Place } from './place'
 
 /** What stands in each place of one part. */
 type Part = PlaceContent[]
 
 /**
  * Parts of a slide have a figure, a name and its words each. Some write part by part, and others first all names: whatever
- * order the places have, each gets its own. There may be fewer parts than the slide has.
+ * order the places have, each gets its own, also with fewer or more parts than the slide has. What stands after all of them
+ * stays there.
  */
-export function partByPart(contents: PlaceContent[], places: DesignPlace[], parts: number[][] = []): PlaceContent[] {
+export function partByPart(
+  contents: PlaceContent[],
+  places: DesignPlace[],
+  parts: number[][] = [],
+  place: Pick<Place, 'note'>,
+): PlaceContent[] {
   const held = parts.flat()
   const size = parts[0]?.length ?? 0
   const start = places.findIndex(({ order }) => held.includes(order))
   const slots = places.slice(start, start + held.length)
   const areAlike = parts.length > 1 && size > 1 && parts.every(({ length }) => length === size)
   if (!areAlike || !slots.every(({ order }) => held.includes(order))) return contents
-  const after = places.length - start - held.length
-  const count = countIn(contents.length - start, { size, most: parts.length, after })
-  if (!count) return contents
-  const written = contents.slice(start, start + count * size)
-  const inSlots = (read: Part[]) =>
-    slots.map(({ order }) => {
-      const part = parts.findIndex(one => one.includes(order))
-      return read[part]?.[parts[part]?.indexOf(order) ?? 0] ?? {}
-    })
-  const usual = count < parts.length ? inFittingPlaces(contents, places).slice(start, start + held.length) : written
   const fitOf = (own: PlaceContent[]) =>
-    slots.reduce((sum, place, i) => sum + suitability(own[i] ?? {}, place), 0) - unevenness(own, slots, parts)
-  const [best] = readings(written, size)
-    .map(inSlots)
-    .map(own => ({ own, fit: fitOf(own) }))
+    places.slice(start).reduce((sum, place, i) => sum + suitability(own[i] ?? {}, place), 0) -
+    unevenness(own, slots, parts)
+  const after = places.length - start - held.length
+  const counts = countsIn(contents.length - start, { size, most: parts.length, after })
+  const [best] = counts
+    .flatMap(count => {
+      const end = start + count * size
+      return groupingsOf(size).map(groups => {
+        const read = inParts(contents.slice(start, end), groups)
+        const own = slots.map(({ order }) => {
+          const part = parts.findIndex(one => one.includes(order))
+          return read[part]?.[parts[part]?.indexOf(order) ?? 0] ?? {}
+        })
+        const all = [...own, ...contents.slice(end)]
+        // Short ones that are all alike stay in the order in which the places are told.
+        const bonus = isOrderOf(slots, parts, groups) ? asWritten * count * size : 0
+        return { count, all, fit: fitOf(all) + bonus }
+      })
+    })
     .toSorted((one, other) => other.fit - one.fit)
-  // Short ones that are all alike stay as they are.
-  if (!best || best.fit <= fitOf(usual) + 0.4 * written.length) return contents
-  return [...contents.slice(0, start), ...best.own, ...contents.slice(start + count * size)]
+  if (!best) return contents
+  const isFull = contents.length >= start + held.length
+  const usual = isFull ? contents : inFittingPlaces(contents, places)
+  // Just as many as some of the parts need are hardly meant for single places.
+  const least = fitOf(usual.slice(start)) + asWritten * (isFull ? held.length : -best.count * size)
+  if (best.count <= parts.length && best.fit <= least) return contents
+  const more = best.count - parts.length
+  if (more > 0)
+    place.note(
+      `its design shows ${parts.length} parts, and you gave ${best.count}: the last ${more > 1 ? `${more} are` : 'is'} missing — take a design with more, or two slides`,
+    )
+  return [...contents.slice(0, start), ...best.all]
 }
 
-/** How many parts so many contents are, with or without what stands after them. */
-function countIn(length: number, { size, most, after }: Record<'size' | 'most' | 'after', number>): number | undefined {
-  if (length >= most * size) return most
-  const counts = Array.from({ length: most - 2 }, (_, less) => most - 1 - less)
-  return counts.find(count => length === count * size + after || length === count * size)
+/** How much better, for each content, another order has to suit. */
+const asWritten = 0.4
+
+/** How many parts so many contents may be, with or without what stands after them. */
+function countsIn(length: number, { size, most, after }: Record<'size' | 'most' | 'after', number>): number[] {
+  const isFull = length >= most * size && length <= most * size + after
+  const others = [length - after, length].map(said => said / size)
+  return [...(isFull ? [most] : []), ...others.filter(count => count > 1 && Number.isInteger(count) && count !== most)]
 }
 
 /** The ways in which people write so many things of each part: each group of them part by part, and then the next group. */
-function readings(written: PlaceContent[], size: number): Part[][] {
-  const count = written.length / size
+function groupingsOf(size: number): number[][][] {
   const kinds = Array.from({ length: size }, (_, kind) => kind)
   const firstAtEnd = [...kinds.slice(1), 0].map(kind => [kind])
-  return [...groupings(kinds), firstAtEnd].map(groups => {
-    const parts: Part[] = Array.from({ length: count }, () => [])
-    let next = 0
-    for (const group of groups) for (const part of parts) for (const kind of group) part[kind] = written[next++] ?? {}
-    return parts
-  })
+  return [...groupings(kinds), firstAtEnd]
+}
+
+function inParts(written: PlaceContent[], groups: number[][]): Part[] {
+  const parts: Part[] = Array.from({ length: written.length / groups.flat().length }, () => [])
+  const rest = written.values()
+  for (const group of groups) for (const part of parts) for (const kind of group) part[kind] = rest.next().value ?? {}
+  return parts
+}
+
+function isOrderOf(slots: DesignPlace[], parts: number[][], groups: number[][]): boolean {
+  const orders = groups.flatMap(group => parts.flatMap(part => group.map(kind => part[kind])))
+  return slots.every(({ order }, i) => order === orders[i])
 }
 
 /** [0, 1, 2] as [[0], [1], [2]], [[0], [1, 2]], [[0, 1], [2]] and [[0, 1, 2]]. */
@@ -66,17 +96,18 @@ function groupings([first = 0, ...rest]: number[]): number[][][] {
   ])
 }
 
-/** Names are about as long as each other, and so are remarks: a mixture of both is neither. */
+/** Names are about as long as each other, and so are remarks, and all of either have a number or none: a mixture is neither. */
 function unevenness(own: PlaceContent[], slots: DesignPlace[], parts: number[][]): number {
   const kinds = parts[0]?.map((_, kind) => parts.map(part => part[kind])) ?? []
   return kinds.reduce((sum, orders) => {
-    const lengths = slots.flatMap(({ order }, i) => {
+    const said = slots.flatMap(({ order }, i) => {
       const content = own[i] ?? {}
-      return orders.includes(order) && !isEmpty(content) && !('layout' in content)
-        ? Math.log(1 + lengthOf(content))
-        : []
+      return orders.includes(order) && !isEmpty(content) && !('layout' in content) ? [content] : []
     })
+    const lengths = said.map(content => Math.log(1 + lengthOf(content)))
     const middle = lengths.reduce((all, one) => all + one, 0) / Math.max(1, lengths.length)
-    return sum + lengths.reduce((all, one) => all + Math.abs(one - middle), 0)
+    const numbers = said.filter(({ text = '' }) => /^\D{0,2}\p{Nd}/u.test(text)).length
+    const apart = lengths.reduce((all, one) => all + Math.abs(one - middle), 0)
+    return sum + apart + Math.min(numbers, said.length - numbers)
   }, 0)
 }

@@ -140,6 +140,36 @@ test('of the lines over three parts, two get as wide as the parts that are left'
   ])
 })
 
+test('of four dates above and below a line in turn, three stay in order, each with its dot, and the line ends where it did', async () => {
+  const drawn = (form: string, box: [number, number, number, number]) =>
+    shape(`${xfrm(box)}<a:prstGeom prst="${form}"/>${fill('205040')}`)
+  const steps = [0, 1, 2, 3].flatMap(i => [
+    drawn('ellipse', [120 + 200 * i, 270, 20, 20]),
+    words('May', [40 + 200 * i, i % 2 ? 310 : 170, 180, 80]),
+  ])
+  const line = drawn('rect', [130, 276, 600, 8])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Dates'), line, ...steps])
+  const parts = [[3], [5], [7], [9]]
+  const places = [0, 3, 5, 7].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'dates', part: 'm/obj', slide: 's1', parts, places, shown: 3, isFixed: true }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = (await readDesigns(template, { names: ['dates'], frames, page: usualPage }, paint)).get('dates')
+  const said = read?.places.slice(1).map(({ outer }) => [outer.x + outer.w / 2, outer.y]) ?? []
+  expect(said.map(([, y]) => Math.round(y ?? 0))).toEqual([170, 310, 170])
+  const middles = said.map(([x = 0]) => Math.round(x))
+  const dots = read?.behind?.flatMap(one => (one.t === 'ellipse' ? Math.round(one.x + one.w / 2) : []))
+  expect(dots).toEqual(middles)
+  const ends = read?.behind?.flatMap(one => (one.t === 'rect' && one.h < 9 ? [one.x, one.x + one.w] : []))
+  expect(ends?.map(Math.round)).toEqual([middles[0], middles[2]])
+})
+
 test('discs over the words of each part go with these, and arrows stay between them', async () => {
   const drawn = (x: number, y: number, w: number, h: number, form: string) =>
     shape(`${xfrm([x, y, w, h])}<a:prstGeom prst="${form}"/>${fill('205040')}`)

@@ -13,6 +13,7 @@ import {
 import { child, whole } from '../nodes'
 import { correct } from './correct-place'
 import type { Leaf } from './leaves'
+import { drawingsAmong, marksOfParts, type PartMark } from './marks-of-parts'
 
 /**
  * Moves the parts that are shown to where they fill the room of all, and makes them as wide as that needs. What belongs to
@@ -23,10 +24,12 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   const parts = (design.parts ?? []).map((part, i) => [...part, ...signs.slice(i, i + 1)])
   const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
   if (shown === undefined || shown === parts.length || !words.every(box => !!box)) return []
+  const isOnMap = words.some((one, i) => words.slice(i + 1).some(other => areaOf(overlapOf(one, other)) > 0))
+  if (design.isFixed && isOnMap) return parts.slice(shown).flat()
   const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)
   const orders = parts.flat()
   // A card is as wide as its part, while a band reaches behind several.
-  const drawn = leaves.flatMap(({ box }, order) => (box && !orders.includes(order) ? { box, order } : []))
+  const drawn = leaves.flatMap(({ node, box }, order) => (box && !orders.includes(order) ? { node, box, order } : []))
   const isBehind = (one: Box, part: number) =>
     !!parts[part]?.some(order => isIn(leaves[order]?.box, one)) &&
     words.every((other, i) => i === part || areaOf(overlapOf(other, one)) === 0)
@@ -48,9 +51,23 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
         box.w < 1.2 * part.w &&
         box.h < 2 * part.h,
     )
+  const isRow = areInRow(words)
+  const isOther = ({ order }: { order: number }) => design.places.every(place => place.order !== order)
+  const marks = design.isGrid ? new Map<number, PartMark>() : marksOfParts(drawn.filter(isOther), words, isRow)
+  const middle = isRow ? middleAcross : middleDown
+  const along = words.toSorted((one, other) => middle(one) - middle(other)).map(box => words.indexOf(box))
+  const asDrawn = asWereDrawn([...words.keys()], shown, design)
+  /** The part that it belongs to, and where that goes. */
+  const ownOf = ({ box, order }: { box: Box; order: number }) => {
+    const mark = marks.get(order)
+    const i = mark ? (along[mark.at] ?? -1) : belongsTo(box)
+    if (!mark?.isOfPlace && !mark?.isBetween) return { i, slot: i }
+    const [own, next] = [mark.at, mark.at + 1].map(at => asDrawn.indexOf(along[at] ?? -1))
+    return { i, slot: mark.isBetween && (next ?? 0) >= shown ? shown : (own ?? i) }
+  }
   const all = [
-    ...parts.map((part, i) => ({ i, orders: part })),
-    ...drawn.map(({ box, order }) => ({ i: belongsTo(box), orders: [order] })),
+    ...parts.map((part, i) => ({ i, slot: i, orders: part })),
+    ...drawn.map(one => ({ ...ownOf(one), orders: [one.order] })),
   ]
   // The shadow under it is about as wide.
   const isOfThing = (box: Box) =>
@@ -60,27 +77,33 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
         node.localName === 'pic' && !!thing && areaOf(overlapOf(thing, box)) > 0 && box.w < 1.2 * thing.w,
     )
   const slots = slotsFor(boxes, shown, design)
+  const small = drawn.filter(one => {
+    const part = marks.has(one.order) || !isOther(one) ? undefined : boxes[belongsTo(one.box)]
+    return !!part && one.box.w < 0.9 * part.w && one.box.h < 0.9 * part.h
+  })
+  const drawings = drawingsAmong(small.map(({ box }) => box))
   const gone: number[] = []
-  for (const { i, orders } of all) {
-    const [from, to] = [boxes[i], slots[i]]
-    if (i >= shown) gone.push(...orders)
+  for (const { i, slot, orders } of all) {
+    const [from, to] = [boxes[i], slots[slot]]
+    if (slot >= shown) gone.push(...orders)
     else if (from && to)
       for (const order of orders) {
         const { node, box } = leaves[order] ?? {}
         const isFixed = signs.includes(order) || (!!node && !!box && (isRound(node, box) || isOfThing(box)))
-        if (node && box) correct(node, moved(box, from, to, isFixed), k * scaleIn(node))
+        const drawing = box && drawings.get(box)
+        if (node && box) correct(node, moved(drawing ?? box, from, to, isFixed || !!drawing), k * scaleIn(node))
       }
   }
-  for (const { box, order } of drawn) {
-    const { node } = leaves[order] ?? {}
-    if (!node || belongsTo(box) >= 0) continue
+  const reach = spanOf([...boxes, ...drawn.flatMap(({ box, order }) => (marks.has(order) ? box : []))])
+  for (const { node, box, order } of drawn) {
+    if (ownOf({ box, order }).i >= 0) continue
     if (isWinding(design)) {
       if (isAfterLast(box, boxes, slots)) gone.push(order)
       continue
     }
     const link = betweenParts(box, boxes, slots)
     if (link?.isOver) gone.push(order)
-    else correct(node, link ?? shortened(box, boxes, slots), k * scaleIn(node))
+    else correct(node, link ?? withParts(box, { boxes, slots, reach, isRow }), k * scaleIn(node))
   }
   return gone
 }
@@ -127,15 +150,34 @@ function gapsBetween(boxes: Box[]): Pick<Box, 'x' | 'w'>[] {
   })
 }
 
-/** A line behind all parts ends as far after the last one as it did. */
-function shortened(box: Box, boxes: Box[], slots: Box[]) {
-  const [whole, now] = [spanOf(boxes), spanOf(slots)]
-  const last = slots.length - 1
-  const [from, to] = [boxes[last], slots[last]]
-  if (!whole || !now || !from || !to) return {}
-  const isDown = box.w < 8 && box.h > 0.6 * whole.h && box.h < 1.2 * whole.h && isBeside(box, whole)
-  const isAcross = box.h < 8 && box.w > 0.6 * whole.w && rightOf(box) < rightOf(whole) - 2 && isBeside(box, whole)
-  return isDown ? { taller: bottomOf(now) - bottomOf(whole) } : isAcross ? { wider: to.x - from.x } : {}
+interface Moved {
+  boxes: Box[]
+  slots: Box[]
+  /** Of all that belongs to the parts. */
+  reach?: Box
+  isRow: boolean
+}
+
+/** A line behind all parts, or up to one of them, begins and ends where it did beside these. */
+function withParts(box: Box, { boxes, slots, reach, isRow }: Moved) {
+  const [long, thick] = isRow ? [box.w, box.h] : [box.h, box.w]
+  const whole = reach && (isRow ? reach.w : reach.h)
+  if (!whole || thick > 14 || long < 0.4 * whole || long > 1.2 * whole || !isBeside(box, reach)) return {}
+  const [start, size] = isRow ? (['x', 'w'] as const) : (['y', 'h'] as const)
+  const moved = (end: number) => {
+    const farFrom = (part: Box) => Math.max(part[start] - end, end - part[start] - part[size], 0)
+    const middle = (part: Box) => part[start] + part[size] / 2
+    const [from] = boxes.toSorted(
+      (one, other) => farFrom(one) - farFrom(other) || Math.abs(middle(one) - end) - Math.abs(middle(other) - end),
+    )
+    const to = from && (slots[boxes.indexOf(from)] ?? slots.at(-1))
+    if (!from || !to) return 0
+    const [before, more] = [to[start] - from[start], to[size] - from[size]]
+    const side = (end - middle(from)) / from[size]
+    return before + (Math.abs(side) < 0.1 ? more / 2 : side > 0 ? more : 0)
+  }
+  const [first, last] = [moved(box[start]), moved(box[start] + long)]
+  return isRow ? { across: first, wider: last - first } : { down: first, taller: last - first }
 }
 
 /** It has a part of its length in common with them. */
@@ -151,15 +193,25 @@ export function scaleIn(node: Element): number {
   return (outer / inner) * scaleIn(group)
 }
 
+/** Which of them stood in each place: the last one stays last, unless they have an order. */
+function asWereDrawn<Part>(parts: Part[], shown: number, design: NamedDesign): Part[] {
+  return isInOrder(design)
+    ? parts
+    : [...parts.slice(0, shown - 1), ...parts.slice(shown), ...parts.slice(shown - 1, shown)]
+}
+
+/** Arrows reach into each other. */
+const areInRow = ([first, ...others]: Box[]) =>
+  !!first && others.every(box => Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
+
 /** In a column they follow each other as before, and in a row they get wider. */
 function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
-  const asDrawn = isInOrder(design) ? boxes : [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
+  const asDrawn = asWereDrawn(boxes, shown, design)
   if (design.isGrid) return asDrawn.slice(0, shown)
-  // Arrows reach into each other.
-  const isRow = boxes.every(box => box === first || Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
   // Discs that grow stand over words in one line.
+  const isRow = areInRow(boxes)
   const isLevel = isRow && boxes.every(box => Math.abs(bottomOf(box) - bottomOf(first)) < 8)
   const yAt = (i: number) => ((isLevel ? boxes : asDrawn)[i] ?? first).y
   if (!isRow) return boxes.slice(0, shown).map((box, i) => ({ ...box, y: yAt(i) }))

@@ -12,6 +12,7 @@ import type { Arc } from '../../../../../shared/slides/drawn-rings'
 import type { Box } from '../../../../../shared/slides/elements'
 import { ownDescription } from '../../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import type { TemplateParts } from '../../../../../shared/slides/template'
 import { frameOf, isRound, numberIn } from './places'
 
 export interface Leaf {
@@ -158,4 +159,13 @@ function inGroup(group: XmlElement, map: (box: Box) => Box): (box: Box) => Box {
   const [wider, taller] = [inner.w ? outer.w / inner.w : 1, inner.h ? outer.h / inner.h : 1]
   return ({ x, y, w, h }) =>
     map({ x: outer.x + (x - inner.x) * wider, y: outer.y + (y - inner.y) * taller, w: w * wider, h: h * taller })
+}
+
+/** In the margin of most pages, as the chapters of a talk along their side. `others`: the other slides. */
+export function isOnMost({ words, box }: Leaf, others: Leaf[][], { cx, cy }: TemplateParts['size']): boolean {
+  const [across, down] = [(box.x + box.w / 2) / cx, (box.y + box.h / 2) / cy]
+  const isSame = (other: Leaf) =>
+    other.words === words && Math.abs(other.box.x - box.x) < 1e5 && Math.abs(other.box.y - box.y) < 1e5
+  const isAside = Math.min(across, down, 1 - across, 1 - down) < 0.1
+  return !!words && isAside && others.length > 2 && others.filter(all => all.some(isSame)).length > others.length / 2
 }

@@ -4,16 +4,18 @@ import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { ReadSlide } from './house-pictures'
-import type { Leaf } from './leaves'
+import { isOnMost, type Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
-import { alongLine, inRows } from './parts-in-rows'
+import { alongLine, inRows, reachIntoEachOther, withTheirNumbers } from './parts-in-rows'
 
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
   const leaves = read.find(({ slide }) => slide.part === design.slide)?.leaves ?? []
-  const all = design.places.flatMap(({ kind, order, housePicture }) =>
-    kind === 'title' || housePicture ? [] : (leaves[order] ?? []),
-  )
+  const elsewhere = read.flatMap(({ slide, leaves }) => (slide.part === design.slide ? [] : [leaves]))
+  const all = design.places.flatMap(({ kind, order, housePicture }) => {
+    const leaf = leaves[order]
+    return kind === 'title' || housePicture || !leaf || isOnMost(leaf, elsewhere, size) ? [] : leaf
+  })
   const drawn = all.filter(({ isPlaced }) => !isPlaced)
   // What fills the layout's own places says something beside the parts that were drawn.
   const held = design.isForm && drawn.length >= 4 ? drawn : all
@@ -38,7 +40,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   }
   const inOrder = inTurn
     ? partAfterPart(design.places, parts.flat())
-    : partsTogether(inOrderOf(parts, inFile(found), design.places), parts.flat())
+    : partsTogether(inOrderOf(parts, design.places), parts.flat())
   const places = inOrder.map(place => ({
     ...place,
     ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
@@ -62,6 +64,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(things && { things }),
     ...(isGrid && { isGrid }),
     ...(isChain && { isChain }),
+    ...((inTurn || (found && reachIntoEachOther(found))) && { isFixed: true }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
 }
@@ -82,9 +85,13 @@ function thingsAt(parts: Box[], pictures: Leaf[]): string[] | undefined {
 }
 
 /** Each part takes the places that another had before they were put in order. */
-function inOrderOf(parts: number[][], before: number[][], places: DesignPlace[]): DesignPlace[] {
-  const [now, then] = [parts.flat(), before.flat()]
-  return places.map(place => places.find(({ order }) => order === now[then.indexOf(place.order)]) ?? place)
+function inOrderOf(parts: number[][], places: DesignPlace[]): DesignPlace[] {
+  const rest = parts[0]?.map((_, at) => parts.map(part => part[at]).values()) ?? []
+  return places.map(place => {
+    const at = Math.max(...parts.map(part => part.indexOf(place.order)))
+    const next = rest[at]?.next().value
+    return places.find(({ order }) => order === next) ?? place
+  })
 }
 
 /** What stands between them comes after all. */
@@ -131,7 +138,9 @@ function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['siz
     others.length > 0
       ? others.every(({ length }) => length === first.length)
       : first.length > 2 && first.every(({ lines }) => lines.includes('\n')) && haveMarks(first, beside, 0.03 * cx)
-  return isEven && kinds.length - rows.length <= 2 ? first.map((_, i) => rows.flatMap(row => row[i] ?? [])) : undefined
+  if (!isEven || kinds.length - rows.length > 2) return undefined
+  const places = withTheirNumbers(rows)
+  return first.map((_, i) => places.flatMap(row => row[i] ?? []))
 }
 
 /** Each has a drawing or a picture of one size next to it. */

@@ -69,7 +69,7 @@ test('several parts alike are told as such on a finished slide that has all its 
   expect(describeDesigns(designs).join('\n')).toMatch(/for each of 3 parts text "Owl 0".*, text "flies by night 0"/)
 })
 
-test("steps above and below a line are told along it, and the company's name at the foot of the pages after them", () => {
+test("steps above and below a line are told along it, and after them what stands at the foot of the pages, unless the company's address is named so", () => {
   const steps = [0, 1, 2, 3, 4].flatMap(i => [
     words(`${i + 1} May`, [30 + 170 * i, i % 2 ? 340 : 140, 210, 26], 16),
     words(`Owl ${i + 1}`, [30 + 170 * i, i % 2 ? 370 : 170, 210, 60], 22),
@@ -87,13 +87,50 @@ test("steps above and below a line are told along it, and the company's name at 
     ]),
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, {
-    cx: 12192000,
-    cy: 6858000,
-  })
-  const prompts = designs.find(({ slide }) => slide === 'slide2')?.places.map(({ prompt }) => prompt)
+  const promptsOn = (all: typeof slides) =>
+    readSlideDesigns([{ theme: '', master: part, layouts: [part] }], all, { cx: 12192000, cy: 6858000 })
+      .find(({ slide }) => slide === 'slide2')
+      ?.places.map(({ prompt }) => prompt)
   const along = [1, 2, 3, 4, 5].flatMap(i => [`${i} May`, `Owl ${i}`])
-  expect(prompts).toEqual(['Owls 1', ...along, 'Nightly'])
+  expect(promptsOn(slides)).toEqual(['Owls 1', ...along, 'Nightly'])
+  const [last] = slides.slice(-1)
+  const xml = last?.xml.replace('Owls 3', 'Write to ann@nightly.example') ?? ''
+  expect(promptsOn(slides.map(slide => (slide === last ? { ...slide, xml } : slide)))).toEqual(['Owls 1', ...along])
+})
+
+test('numbers on a map belong to the words with the same ones in its list', () => {
+  const marks = [
+    [300, 400],
+    [100, 150],
+    [200, 290],
+  ]
+  const places = marks.flatMap(([x = 0, y = 0], i) => [
+    words(`${i + 1}`, [x, y, 30, 30], 12),
+    words(`${i + 1}`, [560, 120 + 120 * i, 30, 30], 20),
+    words(`Owl ${'abc'[i]}`, [600, 120 + 120 * i, 300, 60], 18),
+  ])
+  const slides = [[], places, [], []].map((drawn, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [
+      block([0, 0, 960, 10]),
+      block([0, 530, 960, 10]),
+      words(`Owls ${i}`, [60, 30, 640, 60], 40),
+      ...drawn,
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const read = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const found = read.find(({ slide }) => slide === 'slide2')
+  const saidAt = (order: number) => found?.places.find(place => place.order === order)?.prompt
+  expect(found?.isFixed).toBe(true)
+  expect(found?.parts?.map(orders => orders.map(saidAt).sort())).toEqual([
+    ['1', '1', 'Owl a'],
+    ['2', '2', 'Owl b'],
+    ['3', '3', 'Owl c'],
+  ])
 })
 
 test("a new title may be as long as the company's own, and a label on a disc has only the old one's lines", () => {

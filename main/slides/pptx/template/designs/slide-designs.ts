@@ -9,7 +9,7 @@ import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides
 import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { HousePictures, type ReadSlide } from './house-pictures'
 import { leavesInPlace } from './inherited'
-import { type Leaf, treeOf } from './leaves'
+import { isOnMost, type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import { inParts } from './parts-alike'
@@ -65,8 +65,12 @@ export function designsOn(
       (isRepeated(leaf) &&
         (isOnOwnPlate(leaf, leaves) || (!isBesideOthers(leaf) && pictures.isThingOfHouse(leaf, i)))) ||
       (last > 0 && isOrnament(leaf, leaves, slide.rels))
+    // Among what a slide says, as over a column, it is a word like others.
+    const isOuter = i === 0 || i === read.length - 1
     const isKept = (leaf: Leaf) =>
-      leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
+      leaf.kind === 'words'
+        ? house.has(leaf.words) && (isOuter || isInMargin(leaf, size))
+        : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isRepeated = (leaf: Leaf) => pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
     const isBesideOthers = (leaf: Leaf) =>
       leaves.some(one => one.kind === 'picture' && !isRepeated(one) && isOfOneSize(leaf, one))
@@ -101,13 +105,16 @@ export function designsOn(
       leaves,
       places.map(({ order }) => order),
     )
-    // The company's name at the foot of each page is no part of what this one says.
-    const atFoot = below.filter(({ order }) => isOftenAtFoot(leaves[order], others, size))
-    const said = below.filter(place => !atFoot.includes(place))
+    // What stands on each page, as the company's name at its foot, is no part of what this one says.
+    const onEach = below.filter(({ order }) => {
+      const leaf = leaves[order]
+      return !!leaf && (isOftenAtFoot(leaf, others, size) || isOnMost(leaf, others, size))
+    })
+    const said = below.filter(place => !onEach.includes(place))
     const inOrder = downBars(inReadingOrder(said, isLeftwards), drawn)
     const rest = [
       ...inOrder,
-      ...inReadingOrder(atFoot, isLeftwards),
+      ...inReadingOrder(onEach, isLeftwards),
       ...places.filter(({ housePicture }) => housePicture),
     ]
     const look = JSON.stringify(
@@ -174,8 +181,8 @@ function lettersOfTitle({ letters, prompt = '' }: ReadPlace): number {
   return Math.max(letters, length > 40 ? 10 * Math.floor(length / 10) : length)
 }
 
-function isOftenAtFoot(leaf: Leaf | undefined, others: Leaf[][], { cy }: TemplateParts['size']): boolean {
-  if (!leaf?.words || leaf.box.y + leaf.box.h / 2 < 0.88 * cy) return false
+function isOftenAtFoot(leaf: Leaf, others: Leaf[][], { cy }: TemplateParts['size']): boolean {
+  if (!leaf.words || leaf.box.y + leaf.box.h / 2 < 0.88 * cy) return false
   const isSame = ({ words, box }: Leaf) => words === leaf.words && Math.abs(box.y - leaf.box.y) < 1e5
   return others.filter(leaves => leaves.some(isSame)).length >= 2
 }
@@ -198,22 +205,38 @@ function isDrawnOnSlides(sheets: TemplateDesign[], read: ReadSlide[]): boolean {
   return middle(drawnUnder) === 0 && middle(drawn) >= 2
 }
 
+function isInMargin({ box }: Leaf, { cy }: TemplateParts['size']): boolean {
+  const middle = (box.y + box.h / 2) / cy
+  return middle < 0.12 || middle > 0.88
+}
+
+/** Of a house: what stands behind "@" or "www.". */
+const address = /(?<=@|www\.)[\p{L}\p{N}.-]+/gu
+
 /**
  * The company's name stands in one place in the margin of many slides, and stays wherever it is. Any other line that
  * returns may be about the old talk, or name who gave it.
  */
-function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string> {
+function houseWords(slides: Leaf[][], size: TemplateParts['size']): Set<string> {
+  const { cy } = size
   const counts = new Map<string, number>()
-  for (const { words, box } of slides.flat()) {
-    const middle = (box.y + box.h / 2) / cy
+  for (const leaf of slides.flat()) {
+    const { words, box } = leaf
     const place = JSON.stringify([words, Math.round(box.x / 1e5), Math.round(box.y / 1e5)])
-    if (words && (middle < 0.12 || middle > 0.88)) counts.set(place, (counts.get(place) ?? 0) + 1)
+    if (words && isInMargin(leaf, size)) counts.set(place, (counts.get(place) ?? 0) + 1)
   }
   const often = [...counts].flatMap(([place, count]): string[] => (count >= 3 ? [JSON.parse(place)[0]] : []))
   const title = slides[0]?.toSorted((one, other) => other.size - one.size).find(({ kind }) => kind === 'words')?.words
   const isOfTalk = (words: string) => !!title && (words.includes(title) || title.includes(words))
   const onCover = slides[0]?.flatMap(({ words, box }) => (box.y > 0.2 * cy && box.y < 0.85 * cy ? words : [])) ?? []
-  const isOfHouse = (words: string) => namesHouse(words) && !namesUndertaking(words) && !namesSpeaker(words, onCover)
+  // With more words than that, it may name the old talk, too.
+  const addresses = slides.flat().flatMap(({ words }) => words.toLowerCase().match(address) ?? [])
+  const isAddress = (words: string) => {
+    const name = words.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+    return name.length > 3 && addresses.some(one => one.replace(/[.-]/g, '').startsWith(name))
+  }
+  const isOfHouse = (words: string) =>
+    (namesHouse(words) || isAddress(words)) && !namesUndertaking(words) && !namesSpeaker(words, onCover)
   return new Set(often.filter(words => isOfHouse(words) && !isOfTalk(words)))
 }
 
