@@ -39,8 +39,8 @@ export interface SlideHabits {
   faces: Record<'head' | 'body', { usual: TemplateFaces; written: TemplateFaces }>
   /** What nearly all titles of content are, and their layout's is not. */
   titles?: TitleStyle
-  /** The colours of titles and of all else, where the layouts have others. */
-  inks: { title?: string; text?: string }
+  /** The colour of all else, where the layout has another. */
+  ink?: string
   /** Of words that count, in a line with others. */
   stressed?: Partial<Record<'title' | 'text', StressedWords>>
 }

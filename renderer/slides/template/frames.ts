@@ -31,7 +31,7 @@ import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
 import { isAllBold } from './old-slides/weight'
 import { isCentred } from './old-slides/words/centred-words'
 import { hasHeadedPoints } from './old-slides/words/headed-points'
-import { inksBeside, titlesStyle } from './old-slides/words/headings'
+import { inkBeside, titlesStyle } from './old-slides/words/headings'
 import { loosestLists } from './old-slides/words/loosest-lists'
 import { quotesOn } from './old-slides/words/quotation-marks'
 import { stressedParts } from './old-slides/words/stressed-parts'
@@ -70,7 +70,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   const habits = {
     ...groundsOf(layouts, slides, examples),
     faces: typefacesOf(chosen, slides),
-    inks: inksBeside(chosen, examples.contents),
+    ink: inkBeside(chosen, examples.contents),
     // Who builds a cover by hand sets its title as all others.
     stressed: stressedParts(parts, layoutOf),
     titles: titlesStyle(chosen, [...(house.cover ? slides.slice(0, 1) : []), ...examples.contents]),

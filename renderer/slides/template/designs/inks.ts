@@ -2,10 +2,11 @@
 import { luminance, mixColor } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import type { TemplateGround } from '../../../../shared/slides/template-frames'
+import type { FrameLooks, TemplateGround, TitleStyle } from '../../../../shared/slides/template-frames'
 import { areaOf, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import { clearest, deepened, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
+import { inStyle } from '../old-slides/words/typefaces'
 import { given } from '../palette'
 import { inColor } from './frame-looks'
 
@@ -23,9 +24,14 @@ export function inkedOn(
   return color === usual ? look : inColor(color, look)
 }
 
-/** Where all slides write in another colour than their layout, so do new ones on a layout that nobody has used. */
+/** Where all slides write in another colour than their layout, so do new ones. */
 export function inkedLike(ink: string | undefined, look: PlaceLook, ground: Ground): PlaceLook {
   return ink && ground.readable(ink, look.box, forWords) > 0.85 ? inColor(ink, look) : look
+}
+
+/** The title as people write it by hand on nearly all slides. */
+export function withTitleLike(titles: TitleStyle | undefined, looks: FrameLooks, ground: Ground): FrameLooks {
+  return looks.title ? { ...looks, title: inkedLike(titles?.color, inStyle(looks.title, titles), ground) } : looks
 }
 
 /** Nobody could read the old words there, either. The new ones are in another of the house's colours, or a clearer tone. */

@@ -177,7 +177,7 @@ test('on a finished slide, points keep off marks that only typed spaces were bes
   expect(list?.levels[0]).toMatchObject({ markAt: 0, indent: expect.closeTo(0.75 * 18) })
 })
 
-test('a layout that no slide uses has the colours that all slides write in, their slanted titles, and their number if it was forgotten', async () => {
+test('a layout has the colour and the slant that people give each title by hand, and one that no slide uses also their words and their number if it was forgotten', async () => {
   const number = placeholder('sldNum', [40, 500, 100, 20], '1')
   const ownNumber = words('1', [800, 500, 100, 20]).replace(/<a:r>(.*?)<\/a:r>/, '<a:fld type="slidenum">$1</a:fld>')
   const others = { twoObj: plain.obj, picTx: plain.obj, vertTx: plain.obj }
@@ -189,16 +189,19 @@ test('a layout that no slide uses has the colours that all slides write in, thei
     number,
   ]
   const places = ['title' as const, 'text' as const].map((kind, order) => ({ kind, order, letters: 99 }))
+  const names = ['obj', 'twoObj', 'tx']
   const parts = {
     ...design('m', layouts),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
     slides: [1, 2, 3, 4].map(i => ({ part: `s${i}`, layout: 'm/obj', rels, xml: sheet('sld', shapes) })),
     media: {},
-    designs: ['twoObj', 'tx'].map(name => ({ name, part: `m/${name}`, places })),
+    designs: names.map(name => ({ name, part: `m/${name}`, places })),
   }
   const frames = await readTemplateFrames(parts, usualPage, paint)
-  const designs = await readDesigns(parts, { names: ['twoObj', 'tx'], frames, page: usualPage }, paint)
+  const designs = await readDesigns(parts, { names, frames, page: usualPage }, paint)
+  const titles = [frames.content.looks?.title, designs.get('obj')?.places[0]]
+  expect(titles.map(title => title?.levels[0]?.color)).toEqual(['#002B71', '#002B71'])
   const unused = designs.get('twoObj')
   expect(unused?.places.map(({ levels }) => levels[0]?.color)).toEqual(['#002B71', '#001A45'])
   expect(unused?.places.map(({ levels }) => !!levels[0]?.italic)).toEqual([true, false])
@@ -345,6 +348,21 @@ test('the number that a program writes into a field keeps its size', async () =>
   const designs = parts.designs.map(one => ({ ...one, number: { order: 1, isPadded: false } }))
   const read = await readDesigns({ ...parts, designs }, { names, frames: {}, page: usualPage }, paint)
   expect(read.get('slide 2')?.number?.levels[0]?.size).toBeCloseTo(9)
+})
+
+test('words on a drawn shape have the colour of its style, whatever the master says of words outside its places', async () => {
+  const usual = `<p:otherStyle><a:lvl1pPr><a:defRPr>${fill('000000')}</a:defRPr></a:lvl1pPr></p:otherStyle>`
+  const style = '<p:style><a:fontRef idx="minor"><a:schemeClr val="lt1"/></a:fontRef></p:style>'
+  const tab = words('Monday', [40, 110, 200, 40]).replace('<p:txBody>', `${style}<p:txBody>`)
+  const own = tab.replace('<a:rPr sz="1800"/>', `<a:rPr sz="1800">${fill('A03000')}</a:rPr>`)
+  const { names, parts } = finishedDeck([[], [block([0, 100, 960, 400], '1F5FA0'), tab], [own], []])
+  const master = { ...parts.master, xml: parts.master.xml.replace('</p:txStyles>', `${usual}</p:txStyles>`) }
+  const designs = parts.designs.map((one, i) => ({
+    ...one,
+    places: [...one.places, { kind: 'text' as const, order: 2 - i, letters: 9 }],
+  }))
+  const read = await readDesigns({ ...parts, master, designs }, { names, frames: {}, page: usualPage }, paint)
+  expect(names.map(name => read.get(name)?.places[1]?.levels[0]?.color)).toEqual(['#FFFFFF', '#A03000'])
 })
 
 test('a title keeps its dark letters on the pale plate that only the layout has for it, and the photograph in its place shows', async () => {

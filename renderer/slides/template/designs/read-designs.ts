@@ -19,7 +19,7 @@ import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
 import { headsOn, headsOverPoints, leadIn, smallerBelow } from './filled-places'
 import { feetOn, looksIn } from './frame-looks'
-import { inkedLike, inkedOn } from './inks'
+import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { likeUsualPage } from './like-usual-page'
 import { onOldSlide } from './on-old-slide'
 import { type MasterPlaces, readPlaceLook } from './place-look'
@@ -79,7 +79,8 @@ export async function readPlainFrame(
   const plain = { ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }
   const settled = await settle(onGround(plain, layout, habits?.grounds[part]), paletteOf(layout), draw)
   const ground = await draw(settled.under)
-  const looks = looksIn(settled, allAsWritten(layout.looksWith(parts.media), habits?.faces), ground)
+  const written = allAsWritten(layout.looksWith(parts.media), habits?.faces)
+  const looks = looksIn(settled, isInner(layout) ? withTitleLike(habits?.titles, written, ground) : written, ground)
   const line = usual.looks?.subtitle
   return {
     frame: { ...settled, looks: line?.isLoose && !looks?.subtitle ? { ...looks, subtitle: line } : looks },
@@ -252,8 +253,9 @@ function placesOn(
   return placed.map(look => {
     if (look.kind === 'room') return look
     if (behind) return inkedOn(behind, look, ground, paletteOf(layout))
-    const ink = look.kind === 'title' ? (habits?.titles?.color ?? habits?.inks.title) : habits?.inks.text
-    return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
+    const isTitle = look.kind === 'title'
+    const isByHand = layout.type !== 'title' && (covers.length === 0 || (isTitle && isInner(layout)))
+    return isByHand ? inkedLike(isTitle ? habits?.titles?.color : habits?.ink, look, ground) : look
   })
 }
 

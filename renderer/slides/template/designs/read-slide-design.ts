@@ -14,10 +14,10 @@ import { colorChild } from '../drawing/colors'
 import { shadowOfBareShape } from '../drawing/paint'
 import { slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
-import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
+import { anchorOf, colorOf, highlightOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
-import { attribute, child, children, descendants, flag, type Node, rootOfSlide, whole } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOfSlide, whole } from '../nodes'
 import { standingAlone } from '../old-slides/slide-look'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
@@ -184,16 +184,18 @@ function lookOf(
   const isTitle = titleTypes.includes(place?.type ?? '')
   const styles = child(context.textStyles, isTitle ? 'titleStyle' : place ? 'bodyStyle' : 'otherStyle')
   const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
-  const usualColor =
-    inherited?.color ?? colorChild(child(node, 'style', 'fontRef'), context.pal)?.c ?? pageColors(context).text
+  const colorOfShape = colorChild(child(node, 'style', 'fontRef'), context.pal)?.c
+  const usualColor = inherited?.color ?? colorOfShape ?? pageColors(context).text
   const lookOf = (words: Node, name = 'lvl1pPr') => {
-    const levels = [words, ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name)), child(styles, name)]
+    const own = [words, ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name))]
     const level = readLevel(
-      levels.map(level => ({ level, rels: context.rels })),
+      [...own, child(styles, name)].map(level => ({ level, rels: context.rels })),
       context,
       media,
     )
-    return { ...level, color: level.color ?? usualColor, casts: level.casts ?? shadowOfBareShape(node, context) }
+    // A drawn shape's style goes before what the master says of all words outside its places.
+    const color = firstOf(own, one => colorOf(child(one, 'defRPr'), context)) ?? colorOfShape ?? level.color
+    return { ...level, color: color ?? usualColor, casts: level.casts ?? shadowOfBareShape(node, context) }
   }
   apartFromMark(node, lookOf(asLevel(node)), context.k)
   const headed = kind === 'title' ? undefined : headsIn(node)

@@ -5,12 +5,13 @@ import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
 import { forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground-painter'
 import { looksIn } from '../designs/frame-looks'
+import { withTitleLike } from '../designs/inks'
 import type { TemplateLayout } from '../layouts'
 import { onGround } from '../old-slides/grounds/grounds'
 import { withoutStrays } from '../old-slides/untitled'
 import { inUsualRoom, usualRoom } from '../old-slides/usual-room'
 import { usesCapitals } from '../old-slides/words/headings'
-import { allAsWritten, asWritten, inStyle } from '../old-slides/words/typefaces'
+import { allAsWritten, asWritten } from '../old-slides/words/typefaces'
 import { filledWith, settle } from '../settle/settle'
 import { feetIn } from './feet'
 import type { House } from './house'
@@ -45,8 +46,8 @@ export function readierOf(
     const points = layout.pointsWith(house.parts.media)
     const looks = allAsWritten(layout.looksWith(house.parts.media), faces)
     // Words in a layout's own place would stand where that has them.
-    const styled = looks.title && { ...looks, title: titles?.align ? undefined : inStyle(looks.title, titles) }
     const under = await draw(settled.under)
+    const styled = titles?.align ? { ...looks, title: undefined } : withTitleLike(titles, looks, under)
     const isRead = (color: string | undefined, place: Box) => !!color && under.readable(color, place, forWords) > 0.85
     const heading =
       settled.title && (isInner || frame.part === usual.part)
@@ -63,7 +64,7 @@ export function readierOf(
       points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
       looks: withLine(
         frame.role === 'content' ? house.line : undefined,
-        isOwn ? looksIn(settled, styled ?? looks, under) : undefined,
+        isOwn ? looksIn(settled, styled, under) : undefined,
       ),
     }
   }

@@ -1,6 +1,6 @@
 import { contrast } from '../../../../../shared/slides/colors'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
-import type { FrameBox, SlideHabits, TitleStyle } from '../../../../../shared/slides/template-frames'
+import type { FrameBox, TitleStyle } from '../../../../../shared/slides/template-frames'
 import { middleDown, sum } from '../../../layouts/pieces/geometry'
 import { forLargeWords } from '../../../look/colors-on'
 import { pageColors } from '../../drawing/text'
@@ -53,29 +53,24 @@ function inkOf(words: SlideWord[], least = 0.4): string | undefined {
   return most && lettersIn(most) > least * sum(words.map(({ text }) => text.length)) ? most : undefined
 }
 
-/** Those of a layout's slides for titles and for all else, where that has others. Two slides are too few to tell. */
-export function inksBeside({ part, title, body }: TemplateLayout, slides: DesignedSlide[]): SlideHabits['inks'] {
+/** That of a layout's slides for all but titles, where it has another. Two slides are too few to tell. */
+export function inkBeside({ part, body }: TemplateLayout, slides: DesignedSlide[]): string | undefined {
   const ofLayout = slides.filter(({ layout }) => layout.part === part)
-  if (ofLayout.length < 3) return {}
-  const [heading, text] = [
-    inkOf(
-      ofLayout.flatMap(slide => headingOf(slide) ?? []),
-      0.7,
-    ),
-    usualInk(ofLayout),
-  ]
-  return { title: heading === title?.color ? undefined : heading, text: text === body?.color ? undefined : text }
+  const text = ofLayout.length < 3 ? undefined : usualInk(ofLayout)
+  return text === body?.color ? undefined : text
 }
 
-/** Where people make each title bold or slanted by hand. */
+/** Where people make each title bold or slanted by hand, or give it another colour. */
 export function titlesStyle(layout: TemplateLayout, slides: DesignedSlide[]): TitleStyle {
   const { title } = layout
   const titles = slides.flatMap(slide => headingOf(slide) ?? [])
   const areMost = (style: 'bold' | 'italic') =>
     !title?.[style] && titles.length >= 3 && titles.filter(({ box }) => box[style]).length >= 0.8 * titles.length
+  const color = titles.length >= 3 ? inkOf(titles, 0.7) : undefined
   return {
     ...(areMost('bold') && { bold: true }),
     ...(areMost('italic') && { italic: true }),
+    ...(color !== title?.color && { color }),
     ...lookBeside(layout, slides),
   }
 }
