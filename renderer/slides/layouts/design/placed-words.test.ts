@@ -316,12 +316,13 @@ test('html that goes past its place is told to be a picture, if it has words', (
 
 test('what an empty line parts stands apart wherever lines belong together, or paragraphs would run together', () => {
   const level = { size: 20, pitch: 1, before: 0, after: 0, face: {}, markAt: 0, indent: 0 }
-  const gapsIn = (text: string, more: Partial<PlaceLook['levels'][0]> = {}) => {
+  const gapsIn = (said: string | BulletItem[], more: Partial<PlaceLook['levels'][0]> = {}) => {
     const box = { x: 0, y: 0, w: 400, h: 200 }
     const look = { kind: 'text', name: '', mark: {}, outer: box, box, levels: [{ ...level, ...more }], sample: '' }
     const m = { text: ({ length }: unknown[]) => ({ h: 24 * length }), width: () => 100 }
     const context = { m, theme: pickDeckTheme({}) } as unknown as LayoutContext
-    const { paras, inherits } = placeWords({ text }, look as unknown as PlaceLook, context).at(0)
+    const content = typeof said === 'string' ? { text: said } : { bullets: said }
+    const { paras, inherits } = placeWords(content, look as unknown as PlaceLook, context).at(0)
     // The file has to say it, too.
     return [!!inherits?.isResized, ...paras.map(({ before }) => before)]
   }
@@ -330,4 +331,7 @@ test('what an empty line parts stands apart wherever lines belong together, or p
   expect(gapsIn(contacts, { before: 12, mark: { text: '•', scale: 1 } })).toEqual([true, 0, 28, 12])
   expect(gapsIn('Buy it\n\nAsk Ann')).toEqual([true, 0, 16])
   expect(gapsIn('Buy it\n\nAsk Ann', { before: 12 })).toEqual([false, 0, 12])
+  const [owls, bats] = ['Owls', 'Bats'].map(text => ({ text, sub: ['They hunt'] })) as [BulletItem, BulletItem]
+  expect(gapsIn([owls, bats])).toEqual([true, 0, 0, 18, 0])
+  expect(gapsIn([owls, 'Foxes'])).toEqual([false, 0, 0, 0])
 })
