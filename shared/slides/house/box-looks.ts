@@ -28,6 +28,8 @@ export interface PanelLook {
   fills: string[]
   /** Their colour is a strong one, and all words in them have this. */
   ink?: string
+  /** The same for each of them, where dark words stand on a yellow one and light words on others. */
+  inks?: string[]
   /** None: their corners are square. */
   radius?: number
   stroke?: string

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
-import { chroma, contrast, mixColor } from '../../../../shared/slides/colors'
+import { chroma, colorDistance, contrast, mixColor } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { StrongCards } from '../../../../shared/slides/house/box-looks'
 import type { HeadLook } from '../../../../shared/slides/house/table-look'
@@ -103,7 +103,8 @@ export const forSentences = (theme: DeckTheme): DeckTheme => (theme.panel?.isFor
 /** The theme for what the house has in boxes of a strong colour. Numbers on plates would be lost there. */
 export function onStrongCards(kind: keyof StrongCards, theme: DeckTheme): DeckTheme {
   const look = theme.strong?.[kind]
-  const isSeen = look?.fills.every(fill => contrast(fill, theme.bg) >= 1.8)
+  // White shows a bright yellow, though both are pale.
+  const isSeen = look?.fills.every(fill => contrast(fill, theme.bg) >= 1.8 || colorDistance(fill, theme.bg) > 150)
   return look && isSeen ? { ...theme, panel: look, plate: undefined, isOpen: false } : theme
 }
 
@@ -126,7 +127,8 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
   const { text, muted, accent, accentOfWords, stress, bg, panel, subhead } = theme
   if (!panel) return { text, muted, accent, head: subhead?.color ?? text }
   const fill = fillOf(i, theme)
-  if (panel.ink) return { text: panel.ink, muted: panel.ink, accent: panel.ink, head: panel.ink }
+  const own = panel.ink ?? panel.inks?.[i % panel.inks.length]
+  if (own) return { text: own, muted: own, accent: own, head: own }
   const [ink = text] = [text, bg, '#FFFFFF', '#000000'].filter(color => contrast(color, fill) >= 4.5)
   const readable = (color: string, least: number) => (contrast(color, fill) >= least ? color : ink)
   return {

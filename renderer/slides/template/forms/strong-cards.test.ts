@@ -7,22 +7,22 @@ import { inThemeOf } from '../../deck/template-theme'
 import { layoutDeck } from '../../layouts'
 import { design, framesOf, plain } from '../template.fixture'
 
-const [violet, coral, pale] = ['6633CC', 'CC3344', 'E8E8EE']
+const [violet, coral, pale, yellow] = ['6633CC', 'CC3344', 'E8E8EE', 'F5B83D']
 
 /** As many people draw them: the words stand in a box of their own. */
 function card([x, y, w, h]: At, color: string, text: string, size = 18): string {
-  const ink = color === pale ? '222222' : 'FFFFFF'
+  const ink = color === pale || color === yellow ? '222222' : 'FFFFFF'
   const said = words(text, [x + 10, y + 10, w - 20, h - 20], size)
   return block([x, y, w, h], color) + said.replace(/(<a:rPr[^>]*)\/>/, `$1>${fill(ink)}</a:rPr>`)
 }
 
-async function fillsLike(figures: string, request: string) {
-  const row = (color: string, texts: string[], size?: number) =>
-    texts.map((text, i) => card([50 + 290 * i, 150, 270, 150], color, text, size))
+async function fillsLike(figures: string | string[], request: string) {
+  const row = (colors: string | string[], texts: string[], size?: number) =>
+    texts.map((text, i) => card([50 + 290 * i, 150, 270, 150], [colors].flat()[i] ?? String(colors), text, size))
   const pages = [
     [],
     row(pale, ['Old maps', 'Full aisles', 'Late changes']),
-    row(figures, ['38 %', '212', '0.4 %'], 40),
+    row(figures, ['38 %', '212 aisles', '0.4 % of all that was sold'], 40),
     row(pale, ['One', 'Two', 'Three']),
     [card([50, 150, 500, 200], request, 'Tell us one aisle'), card([570, 150, 340, 200], pale, 'Dana')],
   ]
@@ -49,4 +49,6 @@ async function fillsLike(figures: string, request: string) {
 test('key figures and what the last slide asks for stand in strong colours where the house has them so', async () => {
   expect(await fillsLike(violet, coral)).toEqual([[pale], [violet], [coral]])
   expect(await fillsLike(pale, pale)).toEqual([[pale], [pale], [pale]])
+  // Each figure may have another one, also a yellow, and what it counts in the same text.
+  expect((await fillsLike([violet, yellow, coral], coral))[1]).toEqual([violet, yellow])
 })

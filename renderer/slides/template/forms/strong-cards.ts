@@ -1,4 +1,4 @@
-import { contrast, luminance } from '../../../../shared/slides/colors'
+import { chroma, contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, RectElement } from '../../../../shared/slides/elements'
 import type { PanelLook, StrongCards } from '../../../../shared/slides/house/box-looks'
 import { areaOf, liesInside } from '../../layouts/pieces/geometry'
@@ -19,7 +19,8 @@ export function strongCards(slides: ExampleSlide[], page: Box): StrongCards | un
     all.filter(isFigure).map(first => all.filter(one => isFigure(one) && isBeside(one, first))),
   )
   const [row = []] = rows.toSorted((one, other) => other.length - one.length)
-  const figures = row.length >= 2 && row.every(isStrong) ? lookOf(row.toSorted((a, b) => a.x - b.x)) : undefined
+  const areStrong = row.filter(isStrong).length > row.length / 2 && row.every(one => isStrong(one) || isBright(one))
+  const figures = row.length >= 2 && areStrong ? lookOf(row.toSorted((a, b) => a.x - b.x)) : undefined
   const last = cards.at(-1)?.toSorted((one, other) => areaOf(other) - areaOf(one)) ?? []
   const [first, ...others] = last
   const isAsking = slides.length >= 4 && !!first && isStrong(first) && others.length > 0 && !others.some(isStrong)
@@ -40,14 +41,23 @@ function cardsOn({ pieces }: ExampleSlide, page: Box): Card[] {
     .filter(({ held }) => held.length > 0)
 }
 
+const inkOf = ({ box, inkOfShape = '#000000' }: SlideWord) => box.color ?? inkOfShape
+
 const isStrong = ({ fill = '#FFFFFF', held }: Card) =>
-  luminance(fill) < 0.5 &&
-  held.every(({ box: { color = '#000000' } }) => luminance(color) > 0.7 && contrast(color, fill) > 2)
+  luminance(fill) < 0.5 && held.map(inkOf).every(ink => luminance(ink) > 0.7 && contrast(ink, fill) > 2)
+
+/** Among boxes in strong colours, a yellow one has dark words. */
+const isBright = ({ fill = '#FFFFFF', held }: Card) =>
+  chroma(fill) > 100 && held.every(word => contrast(inkOf(word), fill) > 4)
+
+const leastFigure = 28
 
 /** One number leads, and few words say of what. */
 function isFigure({ held }: Card): boolean {
   const [first, ...others] = held.toSorted((one, other) => other.size - one.size)
-  const isNumber = !!first && /^\P{L}{0,4}\p{Nd}/u.test(first.text) && first.text.length <= 12
+  // Both may be lines of one text.
+  const isWhole = others.length === 0 && !!first && first.size >= leastFigure && first.text.length < 90
+  const isNumber = !!first && /^\P{L}{0,4}\p{Nd}/u.test(first.text) && (first.text.length <= 12 || isWhole)
   return isNumber && others.every(({ size, text }) => size <= 0.7 * first.size && text.length < 90)
 }
 
@@ -56,6 +66,13 @@ export const isBeside = (one: Box, other: Box) =>
   Math.abs(one.y - other.y) < 3 && Math.abs(one.w - other.w) < 3 && Math.abs(one.h - other.h) < 3
 
 function lookOf(cards: Card[]): PanelLook {
-  const [{ radius, held } = { held: [] }] = cards
-  return { fills: cards.flatMap(({ fill }) => fill ?? []), ink: held[0]?.box.color ?? '#FFFFFF', radius }
+  const [{ radius } = {}] = cards
+  const inks = cards.map(({ held: [words] }) => (words ? inkOf(words) : '#FFFFFF'))
+  const [ink] = inks
+  return {
+    fills: cards.flatMap(({ fill }) => fill ?? []),
+    ...(inks.every(other => other === ink) ? { ink } : { inks }),
+    radius,
+    ...(cards.every(({ held }) => held.every(({ box }) => box.align === 'c')) && { isCentred: true }),
+  }
 }

@@ -41,6 +41,8 @@ export interface SlideWord {
   ink?: string
   /** The colour that its first words name themselves. */
   lead?: string
+  /** What the style of a drawn shape gives them where they name none. */
+  inkOfShape?: string
   /** What the slide itself fills their placeholder with. */
   fill?: string
 }
@@ -109,6 +111,7 @@ function slideWord(
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
       ink: usualColor(runs, inherited?.color, context),
       lead: colorOf(looks[0], context),
+      inkOfShape: colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c,
       fill: placeholder && colorChild(child(shape, 'spPr', 'solidFill'), context.pal)?.c,
     },
   ]
