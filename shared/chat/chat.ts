@@ -102,6 +102,8 @@ export interface DeckRecord {
   /** How many there are. */
   slides: number
   theme?: string
+  /** An address for each slide. */
+  previews?: string[]
 }
 
 /** A letter, table or other file that was made for the user in the conversation. */

@@ -176,7 +176,7 @@ export interface SlidesToolMeta {
   spec?: string
   warnings?: string[]
   bytes?: number
-  /** Numbers of new and rewritten slides. */
+  /** Numbers of the slides that are new or look otherwise than before. */
   changed?: number[]
   /** Slides with faults. A kept one stayed as it was before. */
   left?: { n: number; at: number; kept?: boolean; why: string }[]

@@ -14,6 +14,7 @@ import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
 import { withoutCutOff } from '../window/cut-pictures'
 import { drawDeck, printSlides } from '../window/draw-deck'
 import { lightPictures } from '../window/pictures'
+import { withAllDrawnAnew } from './drawn-anew'
 import { embedMedia } from './embedded-media'
 
 /** A deck that has been drawn, written and stored. */
@@ -67,11 +68,13 @@ export async function makeDeck(
   })
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
+  const edit = await withAllDrawnAnew(normalized.edit, shots, context)
   const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
-  decks.push({ id, spec, src: file.src, title, slides: slides.length, theme })
+  decks.push({ id, spec, src: file.src, title, slides: slides.length, theme, previews })
   const warnings = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)].slice(0, 30)
   return {
     ...normalized,
+    ...(edit && { edit }),
     id,
     file,
     spec,

@@ -126,6 +126,16 @@ test('a deck is stored with its previews, the model hears how to mend it, and ca
   expect(written().author).toBe('李伟')
 })
 
+test('a slide that comes out otherwise because of another is told and shown as one that was drawn anew', async () => {
+  const turn = newTurn({ look: 'full' })
+  const { meta } = await turn.make({ slides: [section, section, section] })
+  writeFileSync(turn.context.attachments.attachmentPathOfRef(meta.previews?.[0] ?? '') ?? '', 'with a larger title')
+  const second = await turn.make({ from: 'd1', edits: [{ slide: 3, set: { ...section, title: 'Last' } }] })
+  expect(second.meta.changed).toEqual([1, 3])
+  expect(second.text).toContain('(slides 1, 3 drawn anew)')
+  expect(lookOf(second).filter(text => text.startsWith('Slide'))).toEqual(['Slide 1:', 'Slide 3:'])
+})
+
 test.each([
   ['full', 1 + 20 + 4, ' (24 more not shown)]'],
   ['compact', 1 + 4, ' (44 more not shown)]'],

@@ -57,6 +57,33 @@ test('titles in nearly the same place have one size and one height, whatever lay
   expect(titles[4]?.y).toBe(200)
 })
 
+test('the title of a cover, and one that is all that its page says, keep their size over usual titles in the same place', () => {
+  const slide = (design: string): SlideSpec => ({ layout: 'design', design, title: design, places: [{ text: 'x' }] })
+  const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
+  const sentence = design({ size: 36, h: 160 })
+  const filled = new Map<string, DesignFrame>([
+    ['cover', design({ size: 44 })],
+    [
+      'sentence',
+      { ...sentence, places: sentence.places.map((place, i) => (i > 0 ? { ...place, kind: 'text' } : place)) },
+    ],
+  ])
+  const deck: DeckSpec = {
+    title: 'Talk',
+    theme: 'clarity',
+    slides: [slide('cover'), slide('sentence'), points, points],
+  }
+  const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template: { fonts: { head: {}, body: {} }, content },
+    designs: { filled },
+  })
+  const titles = laid.slides.flatMap(({ els }) => els.find(one => one.t === 'text') ?? [])
+  expect(titles.map(({ size }) => size)).toEqual([44, 36, 28, 28])
+})
+
 test('titles of our own layouts stand as high as those on old slides that are filled', () => {
   const copy = { id: 'old', slide: 'old', xml: '' }
   const old: DesignFrame = { ...design({ y: 36 }), filled: () => ({ under: [], pictures: [], copy }) }

@@ -50,7 +50,9 @@ export function titlesAside(pages: TitledPage[], page: Size, m: TextMeasurer): M
 
 /** The largest number of titles that stand in the same place. */
 function usualTitles(pages: TitledPage[], page: Size, m: TextMeasurer): SeenTitle[] {
-  const titles = pages.flatMap(one => seenTitle(one, m) ?? [])
+  const isCover = ({ slide, design }: TitledPage) =>
+    slide === pages[0]?.slide && !!design && !pages.some(other => other.slide !== slide && other.design === design)
+  const titles = pages.flatMap(one => (isCover(one) ? [] : (seenTitle(one, m) ?? [])))
   const groups = titles.map(title => titles.filter(other => areAlike(title, other, page)))
   return groups.toSorted((one, other) => other.length - one.length)[0] ?? []
 }
@@ -61,7 +63,13 @@ function titleOn({ slide, design, laid }: TitledPage): TextElement | undefined {
   if (!slide.title || (slide.layout !== 'quote' && besideContent.includes(slide.layout))) return undefined
   const texts = laid.els.filter(element => element.t === 'text')
   if (!design) return texts.find(({ name }) => name === 'Title')
-  return design.places[0]?.kind === 'title' ? texts.find(({ inherits }) => inherits) : undefined
+  return design.places[0]?.kind === 'title' && !isSentence(design) ? texts.find(({ inherits }) => inherits) : undefined
+}
+
+/** With room for three lines, and only a few words beside it, a title is all that its page says. */
+function isSentence({ places: [title, ...others] }: DesignFrame): boolean {
+  const { h = 0, size = 28 } = title?.box ?? {}
+  return h >= 3.5 * size && others.length < 2 && others.every(({ kind }) => kind === 'text')
 }
 
 function seenTitle(on: TitledPage, m: TextMeasurer) {

@@ -142,8 +142,11 @@ function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
 
 /** Slide decks made so far, by agents too, to be changed or taken further. */
 export function collectSlideDecks(messages: Message[]): DeckRecord[] {
-  return cardsOf<SlidesToolMeta>(messages, 'slides').flatMap(({ id, spec, src, title = '', slides = 0, theme }) =>
-    id && spec ? [{ id, spec, title, slides, ...(src && { src }), ...(theme && { theme }) }] : [],
+  return cardsOf<SlidesToolMeta>(messages, 'slides').flatMap(
+    ({ id, spec, src, title = '', slides = 0, theme, previews }) =>
+      id && spec
+        ? [{ id, spec, title, slides, ...(src && { src }), ...(theme && { theme }), ...(previews && { previews }) }]
+        : [],
   )
 }
 

@@ -31,7 +31,12 @@ test('logos that were copied onto most slides by hand are on new ones, though th
 
 test('on layouts without a place for content, that goes as far as what people drew there', async () => {
   const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map(text => ({
-    shapes: [title(text), words('Left', [30, 90, 400, 300 + text.length]), words('Right', [500, 90, 430, 300])],
+    shapes: [
+      title(text),
+      words(`About ${text}`, [40, 4, 100, 14]),
+      words('Left', [30, 90, 400, 300 + text.length]),
+      words('Right', [500, 90, 430, 300]),
+    ],
     layout: 'm/titleOnly',
   }))
   const narrow = design('m', { titleOnly: [placeholder('title')] })

@@ -50,7 +50,9 @@ function contentOf(slide: DesignedSlide, pieces: ExampleSlide['pieces'], page: B
     const box = isOther || isKept ? undefined : (whole ?? look)?.box
     // A small mark in the margin beside the title, as on a ruler along the page, is no content.
     const isBeside = !!box && !!heading && rightOf(box) <= heading.box.x && box.w < 0.12 * page.w
-    return box && box.y < 0.9 * page.h && !isBeside ? box : []
+    // Nor are the chapters of the talk, or its date, over a title at the top.
+    const isOver = !!box && !!heading && heading.box.y < 0.3 * page.h && bottomOf(box) <= heading.box.y + 4
+    return box && box.y < 0.9 * page.h && !isBeside && !isOver ? box : []
   })
   return spanOf(drawn)
 }

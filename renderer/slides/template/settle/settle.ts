@@ -8,6 +8,7 @@ import type { DrawGround } from '../../look/ground-painter'
 import { given } from '../palette'
 import { besideTitle } from './beside-title'
 import { aboveFoot, besideCorner, cardOf, roomFor, within } from './body-room'
+import { withBodyOverTitle } from './over-title'
 import {
   aroundMiddle,
   asHeading,
@@ -25,11 +26,12 @@ import {
 /** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
 export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
   const ground = await draw([...own.under, ...(own.plate ? [own.plate] : [])])
-  const frame = {
+  const unmarked = {
     ...own,
     title: withoutIdleMarker(asHeading(own, ground), ground),
     sub: withoutIdleMarker(own.sub, ground),
   }
+  const frame = withBodyOverTitle(unmarked, ground.page)
   const place = (box: FrameBox | undefined, ratio: number, texts = palette.texts) => {
     if (!box) return undefined
     const isMarked = !!box.highlight && frame.role !== 'content'
@@ -82,7 +84,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const upright = frame.foot?.turn && isFree(seenBox(frame.foot)) ? place(frame.foot, atEase) : undefined
   const sides =
     body && frame.role === 'content'
-      ? (own.sides ?? inLineWithTitle(body, { ...frame, title: ownTitle }, ground))
+      ? (frame.sides ?? inLineWithTitle(body, { ...frame, title: ownTitle }, ground))
       : undefined
   return {
     ...frame,

@@ -54,8 +54,9 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   ].flatMap(line => line || [])
 }
 
-function describeDrawn({ drawn, parts = [], gone = [] }: NamedDesign): string[] {
-  if (!drawn) return parts.length > 0 && gone.length >= parts.length ? ['its icons go'] : []
+function describeDrawn({ drawn, parts = [], gone = [], isForm }: NamedDesign): string[] {
+  // A form has its icons, or is none: what goes there are words over the titles of the old talk.
+  if (!drawn) return !isForm && parts.length > 0 && gone.length >= parts.length ? ['its icons go'] : []
   const { counted, rings } = drawn
   if (counted) {
     const isWhole = counted.colors.every(({ place }) => place !== undefined)

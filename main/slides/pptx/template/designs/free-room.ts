@@ -18,13 +18,13 @@ export function freeRoom(
   const isBeside = ({ x, w }: Box) => !!body && (x >= body.x + body.w || x + w <= body.x)
   // The title may have a few words under it in a column of its own.
   if (body && body.h > 0.4 * cy && places.every(({ box }) => isBeside(box))) return body
-  if (title.w < 0.4 * cx) return undefined
   const boxes = places.map(({ box }) => box)
   const isHigh = ({ y, h }: Box) => y + h < 0.35 * cy
   const isLow = ({ y }: Box) => y > 0.7 * cy
+  if (boxes.every(({ y }) => y > 0.6 * cy)) return overTitle(boxes, body, { cx, cy })
+  if (title.w < 0.4 * cx) return undefined
   if (!boxes.every(box => isHigh(box) || isLow(box))) return undefined
-  // Over a title at the foot, the page's own margin ends it.
-  const above = Math.max(0.04 * cy, ...boxes.filter(isHigh).map(({ y, h }) => y + h))
+  const above = Math.max(0, ...boxes.filter(isHigh).map(({ y, h }) => y + h))
   const below = Math.min(0.94 * cy, ...[...boxes, ...feet].filter(isLow).map(({ y }) => y))
   const gap = 0.025 * cy
   // Content begins where it does on other slides, if that is free.
@@ -32,6 +32,15 @@ export function freeRoom(
   const end = body && isBetween(body.y + body.h, below - 0.1 * cy, below) ? body.y + body.h : below - gap
   const { x, w } = body && body.w > 0.6 * title.w ? body : title
   return end - y > 0.4 * cy ? { x, y, w, h: end - y } : undefined
+}
+
+/** Where the master has its content there, else between even margins. */
+function overTitle(boxes: Box[], body: Box | undefined, { cx, cy }: TemplateParts['size']): Box {
+  const end = Math.min(...boxes.map(({ y }) => y))
+  if (body && body.y + body.h <= end) return body
+  const x = Math.min(...boxes.map(box => Math.min(box.x, cx - box.x - box.w)))
+  const y = Math.min(x, 0.1 * cy)
+  return { x, y, w: cx - 2 * x, h: end - 0.05 * cy - y }
 }
 
 const isBetween = (value: number, from: number, to: number) => value >= from && value <= to

@@ -55,6 +55,17 @@ test('a page that shows the colours of a house is no design that a model hears o
   expect([forms.length, describeDesigns(forms)]).toEqual([1, []])
 })
 
+test('what stands over the titles of most slides is no part of what such a slide says', () => {
+  const heads = ['Nests', 'Food', 'May 2025'].map((word, i) => words(word, [40 + 120 * i, 8, 100, 16], 10))
+  const figures = [0, 1, 2].flatMap(i => [
+    words(`${i + 3}00`, [40 + 300 * i, 120, 280, 60]),
+    words(`owls in valley ${i + 1}`, [40 + 300 * i, 200, 280, 80]),
+  ])
+  const list = [...heads, words('More owls', [40, 120, 800, 300])]
+  const [form] = formsOn([list, [...heads, ...figures], list, list, list])
+  expect([form?.places.length, form?.gone?.length]).toEqual([7, 3])
+})
+
 test("the house's name in the footer of such a slide makes room for what new slides write there", () => {
   const foot = placeholder('ftr', [40, 500, 400, 20], 'Owls Ltd | Spring 2025')
   const figures = [0, 1, 2].flatMap(i => [

@@ -8,7 +8,8 @@ test('words in a row of which each slide has another in colour name the parts of
       const marks = ['Why', 'How', 'When'].map((word, i) =>
         shape(`${xfrm([700 + 60 * i, 20, 50, 20])}${fill(i === part ? '4B1F45' : 'EEEEEE')}`, textBody(word, 10)),
       )
-      return { xml: sheet('sld', marks) }
+      const day = shape(`${xfrm([40, 20, 90, 20])}${fill('4B1F45')}`, textBody('May', 10))
+      return { xml: sheet('sld', [...marks, day]) }
     })
   expect(marksOfParts(slidesWith([0, 0, 1, 1, 2]))).toBe('Why How When')
   // That is no more than an ornament.

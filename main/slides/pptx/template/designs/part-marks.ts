@@ -11,7 +11,8 @@ interface Row {
 
 interface Mark {
   words: string
-  x: string
+  x: number
+  w: number
   /** How far down it is, and how high. */
   level: string
   color: string
@@ -32,8 +33,8 @@ export function marksOfParts(slides: Pick<TemplatePart, 'xml'>[]): string | unde
 
 function rowsIn(xml: string): Row[] {
   const marks = [...xml.matchAll(elementPattern('p:sp'))].flatMap(([shape]) => markIn(shape) ?? [])
-  return [...new Set(marks.map(({ level }) => level))].flatMap(level => {
-    const row = marks.filter(mark => mark.level === level)
+  return rowsOf(marks).flatMap(row => {
+    const [{ level } = { level: '' }] = row
     const others = (color: string) => row.filter(other => other.color !== color)
     const picked = row.findIndex(({ color }) => others(color).length === row.length - 1)
     const isRow = row.length > 2 && new Set(row.map(({ color }) => color)).size === 2 && picked >= 0
@@ -42,9 +43,26 @@ function rowsIn(xml: string): Row[] {
   })
 }
 
+/** What stands apart on the same level, such as a date, is none of them. */
+function rowsOf(marks: Mark[]): Mark[][] {
+  const rows: Mark[][] = []
+  for (const mark of marks) {
+    const isNext = ({ level, x, w }: Mark) => level === mark.level && Math.abs(mark.x - x - w) < apart
+    const row = rows.find(row => row.slice(-1).some(isNext))
+    if (row) row.push(mark)
+    else rows.push([mark])
+  }
+  return rows
+}
+
+/** In EMU, as all lengths here. */
+const apart = 1e6
+
 function markIn(shape: string): Mark | undefined {
-  const [, x, y, h] = /<a:off x="(\d+)" y="(\d+)"\/><a:ext cx="\d+" cy="(\d+)"/.exec(shape) ?? []
+  const [, x, y, w, h] = /<a:off x="(\d+)" y="(\d+)"\/><a:ext cx="(\d+)" cy="(\d+)"/.exec(shape) ?? []
   const words = [...shape.matchAll(/<a:t>([^<]*)<\/a:t>/g)].map(([, text = '']) => decodeEntities(text)).join('')
   const [color = ''] = /<a:solidFill>.*?<\/a:solidFill>/s.exec(shape) ?? []
-  return x && words.trim() && words.length <= 24 ? { words, x, level: `${y} ${h}`, color } : undefined
+  return x && words.trim() && words.length <= 24
+    ? { words, x: Number(x), w: Number(w), level: `${y} ${h}`, color }
+    : undefined
 }

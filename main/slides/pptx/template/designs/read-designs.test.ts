@@ -43,7 +43,8 @@ test('beside a column for the title and a few words, a design has free room wher
 
 test('over a title at the foot, a design has free room where its master has the content, and else up to the margin', () => {
   const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
-  const title = placeholder('title', [40, 420, 700, 80])
+  const title = placeholder('title', [40, 370, 360, 80])
+  const words = placeholder('body', [40, 450, 360, 40])
   const roomOver = (...body: string[]) => {
     const master = sheet('sldMaster', [title, ...body], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
     const layouts = [{ part: 'plain', xml: sheet('sldLayout', [title], { name: 'Plain' }), rels: {} }]
@@ -53,8 +54,9 @@ test('over a title at the foot, a design has free room where its master has the 
     const { x = 0, y = 0, w = 0, h = 0 } = design?.content ?? {}
     return [x, y, w, h].map(length => Math.round(length / 12700))
   }
-  expect(roomOver(placeholder('body', [40, 50, 880, 340]))).toEqual([40, 50, 880, 340])
-  expect(roomOver()).toEqual([40, 35, 700, 371])
+  expect(roomOver(placeholder('body', [40, 50, 880, 300]))).toEqual([40, 50, 880, 300])
+  expect(roomOver()).toEqual([40, 40, 880, 303])
+  expect(roomOver(words)).toEqual([40, 40, 880, 303])
 })
 
 test.each([

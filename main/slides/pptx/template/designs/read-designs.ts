@@ -143,8 +143,10 @@ function roomIn(
   size: TemplateParts['size'],
 ): ReadPlace[] {
   if (titlePages.includes(attributeOf(layout?.attributes ?? '', 'type') ?? '')) return []
+  const own = placeholdersIn(layout)
+  if (own.some(({ type }) => type === 'ctrTitle')) return []
   const boxOf = ({ shape }: Placeholder) => frameOf(childOf(shape, 'p:spPr', 'a:xfrm')) ?? []
-  const feet = [...placeholdersIn(layout), ...ofMaster].filter(({ type }) => standing.includes(type)).flatMap(boxOf)
+  const feet = [...own, ...ofMaster].filter(({ type }) => standing.includes(type)).flatMap(boxOf)
   const [body] = ofMaster.filter(({ type }) => type === 'body').flatMap(boxOf)
   const box = freeRoom(places, feet, body, size)
   return box ? [{ kind: 'room', order: -1, letters: 400, box, size: 0, isOwn: false }] : []

@@ -84,7 +84,11 @@ export function designsOn(
       // New slides fill the layout's places there themselves.
       (leaf.isAtFoot && leaf.isPlaced) ||
       (!isKept(leaf) &&
-        (leaf.isAtFoot || isCountedLine(leaf, others) || isStamped(leaf) || (leaf.kind === 'words' && !isKnown(leaf))))
+        ((last > 0 && isRunningHead(leaf, others, size)) ||
+          leaf.isAtFoot ||
+          isCountedLine(leaf, others) ||
+          isStamped(leaf) ||
+          (leaf.kind === 'words' && !isKnown(leaf))))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
     // Pasted by mistake, and too small for anybody to see.
@@ -146,6 +150,13 @@ function downBars(places: ReadPlace[], { bars = [], isStack, isUpright }: Partia
   const down = numbers.flatMap(number => places.find(({ order }) => order === number) ?? [])
   const rest = down.values()
   return places.map(place => (down.includes(place) ? (rest.next().value ?? place) : place))
+}
+
+/** Over the titles, most slides say the same: the chapters of the old talk, or its date. New slides have none of that. */
+function isRunningHead({ kind, isTitle, words, box }: Leaf, others: Leaf[][], { cy }: TemplateParts['size']): boolean {
+  if (kind !== 'words' || isTitle || box.y + box.h / 2 > 0.12 * cy) return false
+  const isSame = (other: Leaf) => other.words === words && other.box.x === box.x && other.box.y === box.y
+  return others.filter(leaves => leaves.some(isSame)).length >= Math.max(3, others.length / 2)
 }
 
 /** The house's colours with their codes are for who draws its slides: a talk in all of them at once would be too much. */
