@@ -53,7 +53,10 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   const top = contentTop(room, above + below, context)
   const axis = top + above
   const last = blocks.at(-1)
-  const { leftOf, wordsOf, rail } = lineOfDates(room, count, [last?.label, last?.text], pitch - gap, sign, m)
+  // The last may have as many lines as others on its side: the narrower it is, the further the line goes.
+  const highest = tallest(blocks.filter((_, i) => i % 2 === (count - 1) % 2)) - withGap(4, last?.label ?? { h: 0 })
+  const words = [last?.label, last?.text && { ...last.text, h: highest }]
+  const { leftOf, wordsOf, rail } = lineOfDates(room, count, words, pitch - gap, sign, m)
   const stops = blocks.map(({ label, text }, i) => {
     const x = leftOf(i)
     // Those over the line begin at one height, too.

@@ -107,7 +107,8 @@ function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
   const h = above + sign.h + 14 + tallest(texts)
   const top = contentTop(room, h, context)
   const axis = top + above + sign.h / 2
-  const last = [labels.at(-1), texts.at(-1)]
+  const text = texts.at(-1)
+  const last = [labels.at(-1), text && { ...text, h: tallest(texts) }]
   const { leftOf, wordsOf, rail } = lineOfDates(room, steps.length, last, 0.5 * w, sign, m)
   const stops = labels.map((label, i) => {
     const [x, text] = [leftOf(i), texts[i]]
