@@ -10,12 +10,17 @@ interface Thing {
   boxes: Box[]
 }
 
+/** From this share of the page on, a box is a column: one reads it from its top. */
+const column = 0.3
+
 /** What a box holds stands in its middle. That of boxes side by side stays level. */
 export function centreInBoxes(body: HTMLElement): void {
   const things = thingsIn(body)
+  const highest = column * borderBox(body).h
   const filled = [...body.querySelectorAll<HTMLElement>('*')]
     .filter(element => !isSvg(element) && hasWords(element) && isClosed(element))
     .map(element => ({ element, box: borderBox(element), spare: spareBelow(element, things) }))
+    .filter(({ box }) => box.h < highest)
   for (const { element, box } of filled) {
     const beside = filled.filter(other => Math.abs(other.box.y - box.y) < 3)
     const shift = Math.min(...beside.map(({ spare }) => spare)) / 2
