@@ -1,29 +1,9 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, SlideElement, TemplateCopy, TextPlace } from './elements'
-import type {
-  BlockArrow,
-  BoxFinish,
-  ClosingBox,
-  NumberPlate,
-  PanelLook,
-  Plate,
-  SideBoxes,
-  SideFrames,
-  StrongCards,
-  TitleBox,
-} from './house/box-looks'
-import type { Backings, ChartColors } from './house/chart-look'
-import type {
-  BulletMark,
-  FigureLook,
-  QuoteLook,
-  QuoteWords,
-  SideHeads,
-  StepLook,
-  StopLook,
-  SubheadLook,
-} from './house/form-looks'
-import type { HeadLook, TableLook } from './house/table-look'
+import type { PanelLook, Plate } from './house/box-looks'
+import type { QuoteLook } from './house/form-looks'
+import type { HouseHabits } from './house/house-look'
+import type { HeadLook } from './house/table-look'
 import type { LevelLook, PlaceLook } from './template-designs'
 import type { DeckTheme } from './themes'
 
@@ -109,7 +89,7 @@ export interface HouseMarks {
 }
 
 /** The designs found in a template: one for each role that a slide can have. */
-export interface TemplateFrames {
+export interface TemplateFrames extends HouseHabits {
   habits?: SlideHabits
   quotes?: HouseMarks
   count?: TitleCount
@@ -118,65 +98,20 @@ export interface TemplateFrames {
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** As the model was told. */
   colors?: DeckTheme['told']
-  /** Of points and of sub-points. */
-  marks?: (BulletMark | undefined)[]
-  /** From one of a point to its words, as a share of their size. */
-  bulletRoom?: number
-  /** Of its tables. */
-  table?: TableLook
-  chart?: ChartColors
-  backings?: Backings
   /** Behind cards and remarks on a light page. */
   panel?: string
-  /** None of its boxes has round corners. */
-  isSquare?: boolean
-  /** Its slides have no word in a regular weight. */
-  isAllBold?: boolean
-  /** Its people set a few words in the middle, as they do titles. */
-  isCentred?: boolean
-  /** What stands under a heading are its sub-points, and the heading is a point itself. */
-  hasHeadedPoints?: boolean
-  /** Its own points: their largest letters, and their widest distance as a share of these. */
-  lists?: { size: number; apart: number }
   /** How its people mark a few words among others. */
   stress?: StressLook
-  /** Its many slides have neither a footer nor a page number. */
-  isFootless?: boolean
   /** Boxes for figures, parts and remarks. */
   panels?: PanelLook
-  strong?: StrongCards
-  finish?: BoxFinish
-  figures?: FigureLook
-  titleBox?: TitleBox
-  sideFrames?: SideFrames
-  sideBoxes?: SideBoxes
-  /** Its own page for two texts has no boxes. */
-  hasBareSides?: boolean
-  /** Its people have no boxes for key figures. */
-  hasBareFigures?: boolean
-  /** What leads from one thing to the next. */
-  arrow?: BlockArrow
-  closing?: ClosingBox
-  /** The headings over its columns. */
-  subhead?: SubheadLook
-  sideHeads?: SideHeads
-  /** In these, one heading after another is written. */
-  inksInTurn?: string[]
-  /** What steps stand in. */
-  steps?: StepLook
-  /** And dates. */
-  stops?: StopLook
   /** And quotes, where no layout is for them. */
   bubble?: QuoteLook
   /** Its people set a title over what somebody said, as over all else. */
   hasTitledQuotes?: boolean
-  quoteWords?: QuoteWords
   /** Its layouts have the headings of columns in bars. */
   bars?: HeadLook
   /** Layouts for comparisons that no slide uses, where the slides have such columns in boxes under those bars. */
   idleComparisons?: string[]
-  /** Behind the numbers of points and parts. */
-  plate?: NumberPlate
   content: TemplateFrame
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]
