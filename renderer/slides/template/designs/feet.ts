@@ -9,11 +9,11 @@ import type { TemplateLayout } from '../layouts'
 import { standingFooter } from '../old-slides/words/old-words'
 
 /**
- * Who typed the old slides forgot the footer on some, or its number. `gaps`: where something stood that new slides don't
+ * Who typed the old slides forgot the footer on some, or its number. `oldWords`: where words stood that new slides don't
  * have. On a cover or a last page, only that was a footer's place.
  */
 export function missingFeet(
-  { places, number, gaps = [] }: Pick<DesignFrame, 'places' | 'number'> & { gaps?: Box[] },
+  { places, number, oldWords = [] }: Pick<DesignFrame, 'places' | 'number'> & { oldWords?: Box[] },
   { foot, num, date, looks = {} }: Partial<TemplateFrame> = {},
   ground: Ground,
   isOuter = false,
@@ -21,7 +21,7 @@ export function missingFeet(
   const free = (place: FrameBox | undefined, look: PlaceLook | undefined) => {
     const [{ size = place?.size, color = place?.color } = {}] = look?.levels ?? []
     const box = place && { ...place, size, color }
-    const isOld = !!box && gaps.some(gap => areaOf(overlapOf(gap, box)) > 0.5 * Math.min(areaOf(gap), areaOf(box)))
+    const isOld = !!box && oldWords.some(old => areaOf(overlapOf(old, box)) > 0.5 * Math.min(areaOf(old), areaOf(box)))
     const isFree = isOld || (!isOuter && !!box && ground.evenness(box) > 0.995)
     const isPlain = !!box && !box.turn && !box.isFilled && isFree
     const isSeen = isPlain && ground.readable(box.color ?? '#000000', box, 2) > 0.9

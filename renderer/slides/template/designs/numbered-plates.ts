@@ -145,15 +145,19 @@ function platesIn(
 
 /** Where icons stood that no new slide has, and nothing else does. */
 export function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {
-  // Words that are left out, as those at the foot of the page, were no icon.
-  const icons = gone.flatMap(order => leaves[order] ?? []).filter(({ node }) => !wordsOf(node))
-  const boxes = icons.flatMap(({ box }) => box ?? [])
+  const boxes = gone
+    .flatMap(order => leaves[order] ?? [])
+    .flatMap(({ node, box }) => (box && !wordsOf(node) ? box : []))
   // On a plate that stays, nobody misses it.
   const plates = leaves.flatMap(({ box }, order) =>
     box && !gone.includes(order) && !places.includes(order) && Math.max(box.w, box.h) < largestPlate ? box : [],
   )
   return boxes.filter(box => !plates.some(plate => areaOf(overlapOf(plate, box)) > 0)).map(boxOf)
 }
+
+/** Where words stood that no new slide has, such as those at the foot of the page. */
+export const oldWordsIn = (leaves: Leaf[], gone: number[]): Box[] =>
+  gone.flatMap(order => leaves[order] ?? []).flatMap(({ node, box }) => (box && wordsOf(node) ? boxOf(box) : []))
 
 /** In points of our page: what is larger is a card or a ground. */
 const largestPlate = 200

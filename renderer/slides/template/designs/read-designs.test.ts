@@ -243,6 +243,23 @@ test('a finished slide without the footer and the number of the usual page gets 
   expect(names.map(name => designs.get(name)?.usualFeet)).toEqual([{ foot, num }, { num }])
 })
 
+test('a cover and a last page have a footer only where an old one stood there', async () => {
+  const { parts } = finishedDeck([[words('Owls in May', [40, 505, 40, 20])], [], [], []])
+  const [title = []] = parts.designs.map(({ places }) => places)
+  const ends = [{ slide: 's1', gone: [1] }, { slide: 's4' }].map(end => ({
+    name: end.slide,
+    part: 'm/obj',
+    places: title,
+    ...end,
+  }))
+  const foot = { x: 40, y: 505, w: 40, h: 20, color: '#333333' }
+  const colors = { background: '#FFFFFF', text: '#000000', accents: [] }
+  const content = { part: 'm/obj', name: '', role: 'content' as const, under: [], foot, colors }
+  const names = ends.map(({ name }) => name)
+  const designs = await readDesigns({ ...parts, designs: ends }, { names, frames: { content }, page: usualPage }, paint)
+  expect(names.map(name => designs.get(name)?.usualFeet?.foot)).toEqual([foot, undefined])
+})
+
 test('the number that a layout writes on every slide is also seen on a finished one, unless that hides what its layout draws', async () => {
   const counting = '<p:txBody><a:bodyPr/><a:p><a:fld type="slidenum"><a:t>1</a:t></a:fld></a:p></p:txBody>'
   const { names, parts } = finishedDeck([[], [], [], []], {

@@ -27,7 +27,7 @@ import { startIn } from './line-starts'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
 import { drawNewNumbers } from './new-numbers'
-import { gapsIn, numberPlates } from './numbered-plates'
+import { gapsIn, numberPlates, oldWordsIn } from './numbered-plates'
 import { oldPeople } from './old-people'
 import { forgetProgress } from './old-progress'
 import { clipOf, inDirection, readLevel } from './place-look'
@@ -61,6 +61,8 @@ export interface SlideDesign {
   number?: PlaceLook
   /** Where icons stood that no new slide has, and nothing else does. */
   gaps: Box[]
+  /** And words. */
+  oldWords: Box[]
   filled: NonNullable<DesignFrame['filled']>
 }
 
@@ -132,6 +134,7 @@ export function readSlideDesign(
       .map(upToNext)
       .map(withUnitOfOthers),
     gaps: gapsIn(leaves, orders, design.gone ?? []),
+    oldWords: oldWordsIn(leaves, design.gone ?? []),
     under: withoutWords([]),
     behind: drawn(withoutText(tree, unused)),
     filled(words, pictures, shade, fits) {

@@ -26,6 +26,10 @@ const sheets = [
 const page = (title: string, look = '', more: string[] = [], bg = '') =>
   sheet('sld', [placeholder('title', undefined, title).replace('<a:t>', `${look}<a:t>`), ...more], { bg })
 
+/** Five boxes in a row. */
+const drawing = (size: number) =>
+  [0, 1, 2, 3, 4].map(i => shape(`${xfrm([40 + i * size, 40, size, size])}<a:prstGeom prst="rect"/>${fill('C00060')}`))
+
 function endsOf(first: string, last: string) {
   const slides = [first, page('One'), page('Two'), page('Three'), last].map((xml, i) => {
     return { part: `s${i + 1}`, layout: 'layout', rels: { photo: `photo${i}.png` }, xml }
@@ -43,6 +47,7 @@ test('a cover and a last page that people set on the slides themselves are desig
       'cover last',
     ],
     [page('Owls', '', [picture('photo', [500, 0, 460, 540])]), page('Thanks'), 'cover'],
+    [page('Owls', '', drawing(150)), page('Thanks', '', drawing(15)), 'cover'],
     [
       page('Owls'),
       page('Join', '', [words('Come by May', [40, 400, 300, 40]), words('ann@owls.example', [400, 400, 300, 40])]),

@@ -39,9 +39,18 @@ export function readOwnEnds(
       !!picture &&
       box.w * box.h > 0.2 * size.cx * size.cy &&
       !design.places.some(place => place.order === order && !place.housePicture)
-    const isDesigned = isOwn('ground') || isOwn('title') || own.leaves.some(isBehind)
+    const isDesigned = isOwn('ground') || isOwn('title') || own.leaves.some(isBehind) || showsDrawing(own.leaves, size)
     return isDesigned ? { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) } : []
   })
+}
+
+/** Several shapes that say nothing, and take much of the page. */
+function showsDrawing(leaves: Leaf[], { cx, cy }: TemplateParts['size']): boolean {
+  const shapes = leaves.filter(({ kind, box }) => kind === 'drawn' && box.w > 0 && box.h > 0)
+  const [lefts, tops] = [shapes.map(({ box }) => box.x), shapes.map(({ box }) => box.y)]
+  const w = Math.max(...shapes.map(({ box }) => box.x + box.w)) - Math.min(...lefts)
+  const h = Math.max(...shapes.map(({ box }) => box.y + box.h)) - Math.min(...tops)
+  return shapes.length > 4 && w * h > 0.1 * cx * cy && Math.min(w / cx, h / cy) > 0.15
 }
 
 const hasAddress = (leaf: Leaf | undefined) => /\S@\S+\.\S/.test(leaf?.words ?? '')
