@@ -99,8 +99,16 @@ export interface PlaceLook {
     /** The slides have them so in a layout's place, which says nothing of it. */
     isOfLayout?: boolean
   }
+  /** The old lines differ one by one: these are the looks of as many new ones. */
+  each?: LevelLook[]
   /** People stand there, with how to reach them: the look of each old line, and which of these new ones have. */
-  people?: { looks: LevelLook[]; areApart: boolean; likeOld(lines: string[]): number[] | undefined }
+  people?: {
+    looks: LevelLook[]
+    areApart: boolean
+    likeOld(lines: string[]): number[] | undefined
+    /** The slides have them so in a layout's place, which says nothing of it. */
+    isOfLayout?: boolean
+  }
   /** How high it may be for more words than the old ones: nothing lies below. */
   roomBelow?: number
   /** By how much it is wider than its people drew it, like others. */

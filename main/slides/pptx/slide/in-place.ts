@@ -71,6 +71,7 @@ function writeParagraph(
         b: run.bold === false ? 0 : (own?.bold || (run.bold && !(isBold && !para.level))) && 1,
         // Arabic and Hebrew words aren't slanted or spaced, whatever the template does with others.
         i: run.italic ? 1 : isRtl && 0,
+        u: run.underline && 'sng',
         sz: size && centipoints(size, context),
         spc: isRtl && !!letter && 0,
         dirty: 0,

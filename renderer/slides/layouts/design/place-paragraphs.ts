@@ -34,7 +34,7 @@ export function paragraphsIn(
   const written = asHeadsAndTexts(linesIn(content, look), look)
   const isHeadedAsUsual = !!look.levels[0]?.mark && !look.overPoints
   const parted =
-    asPeople(written, look) ?? (isHeadedAsUsual ? withHeading(written, context) : underHead(written, content, look))
+    likeOldLines(written, look) ?? (isHeadedAsUsual ? withHeading(written, context) : underHead(written, content, look))
   const leveled = look.overPoints ? overPoints(parted) : parted
   const asFirst = ({ level, ...line }: Line): Line => ({ ...line, level, ...(level && { size: look.levels[0]?.size }) })
   const lines = measures.isEven ? leveled.map(asFirst) : leveled
@@ -79,17 +79,22 @@ export function paragraphsIn(
   })
 }
 
-/** Names and the lines below them look as the old ones did, and need no stars for it. */
-function asPeople(lines: Line[], { people }: PlaceLook): Line[] | undefined {
+/** Lines that look as the old ones did, such as a name and what stands below it, need no stars for it. */
+function likeOldLines(lines: Line[], look: PlaceLook): Line[] | undefined {
   const bare = lines.map(line => ({ ...line, text: line.text.replace(/^\s*\*+([^*]+)\*+\s*$/, '$1') }))
-  return people?.likeOld(bare.map(({ text }) => text)) && bare.every(({ level }) => level === 0) ? bare : undefined
+  const isAlike = look.people?.likeOld(bare.map(({ text }) => text)) || eachLook(lines, look)
+  return isAlike && bare.every(({ level }) => level === 0) ? bare : undefined
 }
+
+const eachLook = (lines: Line[], { each }: PlaceLook) =>
+  each?.length === lines.length && lines.every(({ level }) => level === 0) ? each : undefined
 
 function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (LevelLook | undefined)[] {
   const said = lines.map(({ text }) => text.replaceAll('**', '').trim())
   // Points are alike, unless some stand under others.
   const roles = look.headed?.isOfLayout && bullets ? [] : (look.headed?.rolesOf(said) ?? [])
   const people = look.people?.likeOld(said)?.map(at => look.people?.looks[at])
+  const each = eachLook(lines, look)
   return lines.map((line, i) => {
     const { level, size, role: given } = line
     const role = given ?? roles[i] ?? 'first'
@@ -97,6 +102,7 @@ function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (L
     const headed = !level && role !== 'first' ? look.headed?.[role] : undefined
     const usual =
       people?.[i] ??
+      each?.[i] ??
       headed ??
       ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
     const own = usual && look.overPoints ? aroundPoints(line, usual, look.overPoints) : usual

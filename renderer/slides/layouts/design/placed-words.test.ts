@@ -4,6 +4,7 @@ import {
   block,
   fill,
   picture,
+  placeholder,
   shape,
   sheet,
   textBody,
@@ -206,17 +207,23 @@ test('what lies beneath dark words on a busy photograph is paler there, in the f
   ])
 })
 
-/** What a deck says with these points in place of the old ones on a finished slide, and how that is written. */
-async function pointsOnSlide(old: string, bullets: BulletItem[]) {
+/** What a deck says with these points in place of the old ones on a finished slide, or on its layout, and how that is written. */
+async function pointsOnSlide(old: string, bullets: BulletItem[], isOnLayout = false) {
   const words = `<p:txBody><a:bodyPr/>${old}</p:txBody>`
+  const body = shape(xfrm([40, 100, 800, 400]), words, isOnLayout ? '<p:ph type="body"/>' : '')
   const parts = {
-    ...design('m', { obj: [] }),
+    ...design('m', { obj: isOnLayout ? [placeholder('body')] : [] }),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
-    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: sheet('sld', [shape(xfrm([40, 100, 800, 400]), words)]) }],
+    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: sheet('sld', [body]) }],
     media: {},
     designs: [
-      { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'text' as const, order: 0, letters: 99 }] },
+      {
+        name: 'slide 1',
+        part: 'm/obj',
+        slide: isOnLayout ? undefined : 's1',
+        places: [{ kind: 'text' as const, order: 0, letters: 99 }],
+      },
     ],
   }
   const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
@@ -252,6 +259,36 @@ test.each([
   const [vote, may, sign] = paras.map(({ inherited }) => inherited?.size ?? 0)
   expect([(may ?? 0) / (vote ?? 1), sign]).toEqual([expect.closeTo(size / 20, 2), vote])
   expect([...xml.matchAll(/marL="(\d+)"/g)].map(([, one]) => Number(one))).toEqual([250_000, indent, 250_000])
+})
+
+test('lines that each had a look of their own keep it one by one, and on a layout those of a contact do', async () => {
+  const look = (size: number, color: string) => `<a:r><a:rPr sz="${size}">${fill(color)}</a:rPr>`
+  const gap = '<a:pPr><a:spcBef><a:spcPts val="1600"/></a:spcBef></a:pPr>'
+  const old = `<a:p>${look(2400, '102030')}<a:t>Bo Finch</a:t></a:r></a:p>
+    <a:p>${look(1400, 'C00060')}<a:t>Ranger</a:t></a:r></a:p>
+    <a:p>${gap}${look(1400, '606060')}<a:t>01632 960 114</a:t></a:r></a:p>`
+  const looksOf = (paras: TextPara[]) =>
+    paras.map(({ runs, inherited, before = 0 }) => [
+      Math.round(inherited?.size ?? 0),
+      runs[0]?.color,
+      Math.round(before),
+    ])
+  const asOld = [
+    [24, undefined, 0],
+    [14, '#C00060', 0],
+    [14, '#606060', 16],
+  ]
+  const plan = await pointsOnSlide(old, ['**New barn**', '2 million', 'It opens in May'])
+  expect(looksOf(plan.paras)).toEqual(asOld)
+  expect([...plan.xml.matchAll(/srgbClr val="(\w+)"/g)].map(([, color]) => color)).toEqual([
+    '102030',
+    'C00060',
+    '606060',
+  ])
+  const contact = await pointsOnSlide(old, ['Ann Wren', 'Cook', '01632 960 127'], true)
+  expect(looksOf(contact.paras).slice(1)).toEqual(asOld.slice(1))
+  const points = await pointsOnSlide(old, ['New barn', '2 million', 'It opens in May'], true)
+  expect(new Set(looksOf(points.paras).map(([size]) => size)).size).toBe(1)
 })
 
 test('whom to ask is no point among others, in the file as in its picture', async () => {

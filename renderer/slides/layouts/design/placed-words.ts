@@ -118,7 +118,8 @@ function typeset(
   }
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
   const isParted = content.bullets ? hasGroupsInTurn(content) : areParted(content.text ?? '', look)
-  const isSpaced = apart !== undefined || !!look.distances || isParted
+  const areOldPeople = look.people?.isOfLayout && !!look.people.likeOld(paras.map(({ runs }) => runsText(runs)))
+  const isSpaced = apart !== undefined || !!look.distances || isParted || areOldPeople
   const inherits = {
     ...shrinking,
     own: look.own,

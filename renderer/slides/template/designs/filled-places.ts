@@ -7,6 +7,7 @@ import type { TemplateLayout } from '../layouts'
 import { child, children, flag, rootOf, whole } from '../nodes'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { headedLines, type Spoken, sentenceEnd } from './headed-lines'
+import { oldPeople } from './old-people'
 import { levelSources, type MasterPlaces, readLevel } from './place-look'
 import { asLevel, levelsIn } from './slide-words'
 
@@ -18,14 +19,7 @@ export function headsOn(
   context: PartContext,
   media: TemplateParts['media'],
 ): PlaceLook['headed'] {
-  const filled = slides.flatMap(({ xml }) => {
-    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
-    return places.find(one => one.type === place.type && one.idx === place.idx)?.sp ?? []
-  })
-  const lists = filled.filter(
-    sp => children(child(sp, 'txBody'), 'p').filter(line => line.textContent?.trim()).length > 1,
-  )
-  const heads = lists.map(sp => ({ sp, headed: headedLines(sp) }))
+  const heads = listsIn(place, slides).map(sp => ({ sp, headed: headedLines(sp) }))
   const [first] = heads
   if (!first?.headed || !heads.every(({ headed }) => headed && headed.count > 1 && !headed.isUnderLine))
     return undefined
@@ -43,6 +37,34 @@ export function headsOn(
       return roles.map(role => (role === 'first' && roles.includes('text') ? 'head' : role))
     },
   }
+}
+
+/** Who can be asked, where slides have only that in this place: each line may have a look of its own. */
+export function peopleOn(
+  slides: TemplateParts['slides'],
+  place: Placeholder,
+  master: MasterPlaces,
+  context: PartContext,
+  media: TemplateParts['media'],
+): PlaceLook['people'] {
+  const lists = listsIn(place, slides).map(sp => ({ sp, people: oldPeople(sp) }))
+  const [first] = lists
+  if (!first?.people || !lists.every(({ people }) => people)) return undefined
+  const { sp, people } = first
+  const looks = people.lines.map(line => {
+    const own = { level: asLevel(sp, line), rels: context.rels }
+    return readLevel([own, ...levelSources(place, 1, master, context)], context, media)
+  })
+  return { ...people, looks, isOfLayout: true }
+}
+
+/** What slides have in this place, where it is more than one line. */
+function listsIn({ type, idx }: Placeholder, slides: TemplateParts['slides']): Element[] {
+  const filled = slides.flatMap(({ xml }) => {
+    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
+    return places.find(one => one.type === type && one.idx === idx)?.sp ?? []
+  })
+  return filled.filter(sp => children(child(sp, 'txBody'), 'p').filter(line => line.textContent?.trim()).length > 1)
 }
 
 /** As slides have it that fill this place, on this layout or its sisters: the first of several paragraphs in bold and no other. */

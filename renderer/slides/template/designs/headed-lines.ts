@@ -24,7 +24,7 @@ interface OldLine extends Spoken {
 
 /** Heads in one look and words in another take turns in a shape, perhaps below a line that is over all of them. */
 export function headedLines(shape: Element): HeadedLines | undefined {
-  const lines = children(child(shape, 'txBody'), 'p').flatMap(paragraph => oldLine(paragraph) ?? [])
+  const lines = oldLines(shape)
   const usual = lines.at(-1)?.look
   const isText = (line: OldLine | undefined) => !!line && line.look === usual
   const isHead = (line: OldLine, i: number) => !isText(line) && isText(lines[i + 1])
@@ -55,6 +55,15 @@ export function headedLines(shape: Element): HeadedLines | undefined {
   }
 }
 
+/** Each line has its own role, as a name, an office and a sentence have, and no two of these take turns. */
+export function linesInOrder(shape: Element): Spoken[] | undefined {
+  const lines = oldLines(shape)
+  const looks = new Set(lines.map(({ look }) => look))
+  const isOnFirstLevel = lines.every(({ paragraph }) => !whole(child(paragraph, 'pPr'), 'lvl'))
+  const hasTurns = (headedLines(shape)?.count ?? 0) > 1
+  return looks.size > 2 && isOnFirstLevel && !hasTurns ? lines : undefined
+}
+
 export const sentenceEnd = /[.!?…。！？]$/
 
 /** Where they are more or fewer than the old ones: a head is short, and something longer stands under it. */
@@ -79,6 +88,9 @@ function newRoles(
   }
   return roles
 }
+
+const oldLines = (shape: Element) =>
+  children(child(shape, 'txBody'), 'p').flatMap(paragraph => oldLine(paragraph) ?? [])
 
 /** Most of its letters tell how a line looks: it may begin with a stressed word. */
 function oldLine(paragraph: Element): OldLine | undefined {

@@ -17,7 +17,7 @@ import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../p
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
-import { headsOn, headsOverPoints, leadIn, smallerBelow } from './filled-places'
+import { headsOn, headsOverPoints, leadIn, peopleOn, smallerBelow } from './filled-places'
 import { feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { likeUsualPage } from './like-usual-page'
@@ -223,6 +223,7 @@ function looksOn(
           ? headsOverPoints(one, covers, master, layout, parts.media)
           : undefined,
         headed: /^(text|content)$/.test(kind) ? headsOn(covers, one, master, layout.context, parts.media) : undefined,
+        people: /^(text|content)$/.test(kind) ? peopleOn(covers, one, master, layout.context, parts.media) : undefined,
       }
     )
   }

@@ -34,6 +34,7 @@ import { clipOf, inDirection, readLevel } from './place-look'
 import { holdsPicture, showing } from './slide-pictures'
 import {
   asLevel,
+  eachLineIn,
   hasLeads,
   hasOneParagraph,
   headsIn,
@@ -206,6 +207,7 @@ function lookOf(
   const under = others && lookOf(asLevel(node, others))
   const speaker = others && speakerUnder(node)
   const people = kind === 'title' ? undefined : oldPeople(node)
+  const each = eachLineIn(node)?.map(line => lookOf(asLevel(node, line)))
   const subPoint = kind === 'title' ? undefined : subPointIn(node)
   // Words that don't wrap may go on to the page's edge.
   const free = { ...own, w: Math.max(own.w, context.page.w - own.x - 24) }
@@ -248,6 +250,7 @@ function lookOf(
         rolesOf: headed.rolesOf,
       },
     }),
+    ...(each && { each }),
     ...(people && { people: { ...people, looks: people.lines.map(line => lookOf(asLevel(node, line))) } }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
     // What is round or slanted has air of its own around its words.

@@ -17,7 +17,7 @@ import {
   share,
   whole,
 } from '../nodes'
-import { type HeadedLines, headedLines, type Spoken } from './headed-lines'
+import { type HeadedLines, headedLines, linesInOrder, type Spoken } from './headed-lines'
 import { oldPeople } from './old-people'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
@@ -113,6 +113,9 @@ export function headsIn(shape: Element): HeadedLines | undefined {
   const headed = headedLines(shape)
   return headed && !speakerUnder(shape) && (headed.count > 1 || !underFigure(shape)) ? headed : undefined
 }
+
+/** What as many new lines look like, one by one. */
+export const eachLineIn = (shape: Element) => (speakerUnder(shape) ? undefined : linesInOrder(shape))
 
 const isBold = (run: Node) => !!flag(child(run, 'rPr'), 'b')
 
@@ -256,12 +259,18 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const roles = headed?.rolesOf(said) ?? []
   const people = oldPeople(shape)
   const alike = people?.likeOld(said)
+  const each = eachLineIn(shape)
+  const inOrder = each?.length === said.length && text.paras.every(({ level }) => !level) ? each : undefined
   const paragraphs = text.paras.map(({ runs, inherited, isTurned, isUnmarked, before = 0, level }, i) => {
     const [isOther, isLast] = [i, i - 1].map(at => !!others?.isOther(at, said))
     const under = (isLast && speaker?.below) || others
     const role = roles[i] ?? 'first'
     const likeOld =
-      people?.lines[alike?.[i] ?? -1] || (role !== 'first' && headed?.[role]) || (isOther && under) || first
+      people?.lines[alike?.[i] ?? -1] ||
+      inOrder?.[i] ||
+      (role !== 'first' && headed?.[role]) ||
+      (isOther && under) ||
+      first
     const { paragraph, run } = level ? subPoint : likeOld
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
