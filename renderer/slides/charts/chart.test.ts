@@ -22,6 +22,14 @@ function draw(values: number[][], more: Partial<ChartSpec> = {}, lang?: string, 
   return { all, texts, ticks: texts('text[text-anchor=end]') }
 }
 
+test('a line that grows much begins at zero, so that it seems to grow no more than it does', () => {
+  const [much, little] = [
+    [800, 1280],
+    [900, 1280],
+  ].map(values => draw([values], { type: 'line' }).ticks[0])
+  expect([much, little]).toEqual(['0', '800'])
+})
+
 test.each([
   [3, 12, true, [0, 2.5, 5, 7.5, 10, 12.5]],
   [3, 12, true, [0, 5, 10, 15], 'whole'],

@@ -56,12 +56,16 @@ export function numberSize({ chart }: DeckTheme): number {
 /** From the last point of a line to its number. */
 export const besideLast = 9
 
+/** Lines whose lowest value is a smaller share of the highest begin at zero: else they seem to rise much more than they do. */
+const flatFrom = 0.65
+
 export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
   const values = chart.series.flatMap(series => series.values)
-  const most = Math.max(...values)
+  const [least, most] = [Math.min(...values), Math.max(...values)]
+  const isOnZero = chart.type === 'bar' || (least >= 0 && least < flatFrom * most)
   // Rooms and children are counted in whole ones.
-  const rounded = niceTicks(Math.min(...values), most, chart.type === 'bar', values.every(Number.isInteger))
+  const rounded = niceTicks(least, most, isOnZero, values.every(Number.isInteger))
   // There is no more than all.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const [first = 0, second = 1] = ticks
