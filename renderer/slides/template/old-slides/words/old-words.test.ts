@@ -4,15 +4,22 @@ import { isLikeTitle, nameTalkAtFoot } from './old-words'
 
 test("a footer that names the old talk, if only without its articles, is none of the house's own", () => {
   const withFoot = (foot: string) => {
-    const [cover, inner] = [
+    const [cover, below, inner] = [
       ['ctrTitle', 'Owls of the valley:</a:t></a:r><a:br/><a:r><a:t>the year in review'],
+      ['subTitle', 'First results of the ring count'],
       ['ftr', foot],
     ].map(([type = '', text = '']) => placeholder(type).replace('<a:p>', `<a:p><a:r><a:t>${text}</a:t></a:r>`))
     const slide = (xml = '') => ({ part: '', rels: {}, layout: '', xml })
-    return nameTalkAtFoot({ slides: [slide(cover), slide(inner), slide(inner), slide(inner)] })
+    return nameTalkAtFoot({ slides: [slide(`${cover}${below}`), slide(inner), slide(inner), slide(inner)] })
   }
-  const named = ['Owls of the valley: year in review', 'Owls: a review', 'Owls of the valley', 'Ranger team meeting']
-  expect(named.map(withFoot)).toEqual([true, true, true, true])
+  const named = [
+    'Owls of the valley: year in review',
+    'Owls: a review',
+    'Owls of the valley',
+    'Ranger team meeting',
+    'Valley owls, ring count',
+  ]
+  expect(named.map(withFoot)).toEqual([true, true, true, true, true])
   expect(withFoot('Valley Trust')).toBe(false)
 })
 

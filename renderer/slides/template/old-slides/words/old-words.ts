@@ -72,9 +72,14 @@ export function standingFooter(text: string): string | undefined {
 export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boolean {
   const said = slides.flatMap(({ xml }) => wordsAtFoot(xml) || [])
   const [first = ''] = said
-  const title = wordsIn(slides[0]?.xml ?? '', /<p:ph [^<>]*type="(ctrT|t)itle"/)
+  const [title, below] = [/<p:ph [^<>]*type="(ctrT|t)itle"/, /<p:ph [^<>]*type="subTitle"/].map(type =>
+    wordsIn(slides[0]?.xml ?? '', type),
+  )
   const isOfTalk =
-    standingFooter(first) === undefined || isMeeting(first) || namesTalk(first, title) || isLikeTitle(first, title)
+    standingFooter(first) === undefined ||
+    isMeeting(first) ||
+    namesTalk(first, title ?? '') ||
+    isLikeTitle(first, title ?? '', [below ?? ''])
   return said.length > 2 && said.every(text => text === first) && isOfTalk
 }
 
