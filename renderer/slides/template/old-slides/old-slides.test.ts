@@ -75,6 +75,17 @@ describe('example slides', () => {
     expect(frames.content.under).toContainEqual(expect.objectContaining({ fill: '#AA0001' }))
   })
 
+  test('titles in the middle of each page leave that of the cover at the left, where its people drew it', async () => {
+    const centred = heading('Plain').replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')
+    const drawn = { ...cover, shapes: [middle, ...cover.shapes] }
+    const atLeft = placeholder('title').replace('<a:p>', '<a:lstStyle><a:lvl1pPr algn="l"/></a:lstStyle><a:p>')
+    const frames = await framesOf(design('m', { titleOnly: [atLeft] }), [
+      drawn,
+      ...Array.from({ length: 6 }, () => ({ shapes: [centred, body] })),
+    ])
+    expect(frames).toMatchObject({ cover: { title: { align: 'l' } }, content: { title: { align: 'c' } } })
+  })
+
   test('a page filled with the colour of one of theirs has the logo of that one, unless something stands there', async () => {
     const quote = [
       block([0, 0, 960, 540], 'C04020'),

@@ -43,6 +43,8 @@ export function readierOf(
     const settled = await settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
     const isOfLayout = frame.role === 'content' && !frame.copy?.xml
     const isOwn = isInner && !frame.copy?.xml
+    // A cover drawn on a slide has its title as that slide does.
+    const isAsUsual = isInner || (frame.part === usual.part && !frame.copy?.xml)
     const points = layout.pointsWith(house.parts.media)
     const looks = allAsWritten(layout.looksWith(house.parts.media), faces)
     // Words in a layout's own place would stand where that has them.
@@ -50,7 +52,7 @@ export function readierOf(
     const styled = titles?.align ? { ...looks, title: undefined } : withTitleLike(titles, looks, under)
     const isRead = (color: string | undefined, place: Box) => !!color && under.readable(color, place, forWords) > 0.85
     const heading =
-      settled.title && (isInner || frame.part === usual.part)
+      settled.title && isAsUsual
         ? {
             ...settled.title,
             ...titles,
