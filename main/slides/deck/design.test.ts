@@ -182,6 +182,12 @@ test.each<[string, object, string, unknown[]]>([
     [{ text: 'One' }, { chart }, { bullets: ['a', 'b'] }, { image: 'i1' }],
   ],
   [
+    'in fields of its own, with the line under the title as another',
+    { layout: 'Chart & words', design: undefined, subtitle: 'One', chart },
+    'Chart & words',
+    [{ text: 'One' }, { chart }],
+  ],
+  [
     'the wrong way round, and without those that nobody needs',
     { design: 'Chart & words', places: [['long enough for a list', 'b'], { chart }] },
     'Chart & words',

@@ -183,7 +183,8 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
   if (isRecord(written) && !isContent(written)) return byName(written, places)
   if (written) return [written]
   if (present(slide, 'rows')) return [{ table: slide }]
-  return Object.entries(slide).flatMap(([name, value]) => (aside.test(name) ? [] : piecesOf(name, value)))
+  const others = Object.entries(slide).flatMap(([name, value]) => (aside.test(name) ? [] : piecesOf(name, value)))
+  return [...first, ...others]
 }
 
 /** What stands beside each other in another layout, each as a list under its heading. */
