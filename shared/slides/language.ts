@@ -103,17 +103,20 @@ export interface DeckLanguages {
   chinese: string
   /** Of most of its words. */
   main: string
+  /** They say too little to tell. */
+  isGuess?: boolean
 }
 
 export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
   const words = wordsIn(slides)
-  const latin = latinLanguageOf(words, true) ?? 'en-US'
+  const told = latinLanguageOf(words, true)
+  const latin = told ?? 'en-US'
   const cyrillic = cyrillicLetters.find(([letters]) => letters.test(words))?.[1] ?? 'ru-RU'
   const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
   const isLatin = countOf(/\p{Script=Latin}/gu) > countOf(/\p{L}/gu) / 2
   const script = isLatin ? undefined : scripts.find(([letters]) => letters.test(words))?.[1]
   const known = { latin, cyrillic, chinese: chineseOf(words) }
-  return { ...known, main: script ? inDeck(script, known) : latin }
+  return { ...known, main: script ? inDeck(script, known) : latin, isGuess: !script && !told }
 }
 
 /** Where several languages share a script, all of its words are in the one that the deck tells. */

@@ -93,11 +93,10 @@ const sizeIn = ({ levels }: PlaceLook) => levels[0]?.size ?? 0
 
 /** On each slide, where the template's own show one. Who names no day gives the talk today. */
 export function dayElement(slides: SlideSpec[], context: LayoutContext): Layer {
-  const { words } = context.frame?.date ?? {}
-  return dateElement(
-    dayOf(slides) ?? (words ? dayLike(words, context.today, context.languages.main) : undefined),
-    context,
-  )
+  const { frame, today, languages } = context
+  const { words } = frame?.date ?? {}
+  const around = languages.isGuess ? undefined : languages.main
+  return dateElement(dayOf(slides) ?? (words ? dayLike(words, today, around) : undefined), context)
 }
 
 /** The day of the talk in the template's place for it, which may only have room for one in figures. */

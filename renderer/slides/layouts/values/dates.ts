@@ -26,7 +26,10 @@ export function dateIn(text: string): string | undefined {
   return (text.match(whole) ?? []).find(date => !/\p{L}{3}/u.test(date) || monthIn(date))
 }
 
-/** A day as the sample has another one: in figures, or in the words of its language. */
+/**
+ * A day as the sample has another one: in figures, or in words, which are in the language of the text around it where
+ * that is known, and else in the sample's.
+ */
 export function dayLike(sample: string, day: Date, around?: string): string | undefined {
   const inWords = (language: string, date: Date) =>
     new Intl.DateTimeFormat(language, { dateStyle: 'long' }).format(date)
@@ -34,11 +37,14 @@ export function dayLike(sample: string, day: Date, around?: string): string | un
   const [year, date] = [/\d{4}/.exec(sample), /(?<!\d)\d{1,2}(?!\d|月)/.exec(sample)].map(Number)
   const own = month && year ? new Date(year, month - 1, date) : undefined
   const language = own && [...languages, 'en-GB', 'zh'].find(one => inWords(one, own) === sample.trim())
-  if (language) return inWords(language, day)
+  if (language) return inWords(!around || around.startsWith(language.slice(0, 2)) ? language : dayFirst(around), day)
   // An English deck goes by the sample alone.
   const isDayFirst = Number(/^\d+/.exec(sample.trim())) > 12
   return dateLike(sample, inWords(isDayFirst ? 'en-GB' : 'en', day), around)
 }
+
+/** As English is written in the countries whose own languages have the day first, too. */
+const dayFirst = (language: string) => (language === 'en-US' ? 'en-GB' : language)
 
 /** As short as figures make it. `language`: of the text around it. */
 export function inFigures(

@@ -119,8 +119,11 @@ test.each([
   ['12 de marzo de 2026', '2 de octubre de 2026'],
   ['2026年4月14日', '2026年10月2日'],
   ['Spring term', undefined],
-])('today is written as %s, and found again in other words', (sample, written) => {
-  const today = dayLike(sample, new Date(2026, 9, 2))
+  ['24. November 2026', '2 October 2026', 'en-US'],
+  ['24. November 2026', '2. Oktober 2026', 'de-DE'],
+  ['November 24, 2026', 'October 2, 2026', 'en-US'],
+])('like %s, today is written as %s, and found again in other words', (sample, written, around?: string) => {
+  const today = dayLike(sample, new Date(2026, 9, 2), around)
   expect([today, dateIn(`Room 12 | ${today}, 2026/27`)]).toEqual([written, written])
 })
 
