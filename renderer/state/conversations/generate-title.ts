@@ -1,4 +1,10 @@
-import { type Conversation, shortTitle } from '../../../shared/chat/conversation'
+import {
+  type AnswerMessage,
+  activeVariant,
+  type Conversation,
+  type Message,
+  shortTitle,
+} from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { modelCall, pickLightModel } from '../models/light-model'
@@ -7,7 +13,7 @@ import { getStoreState } from '../renderer-store'
 import { shownText } from '../request/history'
 import { updateConversation } from './conversation-cache'
 
-/** Names a conversation after its first exchange, unless the user has done so. */
+/** Names a conversation after its first complete answer, unless the user has done so. */
 export async function generateTitle(convId: string): Promise<void> {
   const { settings, cache } = getStoreState()
   const conversation = cache[convId]
@@ -26,13 +32,19 @@ export async function generateTitle(convId: string): Promise<void> {
 }
 
 function needsTitle({ titleLocked, titled, messages }: Conversation): boolean {
-  return !titleLocked && !titled && messages.filter(({ role }) => role === 'user').length === 1
+  return !titleLocked && !titled && messages.filter(isComplete).length === 1
+}
+
+function isComplete(message: Message): message is AnswerMessage {
+  return message.role === 'assistant' && activeVariant(message)?.status === 'done'
 }
 
 function titlePrompt({ messages }: Conversation): string {
-  const sent = messages.find(message => message.role === 'user')
-  const reply = messages.find(message => message.role === 'assistant')
-  const question = sent?.text || (sent?.attachments ?? []).map(({ name }) => name).join(translate('、'))
+  // More than one where answers were stopped or failed.
+  const sent = messages.filter(message => message.role === 'user')
+  const reply = messages.find(isComplete)
+  const files = sent.flatMap(({ attachments }) => attachments ?? []).map(({ name }) => name)
+  const question = sent.flatMap(({ text }) => text || []).join('\n') || files.join(translate('、'))
   const answer = reply ? shownText(reply) : ''
   return translate(
     '请为下面这段对话起一个简短的标题，概括主题。要求：不超过 14 个字；不要引号、句末标点或任何解释；使用与用户相同的语言。只输出标题本身。\n\n用户：{0}\n\n助手：{1}',

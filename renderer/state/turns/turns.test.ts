@@ -220,11 +220,35 @@ test('the user hears of agents that ended with the program, and lets their assis
 })
 
 test('an answer that nobody writes any more is shown as cut short', async () => {
-  const { convId } = await ask(await loadPage(), 'hi')
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  tell(
+    request,
+    { type: 'tool_start', id: 'build', name: 'run_command', args: '{}' },
+    { type: 'tool_output', id: 'build', text: 'half' },
+  )
+  await pass(1500)
   const page = await loadPage()
   await page.openConversation(convId)
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
-  expect(answer.variants).toMatchObject([{ status: 'stopped', interrupted: true }])
+  const parts = [{ status: 'error', meta: { kind: 'cmd', output: 'half', error: 'Stopped' } }] // it has not failed
+  expect(answer.variants).toMatchObject([{ status: 'stopped', interrupted: true, parts }])
+})
+
+test('a conversation is named after its first complete answer, also when others came before', async () => {
+  practice.settings = { ...practice.settings, autoTitle: true }
+  const page = await loadPage()
+  practice.main.answers.chatComplete = () => 'Three days in Oslo'
+  const { request, convId } = await ask(page, 'A trip to Oslo')
+  tell(request, { type: 'error', kind: 'network', message: 'offline', detail: '' })
+  for (const words of ['Again, please', 'Thanks']) {
+    await page.sendMessage(words)
+    await pass()
+    tell(requests().at(-1) ?? request, text('Day 1 …'), done)
+    await pass()
+  }
+  expect(practice.disk.get(convId)?.title).toBe('Three days in Oslo')
+  expect(practice.main.callsOf('chatComplete')).toHaveLength(1)
+  expect(JSON.stringify(practice.main.callsOf('chatComplete'))).toContain('A trip to Oslo\\nAgain, please')
 })
 
 test('what was said into a turn too late goes out next, or back when the turn failed', async () => {

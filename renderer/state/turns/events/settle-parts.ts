@@ -113,7 +113,9 @@ function interruptedPart(part: MessagePart, now: number): MessagePart {
   if (part.type !== 'tool') return part
   const sub = part.sub && stopStreamingVariant(part.sub, now)
   const settled = sub === part.sub ? part : { ...part, sub }
-  if (part.status === 'running') return { ...without(settled, 'approval'), status: 'error' }
+  if (part.status === 'running') {
+    return { ...without(settled, 'approval', 'output'), status: 'error', meta: stopCard(part) }
+  }
   if (part.status === 'waiting') return { ...without(settled, 'approval'), ...notRun }
   return settled
 }
