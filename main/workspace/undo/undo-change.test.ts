@@ -25,7 +25,8 @@ test('every change can be taken back', async () => {
   expect(space.read('a.txt')).toBe(Buffer.from(gbk).toString())
 
   const created = await change('write_file', { path: 'new/c.txt', content: 'c' })
-  for (let i = 0; i < 2; i++) expect(await undo(created)).toBe('已撤销：新建的文件已移到回收站')
+  expect(await undo(created)).toBe('已撤销：新建的文件已移到回收站')
+  expect(await undo(created)).toBe('文件已不在了')
   expect(space.trashed).toEqual([space.path('new/c.txt')])
 
   const moved = await change('move_file', { from: 'old.txt', to: 'sub/new.txt' })

@@ -37,10 +37,9 @@ type Undo = (change: FileChangeMeta, context: UndoContext) => Promise<string>
 const undoContent: Undo = async (change, context) => {
   const { path, created, backup } = change
   if (created) {
-    if (await isThere(path)) {
-      if (!(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
-      await context.trash(path)
-    }
+    if (!(await isThere(path))) return translate('文件已不在了')
+    if (!(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
+    await context.trash(path)
     return translate('已撤销：新建的文件已移到回收站')
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
