@@ -2,11 +2,10 @@
 
 import { asText, isRecord } from '../../../shared/basics/values'
 import type { PlaceContent } from '../../../shared/slides/deck'
-import { isFarewell } from '../../../shared/slides/old-talk'
 import { isSource } from '../../../shared/slides/sources'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { isContent, layoutToPlace, usualDesign } from './design'
-import { entryText, type Fields, linesOf, present } from './fields'
+import { entryText, type Fields, linesOf } from './fields'
 import { isEmpty, suitsWell } from './fitting-places'
 
 /** For a deck that is no longer in a template: the nearest of the other layouts. */
@@ -119,53 +118,5 @@ function onCover({ places, ...slide }: Fields & { places: PlaceContent[] }): Fie
 }
 
 /** The places that a slide has to fill. */
-const restOf = (design: NamedDesign | undefined) =>
+export const restOf = (design: NamedDesign | undefined) =>
   design?.places.filter(({ kind, housePicture }) => kind !== 'title' && !housePicture) ?? []
-
-/**
- * A cover or an end, as the company's finished deck has it on a slide: there its colours and places are just those of
- * its people. None where it has places for more than is said, or less room.
- */
-export function onOwnSlide(written: Fields, layout: unknown, designs: NamedDesign[]): Fields | undefined {
-  // Many a talk ends on a usual page.
-  const farewell = designs.findLast(({ places }) => isFarewell(places[0]?.prompt ?? ''))
-  const [cover, last] = [
-    designs.find(({ end }) => end !== 'last'),
-    designs.find(({ end }) => end === 'last') ?? farewell,
-  ]
-  if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
-  const title = asText(written.title)
-  for (const design of layout === 'title' ? [cover] : [last, cover]) {
-    const places = design?.slide ? wordsOnEnd(written, design) : undefined
-    if (!title || !design || !places || (design.places[0]?.letters ?? 0) * 1.5 < title.length) continue
-    const { notes, script, transition } = written
-    return { layout: 'design', design: design.name, title, places, notes, script, transition }
-  }
-  return undefined
-}
-
-const hasYear = /(?<!\d)(?:19|20)\d\d(?!\d)/
-
-/** What goes into each place after the title's. */
-function wordsOnEnd(written: Fields, design: NamedDesign): string[] | undefined {
-  const places = restOf(design)
-  // Where the day stands apart from the people, it does so again, with the occasion if there is room.
-  const dated = places.length === 2 ? places.find(({ prompt = '' }) => hasYear.test(prompt)) : undefined
-  const ofDay = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : []
-  const names = [['subtitle'], ['authors', 'affiliation'], ['venue', 'date'], ['contact']]
-  const linesAmong = (isOfDay: boolean) =>
-    names.map(row => row.flatMap(name => (ofDay.includes(name) === isOfDay && asText(written[name]).trim()) || []))
-  const saidIn = (isOfDay: boolean) => linesAmong(isOfDay).flat()
-  const contents = places.map(place => {
-    const lines = saidIn(place === dated)
-    // In a place for two, five would be tiny.
-    const isCrowded = lines.length > Math.max(3, linesOf(place.prompt ?? '').length)
-    return isCrowded ? linesAmong(place === dated).flatMap(row => row.join(', ') || []) : lines
-  })
-  const isHeld = places.every(({ kind, letters }, i) => {
-    const lines = contents[i] ?? []
-    return kind === 'text' && lines.length > 0 && lines.join('').length <= letters
-  })
-  const isWhole = places.length === (dated ? 2 : 1) || (places.length === 0 && saidIn(false).length === 0)
-  return isHeld && isWhole ? contents.map(lines => lines.join('\n')) : undefined
-}

@@ -352,7 +352,7 @@ test('people and day stand on a finished cover where its old ones did, or else t
     design: 'slide 1',
     places: [{ text: '12.03.2026' }, { text: 'Bo Berg' }],
   })
-  expect(placed({ authors: 'Bo Berg' })).toMatchObject({ layout: 'title' })
+  expect(placed({ authors: 'Bo Berg' })).toMatchObject({ places: [{}, { text: 'Bo Berg' }] })
   expect(placed({ authors: 'Bo Berg', date: 'Thursday, 12 March 2026' })).toMatchObject({ layout: 'title' })
 })
 
@@ -428,7 +428,7 @@ test('a cover and an end stand on those of a finished deck, where what they say 
     [{ layout: 'title', title: 'Owls', subtitle: 'In spring', date: 'May' }, 'slide 1', 'In spring\nMay'],
     [{ layout: 'title', title: 'Owls', subtitle: 'In spring. '.repeat(9) }, undefined, undefined],
     [{ layout: 'end', title: 'Thanks', contact: 'Ann' }, 'slide 3', 'Ann'],
-    [{ layout: 'end', title: 'Thanks', contact: 'ann@example.org' }, 'slide 1', 'ann@example.org'],
+    [{ layout: 'end', title: 'Thanks', contact: 'ann.novak@example.org' }, 'slide 1', 'ann.novak@example.org'],
   ] as const
   expect(table.map(([slide]) => read(slide, page))).toEqual(
     table.map(([, design, text]) =>
@@ -438,4 +438,14 @@ test('a cover and an end stand on those of a finished deck, where what they say 
   // A cover is none of the last page's.
   const last = { ...slideOf(9, 60), end: 'last' as const }
   expect(read(table[0][0], { ...page, designs: [last] })).toMatchObject({ layout: 'title' })
+  // The company's name stays beside the title, and a layout for thanks comes before its cover.
+  const name: DesignPlace = { kind: 'text', order: 2, letters: 20, prompt: 'Owl Ltd' }
+  const named = slideOf(1, 60)
+  const cover = { ...named, places: [...named.places, name] }
+  const thanks = { ...slideOf(5, 60), name: 'Closing', slide: undefined }
+  const own = { ...page, designs: [cover, thanks], houseNames: ['Owl Ltd'] }
+  expect([read(table[0][0], own), read(table[2][0], own)]).toMatchObject([
+    { design: 'slide 1', places: [{ text: 'In spring\nMay' }, { text: 'Owl Ltd' }] },
+    { design: 'Closing', places: [{ text: 'Ann' }] },
+  ])
 })

@@ -7,6 +7,8 @@ export type MediaCheck = (value: unknown, label: string, kind: 'image' | 'video'
 /** Of a deck. In a template there are designs to choose by name. */
 export interface DeckPage extends Size {
   designs?: NamedDesign[]
+  /** These stay on the template's cover and its last page. */
+  houseNames?: string[]
   /** The template's slides say their point in a line under the title, for which no layout has a place. */
   hasLine?: boolean
 }

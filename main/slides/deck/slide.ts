@@ -6,11 +6,12 @@ import {
   slideLayouts,
   slideTransitions,
 } from '../../../shared/slides/deck'
-import { inUsualLayout, onOwnSlide, withoutHole, withSourceInPlace } from './better-layout'
+import { inUsualLayout, withoutHole, withSourceInPlace } from './better-layout'
 import { isInDesign, layoutToPlace } from './design'
 import { compact, type Fields, letterSize, listOf, present, textField, textList, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
+import { onOwnEnd } from './own-ends'
 import { parseColor } from './paint'
 import { type DeckPage, type MediaCheck, Place } from './place'
 
@@ -36,7 +37,7 @@ export function normalizeSlide(
   const place = numbered.at(`(${layout})`)
   const own = layoutReaders[layout](written, place)
   if (!own) return null
-  const end = onOwnSlide({ ...written, ...own }, layout, page?.designs ?? [])
+  const end = onOwnEnd({ ...written, ...own }, layout, page)
   if (end) return normalizeSlide(end, number, errors, media, page, notes)
   const isDrawn = ['design', 'html', 'canvas'].includes(layout) && ('html' in own || 'elements' in own)
   const whole = layout === 'design' && !isDrawn && withoutHole({ ...written, ...own }, page?.designs ?? [])

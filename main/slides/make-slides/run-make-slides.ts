@@ -63,7 +63,9 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
         ))
       // Nobody asks for the one that quotes take by themselves.
       const designs = parts ? parts.designs?.filter(({ isForQuotes }) => !isForQuotes) : undefined
-      return parts ? { ...pageLike(parts.size), designs, hasLine: !!parts.line } : usualPage
+      return parts
+        ? { ...pageLike(parts.size), designs, houseNames: parts.houseNames, hasLine: !!parts.line }
+        : usualPage
     },
   })
   if (verdict.ok) return verdict

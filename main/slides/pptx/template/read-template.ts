@@ -8,6 +8,7 @@ import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { withoutBurst } from './bursts'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
+import { houseNames } from './designs/house-names'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
@@ -127,6 +128,7 @@ async function readParts(
     // The model chose a picture after it had been told of the designs: these stay as they were.
     designs: withoutShapes(slides, chosenOut, designs),
     line: lineUnderTitles(used, slides, size),
+    houseNames: houseNames(used, slides),
     hasFiguresByCharts: hasFiguresByCharts(used, slides, size),
     slides: slides.map(slide => withoutPictures(slide, chosenOut, emptyShape)),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),

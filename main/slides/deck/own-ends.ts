@@ -1,0 +1,81 @@
+import { asText } from '../../../shared/basics/values'
+import { isFarewell } from '../../../shared/slides/old-talk'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
+import { restOf } from './better-layout'
+import { type Fields, linesOf, present } from './fields'
+import type { DeckPage } from './place'
+
+/** How much longer than the company's places for them words may be, which are then set smaller. */
+const mostOverfull = { title: 5, text: 1.3 }
+
+/**
+ * A cover or an end, as the company has its own: with its name, its pictures and its drawings. None where its places are for
+ * something else than is said, or have less room.
+ */
+export function onOwnEnd(
+  written: Fields,
+  layout: unknown,
+  { designs = [], houseNames = [] }: Partial<DeckPage> = {},
+): Fields | undefined {
+  if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
+  const title = asText(written.title)
+  const [cover] = designs.filter(({ end }) => end !== 'last')
+  const covers = cover?.slide ? [cover] : []
+  for (const design of layout === 'title' ? covers : [...lastPages(designs), ...covers]) {
+    const places = wordsOnEnd(written, design, houseNames)
+    if (!title || !places || (design.places[0]?.letters ?? 0) * mostOverfull.title < title.length) continue
+    const { notes, script, transition } = written
+    return { layout: 'design', design: design.name, title, places, notes, script, transition }
+  }
+  return undefined
+}
+
+const forEnd = /closing|schluss|^(end|fine?|fim|slut|konie?c)\b|kontakt|contact|结束/i
+const asksForAddress = /e-?mail/i
+
+/** The best first. Many a talk ends on a usual page. */
+function lastPages(designs: NamedDesign[]): NamedDesign[] {
+  const isThanks = ({ places }: NamedDesign) => isFarewell(places[0]?.prompt ?? '')
+  const isForEnd = (design: NamedDesign) =>
+    isThanks(design) ||
+    isFarewell(design.name) ||
+    forEnd.test(design.name) ||
+    design.places.some(({ prompt = '' }) => asksForAddress.test(prompt))
+  const own = designs.find(({ end }) => end === 'last') ?? designs.findLast(one => one.slide && isThanks(one))
+  const layout = designs.findLast(one => !one.slide && one.places[0]?.kind === 'title' && isForEnd(one))
+  return [own, layout].flatMap(design => design ?? [])
+}
+
+const hasYear = /(?<!\d)(?:19|20)\d\d(?!\d)/
+
+/** What goes into each place after the title's. */
+function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]): string[] | undefined {
+  const all = restOf(design)
+  const places = all.filter(({ prompt = '' }) => !houseNames.includes(prompt))
+  if (places.length > 2 || places.some(({ kind }) => kind !== 'text')) return undefined
+  // Where the day stands apart from the people, it does so again, with the occasion if there is room.
+  const dated = places.length === 2 ? places.findLast(({ prompt = '' }) => hasYear.test(prompt)) : undefined
+  const ofDay = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : []
+  const names = [['subtitle'], ['authors', 'affiliation'], ['venue', 'date'], ['contact']]
+  const saidIn = (place: DesignPlace | undefined) =>
+    names.map(row =>
+      row.flatMap(
+        name => (ofDay.includes(name) === (!!dated && place === dated) && asText(written[name]).trim()) || [],
+      ),
+    )
+  const main = places.find(place => place !== dated)
+  const texts = all.map(place => {
+    if (!places.includes(place)) return place.prompt ?? ''
+    return place === main || place === dated ? inRows(saidIn(place), place) : ''
+  })
+  const isHeld = all.every(({ letters }, i) => (texts[i] ?? '').length <= mostOverfull.text * letters)
+  return isHeld && (main || saidIn(main).flat().length === 0) ? texts : undefined
+}
+
+/** More lines than it has room for would be tiny there. */
+function inRows(said: string[][], { isLine, prompt = '' }: DesignPlace): string {
+  const most = isLine ? 1 : Math.max(2, linesOf(prompt).length)
+  if (said.flat().length <= most) return said.flat().join('\n')
+  const rows = said.flatMap(row => row.join(', ') || [])
+  return [...rows.slice(0, most - 1), rows.slice(most - 1).join('  ·  ')].join('\n')
+}
