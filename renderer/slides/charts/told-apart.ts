@@ -14,7 +14,9 @@ export function toldApart(wanted: string[], spare: string[], areThin: boolean, p
     const beside = [picked, used.at(-1)].flatMap(one => one ?? [])
     const isOther = (one: string) =>
       used.every(other => colorDistance(one, other) > 60 && !(areThin && areTones(one, other)))
-    const isClear = (one: string) => isOther(one) && beside.every(other => contrast(one, other) >= leastBetween)
+    // Behind one that is picked out, two greys may be alike.
+    const leastTo = (one: string, other: string) => (areThin && !picked && areGreys(one, other) ? 2.5 : leastBetween)
+    const isClear = (one: string) => isOther(one) && beside.every(other => contrast(one, other) >= leastTo(one, other))
     const all = [color, ...spare]
     used.push(all.find(isClear) ?? all.find(isOther) ?? color)
   }
@@ -24,11 +26,18 @@ export function toldApart(wanted: string[], spare: string[], areThin: boolean, p
 const areTones = (one: string, other: string) =>
   Math.min(chroma(one), chroma(other)) > 60 && hueDistance(one, other) < 0.1 && contrast(one, other) < 2.5
 
-/** The series that counts and the clearest one change their colours where it would be paler. */
+const areGreys = (one: string, other: string) => Math.max(chroma(one), chroma(other)) < 40
+
+/** The series that counts and the one that is seen first change their colours. */
 export function withStrongest(colors: string[], counts: number, page: string): string[] {
   const own = colors[counts] ?? page
-  const [strongest] = colors.toSorted((one, other) => colorDistance(other, page) - colorDistance(one, page))
-  return strongest && colorDistance(own, page) < 0.75 * colorDistance(strongest, page)
+  const [strongest] = colors.toSorted((one, other) => strengthOn(page, other) - strengthOn(page, one))
+  return strongest && strengthOn(page, own) < 0.95 * strengthOn(page, strongest)
     ? colors.map(color => (color === own ? strongest : color === strongest ? own : color))
     : colors
+}
+
+/** Red is seen before a dark grey, but yellow on white isn't. */
+function strengthOn(page: string, color: string): number {
+  return colorDistance(color, page) + (contrast(color, page) >= 2.2 ? 1.25 * chroma(color) : 0)
 }

@@ -227,7 +227,7 @@ function orangeAmongYellow([main = '', second = '']: string[], page: string, own
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */
 function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLook {
-  const { head, onHead, band, between, total, ink, column, ...look } = table
+  const { head, onHead, band, between, total, ink, column, ends = text, ...look } = table
   // A pale one is seen by the line under it.
   const isSeen = !!head && (contrast(head, bg) >= 1.3 || (!!look.lines?.underHead && colorDistance(head, bg) > 15))
   if (head && !isSeen && !look.lines) return {}
@@ -242,6 +242,8 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): TableLo
     ...(isPlain(band) && { band }),
     ...(isPlain(between) && { between }),
     ...((isRead(look.onTotal, total) || isPlain(total)) && { total }),
+    // Greyer figures are there to be compared with those before them.
+    ...(chroma(ends) >= 60 && { ends }),
     ...(column && (isPlain(column.fill) || isRead(column.ink, column.fill)) && { column }),
   }
   // White ones are gaps between rows that are all filled.

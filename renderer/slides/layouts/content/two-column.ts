@@ -28,7 +28,8 @@ export const layoutTwoColumn: Layout<'two-column'> = (slide, around) => {
 type Arrangement = (slide: SlideOf<'two-column'>, room: Box, context: LayoutContext) => Layer
 
 const sideBySide: Arrangement = (slide, room, context) => {
-  const share = !slide.left.table === !slide.right.table ? 0.5 : slide.left.table ? 0.58 : 0.42
+  const [isLeftWide, isRightWide] = [slide.left, slide.right].map(side => needsWidth(side, room, context))
+  const share = isLeftWide === isRightWide ? 0.5 : isLeftWide ? 0.58 : 0.42
   const leftW = (room.w - gap) * share
   const sides = [
     { content: slide.left, name: slide.leftTitle, x: room.x, w: leftW },
@@ -88,6 +89,10 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const rule = !isOpen && line([middle, y + 2], [middle, y + h], context.theme.line, 1)
   return [left, withStep(1, context, right), rule]
 }
+
+/** A chart does where a title at its side leaves both columns narrow. */
+const needsWidth = ({ table, chart }: ColumnContent, room: Box, { frame }: LayoutContext) =>
+  !!table || (!!chart && !!frame && room.w < 700)
 
 /** As large as a company writes, where that leaves some air. */
 function largestAiry<Tried extends { y: number; columns: Column[] }>(
@@ -176,7 +181,8 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
     return captioned({ t: 'math', ...formula, ...place, color: context.theme.text }, formula.h + 20, 8)
   }
   if (chart) {
-    const h = Math.min(room.h, 0.78 * w)
+    // Whoever draws one in a template fills the column with it.
+    const h = Math.min(room.h, (context.frame ? 1.1 : 0.78) * w)
     return captioned({ t: 'chart', ...room, h, chart }, h)
   }
   if (!table) return { els: [], h: 0 }

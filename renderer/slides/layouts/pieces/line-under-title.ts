@@ -9,6 +9,7 @@ import { placeWords } from '../design/placed-words'
 import { bottomOf } from './geometry'
 import type { TextMeasurer } from './measurer'
 import { type Layer, layers } from './shapes'
+import { readable } from './table-size'
 
 /** The line that the house's slides have in a box of their own, where no layout has a place for one. */
 export const houseLine = ({ looks }: TemplateFrame) => (looks?.subtitle?.isLoose ? looks.subtitle : undefined)
@@ -19,7 +20,8 @@ export function sayingInLine(slide: SlideSpec, { box, levels: [look] }: PlaceLoo
   const point = said.replaceAll('**', '')
   if (slide.subtitle || !name || !point || isSource.test(point)) return slide
   const { size = 16, bold } = look ?? {}
-  const isLine = m.width([{ runs: [{ text: point }] }], { size, bold, font: 'body' }) <= box.w
+  // What counts most isn't put in small print.
+  const isLine = size >= readable && m.width([{ runs: [{ text: point }] }], { size, bold, font: 'body' }) <= box.w
   return isLine ? { ...slide, subtitle: point, [name]: undefined } : slide
 }
 

@@ -8,6 +8,8 @@ test.each([
   ['We stayed within budget', ['Budget', 'Costs'], undefined, 'Costs'],
   ['Tea now leads', ['Coffee', 'Tea', 'Milk'], undefined, 'Tea'],
   ['Drinks', ['Coffee', 'Tea', 'Milk'], undefined, 'Coffee'],
+  ['Marks in maths', ['Without a tutor', 'With one'], undefined, 'With one'],
+  ['Деньги', ['До ремонта', 'Доходы'], undefined, 'Доходы'],
   ['Tea now leads', ['Coffee', 'Tea'], 'Coffee', 'Coffee'],
   ['Drinks', ['Cups'], undefined, undefined],
 ])('under "%s", of %j with %s picked out, %s is strong', (title, names, highlight, main) => {

@@ -13,6 +13,7 @@ test.each([
   ['From 64 to 1,390 in 2025', '1,390', 'From 64 to 1,390 in 2025'],
   ['**+62%** more than in 2022, or 35 a day', '+62%', 'more than in 2022, or 35 a day'],
   ['Z **2,1** na **3,7 mil. Kč** za rok', '3,7 mil. Kč', 'Z 2,1 na 3,7 mil. Kč za rok'],
+  ['All of them lend more than 10 % longer', undefined, ''],
   ['12 or 14 each', undefined, ''],
   ['In July, homes used **73 litres a day less** than before', undefined, ''],
   ['In July, homes used **73 litres** less', '73 litres', 'In July, homes used 73 litres less'],

@@ -17,7 +17,7 @@ const figures = new RegExp(
 /**
  * The one that a remark on a chart is about: that of the bar that counts, else the last of those that are stressed, else the
  * only one. `rest`: what the remark says then, without a figure that it began with. A number from within a sentence says
- * nothing alone: it needs its unit.
+ * nothing alone: it needs its unit. "More than 10%" isn't 10%.
  */
 export function mainFigure(remark: string, { series, labels, highlight }: ChartSpec) {
   const said = remark.trim()
@@ -35,7 +35,7 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
   const ofBar = found.filter(({ text }) => counting.includes(digitsOf(text)))
   const stressed = found.filter(({ isStressed }) => isStressed)
   const figure = ofBar.at(-1) ?? stressed.at(-1) ?? (found.length === 1 ? found[0] : undefined)
-  if (!figure) return undefined
+  if (!figure || isLimited.test(said.slice(0, figure.index))) return undefined
   const isFirst = /^\**$/.test(said.slice(0, figure.index))
   const after = said
     .slice(figure.index + figure.text.length)
@@ -47,6 +47,16 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
   const text = isClear ? figure.text : stressedFrom(figure, said)
   return text === undefined ? undefined : { text, rest: said.replaceAll('**', '') }
 }
+
+const isLimited = new RegExp(
+  [
+    '(?<!\\p{L})(?:(?:more|less|fewer) than|over|under|above|below|at (?:least|most)|up to|(?:mehr|weniger) als|über|unter',
+    'mindestens|höchstens|bis zu|(?:plus|moins) de|au moins|jusqu’à|(?:más|menos) de|al menos|hasta|(?:più|meno) del?|oltre',
+    'almeno|fino al?|(?:mais|menos) de|até|(?:meer|minder) dan|ruim|minstens|ponad|(?:więcej|mniej) niż|över|mer än|minst',
+    'mere end|mer enn|mindst|более|менее|больше|меньше|свыше)\\s*\\**$|(?:超过|超過|不到|低于|至少)\\s*\\**$',
+  ].join('|'),
+  'iu',
+)
 
 const hasUnit = (text: string) => /[\p{L}\p{Sc}%‰×]/u.test(text)
 

@@ -37,13 +37,15 @@ export function linesOf(
   const [head, last, middle = []] = [names[0], starts.at(-1), others[0]]
   const between = [...starts.slice(0, -1).map(cell => at(cell, 'lnB')), ...starts.slice(1).map(cell => at(cell, 'lnT'))]
   const inside = inStyle('wholeTbl', 'insideH')
+  const [left, right] = [at(middle[0], 'lnL'), at(middle.at(-1), 'lnR')]
   const found = {
     above: chosen([at(head, 'lnT')], ...inStyle('firstRow', 'top'), ...inStyle('wholeTbl', 'top')),
     underHead: chosen([at(head, 'lnB'), at(starts[0], 'lnT')], ...inStyle('firstRow', 'bottom'), ...inside),
     rows: chosen(between, ...inside, ...inStyle('band1H', 'top', 'bottom')),
     below: chosen([at(last, 'lnB')], ...inStyle('wholeTbl', 'bottom')),
     columns: chosen([at(middle[0], 'lnR'), at(middle[1], 'lnL')], ...inStyle('wholeTbl', 'insideV')),
-    sides: chosen([at(middle[0], 'lnL'), at(middle.at(-1), 'lnR')], ...inStyle('wholeTbl', 'left', 'right')),
+    // What is only at one side marks the row.
+    sides: typeof left === typeof right ? chosen([left, right], ...inStyle('wholeTbl', 'left', 'right')) : 'none',
   }
   const said = Object.entries(found).flatMap(([place, rule]) => (rule ? [[place, rule] as const] : []))
   if (said.length === 0) return undefined

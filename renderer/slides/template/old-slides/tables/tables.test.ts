@@ -71,6 +71,24 @@ test('new tables have the small names, the bare edges and the line over its sums
   })
 })
 
+test('a bar before each row is no frame of the table', () => {
+  const line = (side: string) => `<a:${side} w="50800">${fill('C04020')}</a:${side}>`
+  const sidesIn = (first: string, last: string) => {
+    const cells = [first, last].map(
+      line => `<a:tc><a:txBody><a:p><a:r><a:t>Owl</a:t></a:r></a:p></a:txBody><a:tcPr>${line}</a:tcPr></a:tc>`,
+    )
+    const row = `<a:tr h="1">${cells.join('')}</a:tr>`
+    const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${row.repeat(4)}</a:tbl></p:sld>`
+    const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+    return tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])?.lines
+      ?.sides
+  }
+  expect([sidesIn(line('lnL'), ''), sidesIn(line('lnL'), line('lnR'))]).toEqual([
+    undefined,
+    { color: '#C04020', width: 4 },
+  ])
+})
+
 test('figures stand in their columns as in most tables of a house', () => {
   const table = (align: string) => {
     const cell = `<a:tc><a:txBody><a:p><a:pPr algn="${align}"/><a:r><a:t>12</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { placeholder } from '../../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../../shared/slides/deck'
+import { usualPage } from '../../../../shared/slides/elements'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { inThemeOf } from '../../deck/template-theme'
+import { design, framesOf } from '../../template/template.fixture'
+import { layoutDeck } from '../layout-deck'
+
+const chart = { type: 'line' as const, labels: ['May', 'June'], series: [{ name: 'Owls', values: [3, 5] }] }
+const left = { chart }
+const deck: DeckSpec = {
+  title: 'Owls',
+  theme: 'clarity',
+  slides: [{ layout: 'two-column', title: 'More owls', left, right: { bullets: ['They came back'] } }],
+}
+
+test.each([
+  ['above', [40, 20, 880, 60], [40, 100, 880, 380], 0.5],
+  ['at the side of', [40, 20, 240, 400], [320, 20, 600, 460], 0.58],
+] as const)("with the title %s a template's columns, a chart fills most of its own", async (_, head, body, share) => {
+  const layouts = { obj: [placeholder('title', [...head]), placeholder('body', [...body])] }
+  const template = inThemeOf(deck, await framesOf(design('m', layouts)))
+  const theme = template.content.theme ?? pickDeckTheme(deck)
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
+  const { slides } = layoutDeck(deck, theme, new Map(), options)
+  const { w, h } = slides[0]?.els.flatMap(one => (one.t === 'chart' ? one : []))[0] ?? { w: 0, h: 0 }
+  expect([w / (body[2] - 40), h > 0.75 * body[3]]).toEqual([expect.closeTo(share, 1), true])
+})
