@@ -13,6 +13,11 @@ test.each([
   expect(withStrongest(colors, 1, '#FFFFFF')).toEqual(expected)
 })
 
+test('the first keeps the main colour of a house, but not its grey', () => {
+  expect(withStrongest([teal, red], 0, '#FFFFFF')).toEqual([teal, red])
+  expect(withStrongest([grey, red], 0, '#FFFFFF')).toEqual([red, grey])
+})
+
 test('two thin lines are not both grey, unless one in a colour is picked out', () => {
   expect(toldApart([grey, darkGrey], [navy, red], true)).toEqual([grey, navy])
   expect(toldApart([grey, darkGrey], [navy], true, yellow)).toEqual([grey, darkGrey])

@@ -28,16 +28,19 @@ const areTones = (one: string, other: string) =>
 
 const areGreys = (one: string, other: string) => Math.max(chroma(one), chroma(other)) < 40
 
-/** The series that counts and the one that is seen first change their colours. */
+/** The series that counts and the one that is seen first change their colours, unless it has the main one of all. */
 export function withStrongest(colors: string[], counts: number, page: string): string[] {
   const own = colors[counts] ?? page
+  if (counts === 0 && chroma(own) >= 40 && contrast(own, page) >= leastSeen) return colors
   const [strongest] = colors.toSorted((one, other) => strengthOn(page, other) - strengthOn(page, one))
   return strongest && strengthOn(page, own) < 0.95 * strengthOn(page, strongest)
     ? colors.map(color => (color === own ? strongest : color === strongest ? own : color))
     : colors
 }
 
+const leastSeen = 2.2
+
 /** Red is seen before a dark grey, but yellow on white isn't. */
 function strengthOn(page: string, color: string): number {
-  return colorDistance(color, page) + (contrast(color, page) >= 2.2 ? 1.25 * chroma(color) : 0)
+  return colorDistance(color, page) + (contrast(color, page) >= leastSeen ? 1.25 * chroma(color) : 0)
 }

@@ -7,7 +7,8 @@ import { child, descendants, flag, whole } from '../../nodes'
 type PickedLook = Pick<TableLook, 'total' | 'onTotal' | 'hasPlainTotal' | 'hasBareSums' | 'column'>
 
 export function pickedIn([names = [], ...rows]: Element[][], { pal, k }: PartContext): PickedLook {
-  const fills = rows.map(cells => fillOfAll(cells, pal))
+  const usual = rows.map(cells => fillOfAll(cells, pal))
+  const fills = hasOwnSum(rows, usual) ? usual.map((fill, i) => (i === rows.length - 1 ? fill : undefined)) : usual
   const filled = rows.filter((_, i) => fills[i])
   const [total] =
     filled.length > 0 && areTogether(fills) && 2 * filled.length < rows.length ? fills.filter(Boolean) : []
@@ -23,6 +24,13 @@ export function pickedIn([names = [], ...rows]: Element[][], { pal, k }: PartCon
     }),
     ...(column && { column }),
   }
+}
+
+/** Its last row is bold on a ground that none of the others has, whatever their own are. */
+function hasOwnSum(rows: Element[][], fills: (string | undefined)[]): boolean {
+  const fill = fills.at(-1)
+  const areBold = rows.map(cells => cells.every(isBold))
+  return !!fill && fills.indexOf(fill) === rows.length - 1 && areBold.indexOf(true) === rows.length - 1
 }
 
 /** Stripes aren't. */

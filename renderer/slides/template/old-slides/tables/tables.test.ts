@@ -71,6 +71,16 @@ test('new tables have the small names, the bare edges and the line over its sums
   })
 })
 
+test('white words in bold sums are taken over with their ground, whatever is behind other rows', () => {
+  const row = (color: string, ink = '202020', bold = 0) =>
+    `<a:tr h="1">${`<a:tc><a:txBody><a:p><a:r><a:rPr b="${bold}">${fill(ink)}</a:rPr><a:t>Owl</a:t></a:r></a:p></a:txBody><a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`.repeat(2)}</a:tr>`
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const rows = [row('0E4D64'), row(''), row(''), row(''), row('F0E8D8'), row('103050', 'FFFFFF', 1)]
+  const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${rows.join('')}</a:tbl></p:sld>`
+  const parts = { slides: [{ xml, layout: '' }] } as unknown as TemplateParts
+  expect(tableLookOf(parts, () => layout, [layout])).toMatchObject({ total: '#103050', onTotal: '#FFFFFF' })
+})
+
 test('a bar before each row is no frame of the table', () => {
   const line = (side: string) => `<a:${side} w="50800">${fill('C04020')}</a:${side}>`
   const sidesIn = (first: string, last: string) => {
