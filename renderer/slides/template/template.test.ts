@@ -384,6 +384,9 @@ test('a place for the day counts where a slide shows it, a cover asks for it by 
     ['― ', ' ―'],
     { words: 'City, date', ...near({ y: 470 }) },
   ])
+  // This day is what the program wrote there.
+  const sample = placeholder('dt', [40, 500, 100, 20], '04.11.2025')
+  expect((await framesOf(design('m', { ...plain, title: [...cover, sample] }))).cover?.date).toBeUndefined()
 })
 
 test('a place for the day is for the number where the house counts in it, and for the day of a talk where it begins the foot', async () => {

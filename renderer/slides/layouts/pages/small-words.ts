@@ -28,7 +28,7 @@ export function fitSmallWords(
     const [set, fits] = shrinkToFloor(
       { from: own, to: least, step: 0.5 },
       size => {
-        const look = lookIn(box, Math.max(12, Math.round(0.75 * size)))
+        const look = lookIn(box, Math.max(Math.min(14, size), Math.round(0.75 * size)))
         const first = linesIn(given(subtitle), box, lookIn(box, size), m, theme.accent)
         const names = linesIn(rowsOf(look), box, look, m, theme.accent)
         const gap = first.h && names.h ? apartBy * size : 0

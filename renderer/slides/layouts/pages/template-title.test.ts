@@ -62,3 +62,15 @@ test('what a talk is about stands over who gives it and where, in larger letters
   expect([about?.paras.length, names?.paras.length]).toEqual([1, 3])
   expect((names?.size ?? 0) / (about?.size ?? 1)).toBeCloseTo(0.75)
 })
+
+test('what stands under a title of one line stands close to it, though the template has room for three', async () => {
+  const styled = (shape: string, settings: string) =>
+    shape.replace('<a:bodyPr', `<a:bodyPr ${settings}`).replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')
+  const title = styled(placeholder('ctrTitle', [100, 100, 760, 200]), 'anchor="t"')
+  const layout = [title, styled(placeholder('subTitle', [100, 310, 760, 160]), 'anchor="t"')]
+  const frames = await framesOf(design('m', { ...plain, title: layout }))
+  const els = coverOf({ title: 'Mice', subtitle: 'At night', authors: 'Mia Mouse', date: '5 May 2027' }, frames)
+  const [, about, names] = els.flatMap(one => (one.t === 'text' ? [one] : []))
+  expect(about?.y).toBeLessThan(190)
+  expect([names?.x, names?.w]).toEqual([about?.x, about?.w])
+})

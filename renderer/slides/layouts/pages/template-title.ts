@@ -3,14 +3,17 @@ import type { Box, SlideElement, TextElement, TextPara } from '../../../../share
 import type { FrameBox, FrameLabel } from '../../../../shared/slides/template-frames'
 import { inTwoLines } from '../../look/title-lines'
 import type { LayoutContext, Placed } from '../context'
-import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve } from '../pieces/fit'
+import { type Fitted, fitPlaceholder, headingLetters, type PlaceholderOptions, reserve } from '../pieces/fit'
 import {
+  areaOf,
   bottomOf,
   boxOf,
   isAlongSide,
+  liesInside,
   limited,
   middleAcross,
   middleDown,
+  overlapOf,
   rightOf,
   seenBox,
   spanOf,
@@ -48,14 +51,16 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const sizes = { size: 40, min: 22, max: 80, lines: words.mostLines ?? 3 }
   const [title, fits] = fitCoverTitle(context, para, box, sizes)
   // A title that is too long moves the words below it down.
-  const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
+  const { h } = context.m.text(title.paras, box.w, title)
+  const over = Math.max(0, h - box.h)
   const own = subtitleBox(box, context)
+  const up = spareAbove(own, box, h, frame?.under ?? [])
   const end = Math.min(...(labels ?? []).map(({ box }) => box.y)) - 8
   const isAsWritten = title.size >= (box.size ?? Infinity)
-  const most = Math.max(12, Math.round((box.hasSpeaker ? 1 : 0.7) * title.size))
+  const most = Math.round(Math.max((box.hasSpeaker ? 1 : 0.7) * title.size, Math.min(18, 0.85 * title.size)))
   const sub = {
     ...own,
-    y: own.y + (own.y > box.y && !own.turn ? over : 0),
+    y: own.y + (own.y > box.y && !own.turn ? over : 0) - up,
     h: Math.min(own.h, end - own.y),
     // Under a title that had to be set smaller, words as large as the template's would be one, too.
     size: own.size && (isAsWritten && own.size < title.size ? own.size : Math.min(own.size, most)),
@@ -85,11 +90,21 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
 }
 
 /** In two lines of its own size, if it has to be made smaller for one. On a slant, the second would run into what follows. */
-function fitCoverTitle(context: LayoutContext, para: TextPara, box: FrameBox, sizes: PlaceholderOptions) {
+function fitCoverTitle(
+  context: LayoutContext,
+  para: TextPara,
+  box: FrameBox,
+  sizes: PlaceholderOptions,
+): Fitted<TextBlock> {
   const usual = fitPlaceholder(context, [para], box, sizes)
   const [{ size, line }] = usual
+  if (context.m.text([para], reserve * box.w, usual[0]).h > 1.5 * line) {
+    // Nor is it broken for letters that are hardly larger.
+    const [single, isSingle] = fitPlaceholder(context, [para], { ...box, h: line }, { ...sizes, lines: 1 })
+    return isSingle && single.size >= 0.88 * size ? [{ ...single, h: box.h }, true] : usual
+  }
   const broken = box.turn ? undefined : inTwoLines(para)
-  if (size >= (box.size ?? 0) || !broken || context.m.text([para], box.w, usual[0]).h > 1.5 * line) return usual
+  if (size >= (box.size ?? 0) || !broken) return usual
   const larger = fitPlaceholder(context, [broken], box, sizes)
   return larger[1] && larger[0].size > size ? larger : usual
 }
@@ -130,10 +145,14 @@ function onLabels(said: string[], labels: FrameLabel[], share: number, { m, fram
   })
 }
 
+function placeOf(one: SlideElement): Box {
+  return one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: Math.max(1, one.y2 - one.y1) } : boxOf(one)
+}
+
 /** Dots or a short line are drawn under its middle, where they have to stay. */
 function hasOrnamentBelow(label: Box, under: SlideElement[]): boolean {
   const near = under.flatMap(one => {
-    const box = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : boxOf(one)
+    const box = placeOf(one)
     const isNear = box.y >= bottomOf(label) && bottomOf(box) < bottomOf(label) + label.h
     return isNear && box.x > label.x && rightOf(box) < rightOf(label) ? box : []
   })
@@ -161,8 +180,10 @@ interface Places {
 /** Where one of their boxes is too small, a title and the words below it share the room of both. */
 function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: Places, context: LayoutContext) {
   const from = limited(box.size ?? 40, 22, 80)
-  for (const share of [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7]) {
+  for (const share of [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7, 0.6, 0.5]) {
     const size = Math.round(share * from)
+    // Only giant letters are still a title's at half their size.
+    if (share < 0.7 && size < 40) break
     const look = { ...spaced(size, 1.22), ...headingLetters(box, context.theme) }
     const title = context.m.text(paras, reserve * box.w, look)
     // What is nearly one line would leave a hole where another program sets it as one.
@@ -187,6 +208,17 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
   return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
 }
 
+/** What stands below a title stands close to its last line, where its box has room for more and nothing is drawn between. */
+function spareAbove(sub: FrameBox, title: FrameBox, h: number, under: SlideElement[]): number {
+  const spare = (title.h - h) * (1 - shareAbove[title.anchor ?? 'bottom'])
+  const [gap, line] = [sub.y - bottomOf(title), 1.22 * (title.size ?? 40)]
+  const isNext = !title.turn && !sub.turn && gap >= -4 && gap < line && (sub.anchor ?? 'top') === 'top'
+  if (!isNext || spare < line) return 0
+  const between = { ...boxOf(sub), y: bottomOf(title) - spare, h: sub.y - bottomOf(title) + spare }
+  const isDrawn = under.map(placeOf).some(one => !liesInside(between, one, 1) && areaOf(overlapOf(between, one)) > 0)
+  return isDrawn ? 0 : spare
+}
+
 function subtitleBox(title: FrameBox, { page, frame, contentFrame }: LayoutContext): FrameBox {
   const seen = seenBox(title)
   const y = bottomOf(seen) + 14
@@ -194,7 +226,10 @@ function subtitleBox(title: FrameBox, { page, frame, contentFrame }: LayoutConte
   const beside = { x: rightOf(seen) + 24, y: page.h / 2, w: page.w - rightOf(seen) - 80, h: 160 }
   const free = title.downwards ? columnBefore(title, seen) : isAlongSide(seen) ? beside : below
   const box: FrameBox = frame?.sub ?? free
-  return { ...box, align: box.align ?? title.align }
+  const align = box.align ?? title.align
+  // Beside letters of the template's size, the edges of both boxes may have been a little apart.
+  const isNear = align === 'l' && title.align === 'l' && !title.turn && !box.turn && Math.abs(box.x - title.x) < 14
+  return isNear ? { ...box, x: title.x, w: rightOf(box) - title.x, align } : { ...box, align }
 }
 
 /** Lines that run downwards go on at the left. */
@@ -210,6 +245,6 @@ function drawSmallWords({ subtitle, names, h }: SmallWords, box: FrameBox, { the
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
   return [
     turnedIn(box, textAt('Subtitle', { ...subtitle, w: box.w }, box.x, y, box.color ?? theme.text)),
-    turnedIn(box, textAt('Authors', names, box.x, y + h - names.h, box.color ?? theme.muted)),
+    turnedIn(box, textAt('Authors', { ...names, w: box.w }, box.x, y + h - names.h, box.color ?? theme.muted)),
   ]
 }

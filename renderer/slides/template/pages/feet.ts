@@ -95,6 +95,9 @@ function wordsAt(ph: string, { pieces }: ExampleSlide): string[] {
   return pieces.flatMap(({ words }) => words.filter(word => word.ph === ph).map(({ text }) => text))
 }
 
+/** A place that asks for "City, date". A day there is what the program wrote into the layout. */
+const isForDay = ({ words = '' }: FrameBox) => words !== '' && !/^<|\d/.test(words)
+
 /** Most covers have none, but for a place where the day is to stand. A number alone was shown by oversight. */
 function feetOfCover(first: ExampleSlide | undefined, layout: TemplateLayout, foot: FrameBox | undefined): Feet {
   const own = first?.layout.part === layout.part ? first : undefined
@@ -103,7 +106,7 @@ function feetOfCover(first: ExampleSlide | undefined, layout: TemplateLayout, fo
   return {
     foot: isShown('ftr') && layout.foot ? { ...layout.foot, words: foot?.words ?? layout.foot.words } : undefined,
     num: isShown('sldNum') && isShown('ftr') ? layout.num : undefined,
-    date: date?.words && !isShown('dt') ? date : own && dateOf([own], layout),
+    date: date && isForDay(date) && !isShown('dt') ? date : own && dateOf([own], layout),
   }
 }
 

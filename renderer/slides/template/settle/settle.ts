@@ -16,6 +16,7 @@ import {
   downTo,
   fromStart,
   inLineWithTitle,
+  onLastLine,
   overRule,
   plain,
   roomier,
@@ -67,7 +68,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const isKept = frame.role !== 'content' && isOnPhotograph(frame.title, frame, ground)
   const free = legible && isKept ? { ...legible, color: frame.title?.color } : legible
   const isLoose = frame.role === 'content' && frame.title?.isMadeUp
-  const centred = aroundMiddle(free, frame)
+  const centred = aroundMiddle(onLastLine(free, frame, ground), frame)
   const heading = isLoose ? centred : overRule(fromStart(centred, frame.title), frame)
   const title = heading?.turn || heading?.isBetween ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)

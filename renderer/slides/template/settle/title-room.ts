@@ -44,6 +44,23 @@ export function asWide(box: FrameBox, ground: Ground): FrameBox {
   return h ? { ...box, h } : box
 }
 
+/**
+ * The last line of a title that stands at the end of its box keeps its place, close to what follows it: what reaches into
+ * that takes from the length of the lines.
+ */
+export function onLastLine(
+  clear: FrameBox | undefined,
+  { role, title: own }: Pick<TemplateFrame, 'role' | 'title'>,
+  ground: Ground,
+): FrameBox | undefined {
+  if (role === 'content' || role === 'quote' || !clear || !own || own.turn || own.anchor !== 'bottom') return clear
+  const [end, line] = [bottomOf(own), 1.22 * (own.size ?? 40)]
+  if (bottomOf(clear) > end - 8) return clear
+  const { x, w, h } = ground.clearPart({ ...boxOf(own), y: end - line, h: line })
+  if (w >= 0.6 * own.w && h >= 0.8 * line) return { ...clear, x, w, h: end - clear.y }
+  return clear.h < 0.8 * line ? { ...clear, ...boxOf(own) } : clear
+}
+
 /** Where a rule runs through the place of a title, and no line of it fits where the template has it, that stands just above the rule. */
 export function overRule(
   clear: FrameBox | undefined,
@@ -172,7 +189,7 @@ const leastMargin = 18
 /** On a page of its own, a title whose box holds one line grows upwards. */
 export function roomier(
   title: FrameBox | undefined,
-  { role, title: own, sub }: TemplateFrame,
+  { role, title: own, sub, mark }: TemplateFrame,
   ground: Ground,
   card?: Box,
 ): FrameBox | undefined {
@@ -181,7 +198,10 @@ export function roomier(
   if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, most) || isAbove(sub, title)) return title
   if (sub && isBeside(sub, title)) return title
   const line = Math.min(title.h, pitch)
-  const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
+  // Over the words that follow it right below, a short one would leave a gap, but beside a number it begins with that.
+  const gap = role === 'quote' || mark || !sub || !own ? pitch : sub.y - bottomOf(own)
+  const isFollowed = gap >= -4 && gap < pitch
+  const below = (title.h - line) * { top: isFollowed ? 0 : 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
   const free = ground.withRoomAbove(title, 110)
   // What ended the free room there is drawn, but for the page's edge.
   const above = free.y > 32 ? free.y + inCard : free.y
