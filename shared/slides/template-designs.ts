@@ -21,8 +21,8 @@ import type { FrameBox, StressedWords, TemplateFaces, TemplateFrame } from './te
 /** The template's designs that a deck chooses by their names. */
 export interface DeckDesigns {
   filled: ReadonlyMap<string, DesignFrame>
-  /** The name of the one on which the company shows what somebody said. */
-  quote?: string
+  /** The names of those on which the company shows what somebody said, and one sentence alone. */
+  forWords?: { quote?: string; statement?: string }
   /** Beneath slides that don't choose, where most of the others have another look than the template's usual one. */
   usual?: TemplateFrame
 }

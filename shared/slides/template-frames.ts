@@ -106,8 +106,6 @@ export interface TemplateFrames extends HouseHabits {
   panels?: PanelLook
   /** And quotes, where no layout is for them. */
   bubble?: QuoteLook
-  /** Its people set a title over what somebody said, as over all else. */
-  hasTitledQuotes?: boolean
   /** Its layouts have the headings of columns in bars. */
   bars?: HeadLook
   /** Layouts for comparisons that no slide uses, where the slides have such columns in boxes under those bars. */

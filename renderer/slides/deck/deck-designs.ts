@@ -6,6 +6,7 @@ import type { DeckDesigns, DesignFrame, NamedDesign } from '../../../shared/slid
 import type { GroundColors, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DrawGround } from '../look/ground-painter'
 import { readDesigns, readPlainFrame, sheetOf } from '../template'
+import { pagesForWords } from './pages-for-words'
 import { themeOn } from './template-theme'
 
 export async function designsOf(
@@ -16,9 +17,10 @@ export async function designsOf(
   draw: DrawGround,
 ): Promise<DeckDesigns> {
   const names = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
-  const hasQuote = deck.slides.some(({ layout }) => layout === 'quote')
-  const quote = hasQuote ? template.designs?.find(({ isForQuotes }) => isForQuotes)?.name : undefined
-  const filled = await readDesigns(template, { names: quote ? [...names, quote] : names, frames, page }, draw)
+  const hasWordsAlone = deck.slides.some(({ layout }) => layout === 'quote' || layout === 'statement')
+  const forWords = hasWordsAlone ? pagesForWords(template.designs ?? []) : {}
+  const own = [forWords.quote, forWords.statement].flatMap(name => name ?? [])
+  const filled = await readDesigns(template, { names: [...names, ...own], frames, page }, draw)
   const all = [...filled.values()].flatMap(design => [design, ...(design.inTurn ?? [])])
   for (const { frame, filled: isOnSlide, panels } of all) {
     const colors = frame.colors && asUsual(frame.colors, frames.content.colors, !!isOnSlide)
@@ -30,7 +32,7 @@ export async function designsOf(
   const { frame, panels } = beneath ?? {}
   const colors = frame?.colors && asUsual(frame.colors, frames.content.colors)
   const theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
-  return { filled, quote, usual: frame && { ...frame, theme } }
+  return { filled, forWords, usual: frame && { ...frame, theme } }
 }
 
 /** Who has another main colour than the theme, or none for words, has it in each design with the usual ground. */

@@ -601,7 +601,7 @@ test("a statement without a title stands on the page for a company's large words
   ]).toEqual(['a', 'a', 'a'])
 })
 
-test("a quote in a company's template begins where its titles do, with the marks of the deck's language, and who says it on the sign that waits for a title", () => {
+test("a quote in a company's template begins where its titles do, with the marks of the deck's language, and who says it below, also where a sign waits for a title", () => {
   const body = { x: 50, y: 100, w: 860, h: 380 }
   const content: TemplateFrame = {
     part: 'a',
@@ -621,20 +621,18 @@ test("a quote in a company's template begins where its titles do, with the marks
   )
   expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toBe('“Glass!”')
   const sign: SlideElement = { t: 'rect', x: 40, y: 15, w: 880, h: 70, fill: '#000000' }
-  const namesIn = (author: string, title?: string, quote?: TemplateFrame, under = [sign], hasTitledQuotes = false) => {
-    const template = { fonts: { head: {}, body: {} }, content: { ...content, under }, quote, hasTitledQuotes }
+  const namesIn = (author: string, title?: string, quote?: TemplateFrame) => {
+    const template = { fonts: { head: {}, body: {} }, content: { ...content, under: [sign] }, quote }
     const { slides } = lay([{ layout: 'quote', quote: 'Glass!', author, title }], {}, template)
     return [wordsOf(slides[0], 'Title'), wordsOf(slides[0], 'Author')]
   }
-  expect(namesIn('Jan Horn, smelter')).toEqual(['Jan Horn, smelter', undefined])
-  expect(namesIn('Jan Horn, smelter', undefined, undefined, [])).toEqual([undefined, '— Jan Horn, smelter'])
-  expect(namesIn('Jan Horn, smelter', undefined, undefined, [], true)).toEqual(['Jan Horn, smelter', undefined])
+  expect(namesIn('Jan Horn, smelter')).toEqual([undefined, '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', 'What people say')).toEqual(['What people say', '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', undefined, { ...content, role: 'quote' })[0]).toBeUndefined()
   const shared: TemplateFrame = { ...content, role: 'quote', title: body, isShared: true }
   expect(namesIn('Jan Horn, smelter', undefined, shared)).toEqual([undefined, '— Jan Horn, smelter'])
   const headed = { ...shared, heading: content.title }
-  expect(namesIn('Jan Horn, smelter', undefined, headed)).toEqual(['Jan Horn, smelter', undefined])
+  expect(namesIn('Jan Horn, smelter', undefined, headed)).toEqual([undefined, '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', 'What people say', headed)).toEqual(['What people say', '— Jan Horn, smelter'])
 })
 

@@ -9,7 +9,7 @@ import { boxesOf } from './forms/boxes'
 import { areChartsClosed, remarkBesideCharts } from './forms/chart-remarks'
 import { drawnShapes } from './forms/drawn-shapes'
 import { inksInTurn } from './forms/inks-in-turn'
-import { hasTitledQuotes, quoteWords } from './forms/quotes'
+import { quoteWords } from './forms/quotes'
 import { sideHeads } from './forms/side-heads'
 import { subheadLook, underlinedHeads, writtenSubheads } from './forms/subheads'
 import { writtenLines } from './forms/written-lines'
@@ -42,7 +42,6 @@ import { isFootless } from './pages/feet'
 import { halvedPage } from './pages/halved-page'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
-import { needsTitle } from './pages/needs-title'
 import { asOpening, pagesBeside } from './pages/pages-beside'
 import { drawnForQuotes } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
@@ -114,7 +113,6 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     lists: loosestLists(parts, layoutOf),
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),
-    hasTitledQuotes: hasTitledQuotes(house.oldSlides) || (!boxes.bubble && (await needsTitle(usualOnes.content, draw))),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
     sideHeads: sideHeads(house.oldSlides, page),
     inksInTurn: inksInTurn(house.oldSlides),

@@ -21,7 +21,7 @@ import type { Layout, LayoutContext, Placed } from '../context'
 import { curledParas } from '../own-signs'
 import { areaOf, bottomOf, liesInside, middleDown, overlapOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
-import { inQuotes, isQuoted, withoutOwnMarks } from '../pieces/quotation'
+import { inQuotes, isQuotationMark, isQuoted, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
 import { describeElement } from '../pieces/warnings'
@@ -269,13 +269,6 @@ function fromTheRight(places: PlaceLook[], { frame }: LayoutContext): PlaceLook[
 function isLargest([title, ...others]: PlaceLook[]): boolean {
   const sizeOf = (look?: PlaceLook) => look?.levels[0]?.size ?? 0
   return others.every(look => look.kind === 'figure' || sizeOf(look) <= sizeOf(title))
-}
-
-function isQuotationMark(element: SlideElement): boolean {
-  return (
-    element.t === 'text' &&
-    /^["\p{Pi}\p{Pf}„‚「『]{1,2}$/u.test(element.paras.map(({ runs }) => runsText(runs)).join(''))
-  )
 }
 
 /** In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. */

@@ -6,7 +6,7 @@ import { inHouseStyle } from '../free/house-style'
 import { onHuedPage } from '../free/hued-page'
 import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
-import { asHouseQuote } from './house-quotes'
+import { onPageForWords } from './house-quotes'
 
 export interface HousePage {
   slide: SlideSpec
@@ -28,8 +28,8 @@ export function asHousePage(
   const usual = designOf(written.slide, designs)?.frame ?? template.content
   const { slide: styled, html } = inHouseStyle(onHue ?? written, usual, page)
   const boxed = inHouseBoxes(styled, template, designOf(styled, designs))
-  const quoted = designs && asHouseQuote(boxed, designs, context)
-  const slide = quoted ?? asHouseEnd(boxed, at, template, designOf(boxed, designs))
+  const said = designs && onPageForWords(boxed, designs, template, context)
+  const slide = said ?? asHouseEnd(boxed, at, template, designOf(boxed, designs))
   return { slide, html, frame: onHue?.frame }
 }
 

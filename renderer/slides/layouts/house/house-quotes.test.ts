@@ -4,9 +4,10 @@ import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { languagesIn } from '../../../../shared/slides/language'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import type { TextMeasurer } from '../pieces/measurer'
-import { asHouseQuote } from './house-quotes'
+import { onPageForWords } from './house-quotes'
 
 const theme = pickDeckTheme({ theme: 'clarity' })
 /** Each line takes 30 letters. */
@@ -24,26 +25,37 @@ function placeOf(sample: string, size: number, h: number): PlaceLook {
   return { kind: 'text', name: '', mark: {}, box, outer: box, sample, levels: [level] }
 }
 
-test("a quote stands in the company's own place for one if it fits there, with its speaker's name in a line of its own as there", () => {
-  const frame = { part: 'page', name: '', role: 'content' as const, under: [] }
-  const places = [placeOf('“THEY CAME BACK.”', 40, 160), placeOf('Ann Lee\nbaker', 18, 40)]
-  const filled = new Map<string, DesignFrame>([['own', { frame, places }]])
-  const placed = (more: Partial<SlideSpec> = {}) => {
-    const slide = { layout: 'quote', quote: 'Owls see me.', author: 'Bo Berg, miller', ...more } as SlideSpec
-    return asHouseQuote(slide, { quote: 'own', filled }, context)?.places
-  }
-  expect(placed()).toEqual([{ text: '“OWLS SEE ME.”' }, { text: 'Bo Berg\nmiller' }])
-  const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me at night. '.repeat(9) }]
-  expect(others.map(placed)).toEqual([undefined, undefined, undefined])
+const frame = { part: 'page', name: '', role: 'content' as const, under: [] }
+const usual: TemplateFrame = { ...frame, title: { x: 40, y: 20, w: 880, h: 60 } }
 
-  const titled = (under: SlideElement[], more: Partial<SlideSpec> = {}) => {
-    const own = {
-      frame: { ...frame, under },
-      places: [{ ...placeOf('Voices', 30, 60), kind: 'title' as const }, ...places],
-    }
-    const slide = { layout: 'quote', quote: 'Owls see me.', author: 'Bo Berg', ...more } as SlideSpec
-    return asHouseQuote(slide, { quote: 'own', filled: new Map([['own', own]]) }, context)?.title
-  }
+/** In the design of these places, over what is drawn. */
+function placed(more: Partial<SlideSpec>, places: PlaceLook[], under: SlideElement[] = [], content = usual) {
+  const slide = { layout: 'quote', quote: 'Owls see me.', author: 'Bo Berg, miller', ...more } as SlideSpec
+  const filled = new Map<string, DesignFrame>([['own', { frame: { ...frame, under }, places }]])
+  const template = { fonts: { head: {}, body: {} }, content }
+  return onPageForWords(slide, { forWords: { quote: 'own' }, filled }, template, context)
+}
+
+test("a quote stands in the company's own place for one if it fits there, with its speaker's name in a line of its own as there", () => {
+  const places = [placeOf('“THEY CAME BACK.”', 40, 160), placeOf('Ann Lee\nbaker', 18, 40)]
+  expect(placed({}, places)?.places).toEqual([{ text: '“OWLS SEE ME.”' }, { text: 'Bo Berg\nmiller' }])
+  const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me at night. '.repeat(9) }]
+  expect(others.map(more => placed(more, places))).toEqual([undefined, undefined, undefined])
+
+  const titled = [{ ...placeOf('Voices', 30, 60), kind: 'title' as const }, ...places]
   const band: SlideElement = { t: 'rect', x: 0, y: 110, w: 960, h: 80, fill: '#225544' }
-  expect([titled([]), titled([band], { title: 'Owls' }), titled([band])]).toEqual(['', 'Owls', undefined])
+  const titles = [placed({}, titled), placed({ title: 'Owls' }, titled, [band]), placed({}, titled, [band])]
+  expect(titles.map(slide => slide?.title)).toEqual(['', 'Owls', undefined])
+  // Its usual pages would show an empty one as well.
+  const banded = { ...usual, under: [{ ...band, y: 0 }] }
+  expect(placed({}, titled, [band], banded)?.title).toBe('')
+})
+
+test('a sentence takes the page for quotes only where nothing there waits for a speaker, and words beside a drawn mark have none', () => {
+  const places = [placeOf('Quote', 40, 160), placeOf('Name', 18, 40)]
+  const mark: SlideElement = { t: 'draw', kind: 'svg', x: 80, y: 40, w: 90, h: 68, code: '' }
+  const statement = { layout: 'statement', statement: 'Owls see more.' } as const
+  expect(placed(statement, places)?.places).toEqual([{ text: 'Owls see more.' }, {}])
+  expect(placed(statement, places, [mark])).toBeUndefined()
+  expect(placed({}, places, [mark])?.places?.[0]).toEqual({ text: 'Owls see me.' })
 })

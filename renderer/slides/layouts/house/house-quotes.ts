@@ -1,29 +1,95 @@
-import type { SlideOf, SlideSpec } from '../../../../shared/slides/deck'
-import type { DeckDesigns } from '../../../../shared/slides/template-designs'
+import type { ColumnContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { DeckDesigns, DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
+import { chooseFrame } from '../choose-frame'
 import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
-import { inQuotes } from '../pieces/quotation'
+import { bottomOf, rightOf } from '../pieces/geometry'
+import { inQuotes, isQuotationMark, withoutOwnMarks } from '../pieces/quotation'
 import { hasSignAt } from './house-titles'
 
-/** Where the company has a slide of its own for what somebody said, a quote that fits there takes it. */
-export function asHouseQuote(
+type Context = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'languages'>
+
+/** Where the company has a page of its own for what somebody said, or for one sentence, such words take it if they fit there. */
+export function onPageForWords(
   slide: SlideSpec,
-  { quote: name = '', filled }: DeckDesigns,
-  context: Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'languages'>,
+  designs: DeckDesigns,
+  template: TemplateFrames,
+  context: Context,
 ): SlideOf<'design'> | undefined {
-  const design = filled.get(name)
-  const over = design?.places.find(({ kind }) => kind === 'title')
-  const [place, below] = design?.places.filter(look => look !== over) ?? []
-  if (slide.layout !== 'quote' || !design || !place || !below) return undefined
-  const { title, background, kicker, quote, author, notes, transition } = slide
-  const isTitled = title ? !!over : !over || !hasSignAt(over.box, design.frame.under)
-  if (!isTitled || background || kicker || !author) return undefined
-  const isInCapitals = place.sample === place.sample.toUpperCase() && place.sample !== place.sample.toLowerCase()
-  const said = inQuotes(quote, context)
-  // Where the company has two lines, the name stands alone in the first.
-  const speaker = below.sample.includes('\n') ? author.replace(/^([^,\n]+),\s+(?=\S)/u, '$1\n') : author
-  const places = [{ text: isInCapitals ? said.toUpperCase() : said }, { text: speaker }]
-  const there = { ...context, theme: design.frame.theme ?? context.theme }
-  const isFitting = places.every((content, i) => placeWords(content, i > 0 ? below : place, there).step === 0)
-  return isFitting ? { layout: 'design', design: name, title: title ?? '', places, notes, transition } : undefined
+  if (slide.layout !== 'quote' && slide.layout !== 'statement') return undefined
+  const name = pageFor(slide, designs, template)
+  const design = designs.filled.get(name)
+  const { over, main, below } = design ? placesOf(design) : {}
+  const { title, background, kicker, notes, transition } = slide
+  const speaker = slide.layout === 'quote' ? slide.author : slide.source
+  if (!design || !main || background || kicker || (speaker && !below)) return undefined
+  const { under, theme = context.theme } = design.frame
+  const hasMark = under.some(one => isMarkOf(main, one, template.content.under))
+  const isForSpeaker = hasMark || (!!below && under.some(one => isStrokeOver(below, one)))
+  const isTitled = title ? !!over : !over || !hasSignAt(over.box, under) || hasSignWithoutTitle(template.content)
+  if (!isTitled || (slide.layout === 'statement' && !speaker && isForSpeaker)) return undefined
+  const marked = (quote: string) => (hasMark ? withoutOwnMarks(quote) : inQuotes(quote, context))
+  const said = slide.layout === 'quote' ? marked(slide.quote) : slide.statement
+  const words = new Map([
+    [over, title],
+    [main, isInCapitals(main) ? said.toUpperCase() : said],
+    [below, below && speaker && asSpeakersThere(speaker, below)],
+  ])
+  if (!holdsAll(words, main, { ...context, theme })) return undefined
+  const texts = design.places.map((look): ColumnContent => (words.get(look) ? { text: words.get(look) } : {}))
+  const own = design.places[0]?.kind === 'title' ? texts.shift()?.text : undefined
+  return { layout: 'design', design: name, title: own ?? '', places: texts, notes, transition }
+}
+
+/** Either page does for the other's words, a statement's only where no page for large words is better. */
+function pageFor(slide: SlideOf<'quote' | 'statement'>, { forWords }: DeckDesigns, template: TemplateFrames): string {
+  const { quote = '', statement = '' } = forWords ?? {}
+  if (slide.layout === 'quote') return quote || statement
+  return statement || (chooseFrame(slide, template).role === 'section' ? '' : quote)
+}
+
+const isInCapitals = ({ sample }: PlaceLook) => sample === sample.toUpperCase() && sample !== sample.toLowerCase()
+
+/** Where the company has two lines, the name stands alone in the first. */
+const asSpeakersThere = (speaker: string, { sample }: PlaceLook) =>
+  sample.includes('\n') ? speaker.replace(/^([^,\n]+),\s+(?=\S)/u, '$1\n') : speaker
+
+/** Then an empty one is no worse on another page. */
+function hasSignWithoutTitle({ title, under, untitled }: TemplateFrame): boolean {
+  return !!title && hasSignAt(title, untitled?.under ?? under)
+}
+
+/** Typed large, or drawn where the words begin, on no usual page. */
+function isMarkOf({ box }: PlaceLook, one: SlideElement, usual: SlideElement[]): boolean {
+  if (one.t === 'text') return isQuotationMark(one)
+  const isSmall = one.t === 'draw' && one.h > 20 && one.h < 160 && one.w > 0.4 * one.h && one.w < 2.5 * one.h
+  const isAtStart = isSmall && Math.abs(one.x - box.x) < 1.5 * one.w && one.y < box.y && bottomOf(one) > box.y - 60
+  return isAtStart && !usual.some(other => JSON.stringify(other) === JSON.stringify(one))
+}
+
+/** Between the words and who says them. */
+function isStrokeOver({ box }: PlaceLook, one: SlideElement): boolean {
+  const { x, y, h } = one.t === 'line' ? { x: one.x1, y: one.y1, h: Math.abs(one.y2 - one.y1) } : one
+  return h < 8 && x >= box.x - 12 && x < rightOf(box) && Math.abs(y - box.y) < 40
+}
+
+const sizeIn = (look: PlaceLook) => look.levels[0]?.size ?? 0
+
+/** A title may stand over the words, and who says them below. */
+function placesOf({ places }: DesignFrame): Partial<Record<'over' | 'main' | 'below', PlaceLook>> {
+  const [first, second, third] = places.filter(({ kind }) => kind === 'title' || kind === 'text')
+  const isTitled = !!first && !!second && (!!third || sizeIn(second) > sizeIn(first))
+  return isTitled ? { over: first, main: second, below: third } : { main: first, below: second }
+}
+
+/** The main ones stay large there. */
+function holdsAll(words: Map<PlaceLook | undefined, string | undefined>, main: PlaceLook, context: Context): boolean {
+  return [...words].every(([look, text]) => {
+    if (!look || !text) return true
+    const placed = placeWords({ text }, look, context)
+    const least = look === main ? Math.max(24, 0.6 * sizeIn(look)) : Infinity
+    return placed.step === 0 || placed.at(placed.step).size >= least
+  })
 }

@@ -1,8 +1,7 @@
-import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
+import type { SlideLayout, SlideSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { DesignFrame } from '../../../../shared/slides/template-designs'
 import type { TemplateFrames } from '../../../../shared/slides/template-frames'
-import { chooseFrame } from '../choose-frame'
 import type { LayoutContext } from '../context'
 import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
 import { designWithLine, houseLine, sayingInLine } from '../pieces/line-under-title'
@@ -53,7 +52,7 @@ export class HouseTitles {
 
   /** `number`: of the slide in its deck. `part`: how many parts have begun. */
   on(slide: SlideSpec, number: number, part: number, design: DesignFrame | undefined): TitledSlide {
-    if (slide.layout === 'quote') return { ...this.counted(this.named(slide), part), design }
+    if (slide.layout === 'quote') return { ...this.counted(slide, part), design }
     if (number === 1 || !this.isUsualPage(slide, design)) return { slide, design }
     const line = houseLine(this.template.content)
     const titled = this.isNumbered ? this.numbered(slide, part) : { slide }
@@ -73,21 +72,6 @@ export class HouseTitles {
     const [first] = slide.layout === 'design' ? (slide.places ?? []) : []
     if (slide.subtitle || (isPlace && first && 'text' in first && first.text)) this.said++
     else if (!design && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
-  }
-
-  /**
-   * Where all slides draw a sign for their title, an empty one would look forgotten, and where quotes have one, the page
-   * would seem to be another house's: there it names who says the quote.
-   */
-  private named(slide: SlideOf<'quote'>): SlideSpec {
-    const { title, background, author } = slide
-    const { title: place, under, untitled } = this.template.content
-    if (title || background || !place) return slide
-    const { role, heading } = chooseFrame(slide, this.template)
-    const isTitled =
-      role === 'quote' ? !!heading : this.template.hasTitledQuotes || (!untitled && hasSignAt(place, under))
-    const isNamed = author && author.length <= 50 && isTitled
-    return isNamed ? { ...slide, title: author, author: undefined } : slide
   }
 
   /** Beside its title, a quote has the field for the number that all others fill. */

@@ -1,4 +1,6 @@
+import type { SlideElement } from '../../../../shared/slides/elements'
 import { languageOf } from '../../../../shared/slides/language'
+import { runsText } from '../../../../shared/slides/paragraphs'
 import type { LayoutContext } from '../context'
 import { quotationMarks } from '../values/quotation-marks'
 
@@ -19,4 +21,12 @@ export const beginsWithMark = (words: string) => isMark.test(words.replace(/^[*\
 export function inQuotes(words: string, { languages, quotes }: Pick<LayoutContext, 'languages' | 'quotes'>): string {
   if (beginsWithMark(words)) return words
   return quotationMarks(languageOf(words, words, languages).lang, quotes).join(words)
+}
+
+/** One that stands alone, as those drawn on pages for quotes. */
+export function isQuotationMark(element: SlideElement): boolean {
+  return (
+    element.t === 'text' &&
+    /^["\p{Pi}\p{Pf}„‚「『]{1,2}$/u.test(element.paras.map(({ runs }) => runsText(runs)).join(''))
+  )
 }

@@ -1,11 +1,9 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { QuoteLook, QuoteWords } from '../../../../shared/slides/house/form-looks'
-import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateFaces } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import { isQuoted } from '../../layouts/pieces/quotation'
 import type { ExampleSlide } from '../old-slides/example-slide'
-import { atFoot, type SlideWord } from '../old-slides/slide-word'
 import type { DrawnShape } from './drawn-shapes'
 import type { WrittenLine } from './written-lines'
 
@@ -16,18 +14,6 @@ export function quoteWords(slides: ExampleSlide[], head: TemplateFaces, lines: W
   if (!quote?.box.color || !quote.box.italic) return amongPoints(lines)
   const { color, italic, face } = quote.box
   return { color, italic, font: head.latin && face?.latin === head.latin ? 'head' : 'body' }
-}
-
-/** On a slide with hardly anything else. */
-export function hasTitledQuotes(slides: ExampleSlide[]): boolean {
-  const quotes = slides.flatMap(({ pieces }) => {
-    const words = pieces.flatMap(piece => piece.words).filter(({ ph, isField }) => !isField && !atFoot.test(ph))
-    const isTitle = ({ ph }: SlideWord) => titleTypes.includes(ph)
-    const [longest] = words.filter(word => !isTitle(word)).toSorted((a, b) => b.text.length - a.text.length)
-    const isQuote = !!longest && longest.text.length > 24 && isQuoted(longest.text) && words.length <= 4
-    return isQuote ? [words.some(isTitle)] : []
-  })
-  return quotes.length > 0 && quotes.every(Boolean)
 }
 
 /** A whole point may be what somebody said. */
