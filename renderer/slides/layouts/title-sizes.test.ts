@@ -84,6 +84,28 @@ test('the title of a cover, and one that is all that its page says, keep their s
   expect(titles.map(({ size }) => size)).toEqual([44, 36, 28, 28])
 })
 
+test('titles over an outline and a main finding are no larger than those of the other slides', () => {
+  const slide: SlideSpec = { layout: 'design', design: 'small', title: 'Owls', places: [{ text: 'x' }] }
+  const slides: SlideSpec[] = [
+    { layout: 'title', title: 'Talk' },
+    { layout: 'agenda', items: ['Owls', 'Bats'] },
+    { layout: 'statement', title: 'Found', statement: 'Owls see us.' },
+    slide,
+    slide,
+    slide,
+  ]
+  const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides }
+  const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template: { fonts: { head: {}, body: {} }, content },
+    designs: { filled: new Map([['small', design({ size: 24 })]]) },
+  })
+  const [, ...titles] = laid.slides.map(({ els }) => els.find(one => one.t === 'text'))
+  expect(titles.map(title => title?.size)).toEqual([24, 24, 24, 24, 24])
+})
+
 test('titles of our own layouts stand as high as those on old slides that are filled', () => {
   const copy = { id: 'old', slide: 'old', xml: '' }
   const old: DesignFrame = { ...design({ y: 36 }), filled: () => ({ under: [], pictures: [], copy }) }

@@ -1,8 +1,7 @@
 import { colorDistance } from '../../../shared/slides/colors'
-import type { SlideSpec } from '../../../shared/slides/deck'
+import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, Size, TextElement } from '../../../shared/slides/elements'
 import type { DesignFrame } from '../../../shared/slides/template-designs'
-import { besideContent } from './house/house-titles'
 import { medianOf } from './pieces/geometry'
 import type { TextMeasurer } from './pieces/measurer'
 
@@ -57,10 +56,12 @@ function usualTitles(pages: TitledPage[], page: Size, m: TextMeasurer): SeenTitl
   return groups.toSorted((one, other) => other.length - one.length)[0] ?? []
 }
 
+/** They have titles of their own, and no usual ones. */
+const ownTitles: SlideLayout[] = ['title', 'section', 'image', 'end']
+
 /** Of a page between the first and the last that has its title over its content. */
 function titleOn({ slide, design, laid }: TitledPage): TextElement | undefined {
-  // A quote may have a title as all other pages.
-  if (!slide.title || (slide.layout !== 'quote' && besideContent.includes(slide.layout))) return undefined
+  if (ownTitles.includes(slide.layout) || (design && !slide.title)) return undefined
   const texts = laid.els.filter(element => element.t === 'text')
   if (!design) return texts.find(({ name }) => name === 'Title')
   return design.places[0]?.kind === 'title' && !isSentence(design) ? texts.find(({ inherits }) => inherits) : undefined

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { block, fill, picture, placeholder, words } from '../../../shared/office/template.fixture'
-import { design, framesOf, plain } from './template.fixture'
+import { design, framesOf, places, plain } from './template.fixture'
 
 test('new pages have the logo that people copied onto nearly all slides, though one without it has more room', async () => {
   const title = (i: number) => words(`Title ${i}`, [40, 20, 860, 50], 28)
@@ -48,4 +48,15 @@ test('content has the whole width, and not what a page leaves beside its picture
   }))
   const { content } = await framesOf(look, slides)
   expect([content.part, content.body]).toEqual(['m/titleOnly', expect.objectContaining({ x: 40, w: 880 })])
+})
+
+test('content stands on the page for text, and not on that for charts of which the house has shown one', async () => {
+  const look = design('m', { obj: places, chart: places })
+  const layouts = look.layouts.map(layout => {
+    const name = layout.part === 'm/chart' ? 'Chart or table' : 'Text'
+    return { ...layout, xml: layout.xml.replace('cSld name=""', `cSld name="${name}"`) }
+  })
+  const slide = { shapes: [placeholder('title', undefined, 'Owls')], layout: 'm/chart' }
+  const { content } = await framesOf({ ...look, layouts }, [slide])
+  expect(content.part).toBe('m/obj')
 })

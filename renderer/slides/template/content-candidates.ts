@@ -31,7 +31,9 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
     const isSpecial = named.special.test(name) || named.references.test(name) || tellsHowToUse(name)
     // Without the picture that it is built around, a part of the page would stay empty.
     const isForPicture = pictures.some(box => areaOf(overlapOf(box, context.page)) > 0.15 * areaOf(context.page))
-    return usual - (isSpecial ? 0.4 : 0) - (isForPicture ? 0.4 : 0) + 0.3 * uses
+    // Words are small there, and stand lower.
+    const isForData = named.data.test(name)
+    return usual - (isSpecial ? 0.4 : 0) - (isForData ? 0.1 : 0) - (isForPicture ? 0.4 : 0) + 0.3 * uses
   }
   const logos = logosOn(contents)
   // Without what stands on nearly all of its slides, a page isn't the house's, however much room it has.
@@ -149,8 +151,9 @@ export function titleLeft({ title: own }: TemplateFrame, { title }: TemplateFram
   return 0.7 + 0.3 * Math.min(1, (1.3 * title.w) / own.w) * ground.evenness(title)
 }
 
-/** About how many letters a title's place holds. */
+/** About how many letters a title's place holds: none where a long word would be broken, as in a place for a turned line. */
 function lettersIn({ w, h, size = 28 }: FrameBox): number {
   const pitch = Math.min(28, Math.max(16, size))
-  return (w / (0.55 * pitch)) * Math.max(1, Math.floor(h / (1.2 * pitch)))
+  const perLine = w / (0.55 * pitch)
+  return perLine < 8 ? 0 : perLine * Math.max(1, Math.floor(h / (1.2 * pitch)))
 }

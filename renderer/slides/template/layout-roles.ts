@@ -11,6 +11,7 @@ export const named = {
   statement:
     /statement|key message|(one|single) sentence|kernaussage|kernbotschaft|merksatz|leitsatz|(ein|einen) satz|\bphrase\b|message clé|\bfrase\b|mensaje clave|messaggio chiave|kernboodschap|stelling|金句|一句话|ひとこと/i,
   end: /thank|closing|^(end|fine?|fim|slut|konie?c)\b|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
+  data: /chart|diagra|\bgraph|\bgr[aá]f|wykres|\btab(le|el|la|lo)|диагра|таблиц|图表|表格|グラフ|차트/i,
   special:
     /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
 }

@@ -4,7 +4,7 @@ import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elemen
 import type { BulletMark } from '../../../shared/slides/house/form-looks'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template-frames'
-import { areaOf, boxOf, limited, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, limited, overlapOf, rightOf, seenBox, spanOf } from '../layouts/pieces/geometry'
 import { colorChild } from './drawing/colors'
 import { fillChild, pictureIn, shadowOfLetters } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
@@ -235,6 +235,13 @@ export interface Places {
   mark?: FrameBox
 }
 
+/** A remark below a title that has a column of its own beside the content. */
+const isUnderSideTitle = (box: FrameBox, title: FrameBox, content: FrameBox) =>
+  areaOf(box) < areaOf(content) &&
+  Math.max(rightOf(title), rightOf(box)) <= content.x &&
+  bottomOf(title) > content.y &&
+  box.y >= bottomOf(title)
+
 export function placesOf(
   placeholders: Placeholder[],
   page: Box,
@@ -250,7 +257,8 @@ export function placesOf(
   const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
   const isMark = ({ size = 0 }: FrameBox) => size > 1.4 * (title?.size ?? 40)
   const marks = places.filter(box => box !== title && isMark(box))
-  const contents = places.filter(box => box !== title && !isMark(box))
+  const others = places.filter(box => box !== title && !isMark(box))
+  const contents = others.filter(box => !title || !others.some(other => isUnderSideTitle(box, title, other)))
   const largest = Math.max(0, ...contents.map(areaOf))
   return {
     title,

@@ -649,6 +649,12 @@ test('beside a column for the title and a few words, content has the room that t
   expect([content.title, content.body]).toMatchObject([near({ x: 40 }), near({ x: 340, w: 580 })])
 })
 
+test('a remark under a title beside the content is none of that', async () => {
+  const column = [placeholder('title', [40, 40, 230, 80]), placeholder('body', [40, 130, 230, 260])]
+  const { content } = await framesOf(design('m', { obj: [...column, placeholder('body', [380, 90, 540, 380])] }))
+  expect(content.body).toMatchObject(near({ x: 380, y: 90, w: 540, h: 380 }))
+})
+
 test('a cover keeps its title from top to bottom, and the words beside it', async () => {
   const downwards = (words: string) => words.replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')
   const cover = [placeholder('ctrTitle', [800, 50, 96, 440]), placeholder('subTitle', [700, 110, 72, 380])].map(

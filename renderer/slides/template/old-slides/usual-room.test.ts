@@ -144,3 +144,18 @@ test('a layout that a finished deck never used has its title and its content whe
   // A page that is drawn for something else keeps its own places.
   expect(designs.get('picTx')?.places).toMatchObject([{ outer: near({ y: 200 }) }, { outer: near({ x: 500 }) }])
 })
+
+test('points on a layout with room for a picture beside them have their title and their number where all others have them', async () => {
+  const besidePicture = [
+    placeholder('pic', [0, 0, 320, 540]),
+    placeholder('title', [360, 40, 560, 60]),
+    placeholder('body', [360, 120, 560, 360]),
+    placeholder('sldNum', [360, 500, 60, 20]),
+  ]
+  const usual = [placeholder('title', [40, 20, 880, 60]), placeholder('sldNum', [40, 500, 60, 20])]
+  const slide = { shapes: [placeholder('title', undefined, 'Owls')], layout: 'm/titleOnly' }
+  const look = design('m', { obj: besidePicture, titleOnly: usual })
+  const { content, points } = await framesOf(look, [slide, slide, slide])
+  expect(points?.part).toBe('m/obj')
+  expect([points?.title, points?.num, points?.body?.x]).toEqual([content.title, content.num, content.body?.x])
+})

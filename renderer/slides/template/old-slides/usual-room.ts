@@ -1,8 +1,8 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { bottomOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, boxOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
-import { movedAcross } from '../settle/body-room'
+import { movedTo } from '../settle/body-room'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide } from './example-slide'
 import { atFoot } from './slide-word'
@@ -97,10 +97,20 @@ function upToEdge(body: FrameBox, room: Box): FrameBox {
   return isInLine ? { ...body, w: rightOf(room) - body.x } : body
 }
 
-/** Its sister for points has them as far to the left. */
-export function withPointsInLine(frame: TemplateFrame, { body: usual }: TemplateFrame): TemplateFrame {
-  const { points, body } = frame
-  if (!points || !body || !usual || body.x < usual.x + 24) return frame
-  const { x, w } = usual
-  return { ...frame, body: { ...body, x, w }, points: movedAcross(points, usual) }
+/** Its sister for points, which may have room for a picture, has them, the title and the feet where all others do. */
+export function withPointsInLine(sister: TemplateFrame, content: TemplateFrame): TemplateFrame {
+  const { points, body } = sister
+  const { body: usual } = content
+  const isOther = !hasTitleLike(content, sister)
+  const frame = isOther ? withHeadAndFeetOf(content, sister) : sister
+  if (!points || !body || !usual || (!isOther && body.x < usual.x + 24)) return frame
+  return { ...frame, body: { ...body, ...boxOf(usual) }, points: movedTo(points, usual) }
+}
+
+const hasTitleLike = ({ title }: TemplateFrame, { title: own }: TemplateFrame) =>
+  !title || !own || Math.abs(title.x - own.x) + Math.abs(title.y - own.y) < 2
+
+function withHeadAndFeetOf({ title, foot, num, date, looks = {} }: TemplateFrame, frame: TemplateFrame): TemplateFrame {
+  const placed = Object.entries(looks).map(([name, look]) => [name, look && { ...look, isShared: true }])
+  return { ...frame, title, foot, num, date, looks: { ...frame.looks, ...Object.fromEntries(placed) } }
 }

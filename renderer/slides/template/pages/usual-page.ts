@@ -8,6 +8,7 @@ import { paletteOf } from '../palette'
 import { settle } from '../settle/settle'
 import type { House } from './house'
 import { isOnOtherPaper, isOnRarerTint, isOnSamePaper, speaksAgainst } from './made-up-pages'
+import { isOutOfColumn } from './title-columns'
 
 /** The frame for most slides, and others for content whose room has another shape. */
 export async function chooseUsualPage(
@@ -25,10 +26,11 @@ export async function chooseUsualPage(
   )
   const isOther = isOnOtherPaper(seen)
   const isRarer = isOnRarerTint(seen)
+  const isAside = isOutOfColumn(seen)
   const settled = seen.map(page => {
     const isMadeUp = isGeneric(layoutOf(page.frame.part))
     const paper = isOther(page) ? (isMadeUp ? 0.25 : 0.4) : isRarer(page) ? 0.1 : 0
-    const against = paper + (isMadeUp ? speaksAgainst(page) : 0)
+    const against = paper + (isAside(page) ? 0.3 : 0) + (isMadeUp ? speaksAgainst(page) : 0)
     return { ...page, score: page.score - against }
   })
   const ranked = settled.toSorted((a, b) => b.score - a.score)

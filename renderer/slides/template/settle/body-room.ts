@@ -107,7 +107,7 @@ export function withinPanel(frame: TemplateFrame, ground: Ground): TemplateFrame
   // Without a panel, the next edge at the left is the page's own.
   if (nearest <= 0 || left > body.x - 6 || more < 4) return frame
   const inner = { x: body.x + more, w: body.w - 2 * more }
-  return { ...frame, body: { ...body, ...inner }, points: points && movedAcross(points, inner) }
+  return { ...frame, body: { ...body, ...inner }, points: points && movedTo(points, inner) }
 }
 
 /** Right above the body, an edge runs across the picture of the page. */
@@ -125,11 +125,14 @@ export function freeFrom({ body, sides }: TemplateFrame, ground: Ground): number
   return y > 0 ? Math.min(body.y, y + footGap) : undefined
 }
 
-/** The same place for words, from there on and as wide. */
-export function movedAcross(place: PlaceLook, { x, w }: Pick<Box, 'x' | 'w'>): PlaceLook {
+/** The same place for words in another box, of which its height and how high it stands may be left as they are. */
+export function movedTo(
+  place: PlaceLook,
+  { x, w, y = place.box.y, h = place.box.h }: Pick<Box, 'x' | 'w'> & Partial<Box>,
+): PlaceLook {
   const { box, outer } = place
-  const around = { ...outer, x: x - (box.x - outer.x), w: w + outer.w - box.w }
-  return { ...place, box: { ...box, x, w }, outer: around, isShared: true }
+  const around = { x: x - box.x + outer.x, y: y - box.y + outer.y, w: w - box.w + outer.w, h: h - box.h + outer.h }
+  return { ...place, box: { ...box, x, y, w, h }, outer: { ...outer, ...around }, isShared: true }
 }
 
 /** What is left for the content, under the title or beside it. */
