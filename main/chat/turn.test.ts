@@ -95,7 +95,8 @@ test('large files are sent whole, in either format, and don’t lie in the messa
   const same = isDeepStrictEqual(first, expected) // a difference of megabytes would take minutes to print
   expect(same).toBe(true)
   expect(JSON.stringify(second).includes(`"media_type":"application/pdf","data":"${data}"`)).toBe(true)
-  expect(save.mock.calls.map(([checkpoint]) => checkpoint.messages[0]?.content)).toEqual([content, content])
+  const saved = save.mock.calls.flatMap(([{ messages }]) => messages)
+  expect(saved.map(message => message.content)).toEqual([content, content])
 })
 
 test('a service that speaks the Messages format is asked in it', async () => {

@@ -22,34 +22,47 @@ export function keepFailedTask(turn: RunningTurn, said: string): void {
   saveProgress(turn, turn.step, true, 'failure')
 }
 
+/**
+ * Before the first step, for which tool servers may have to start. After a restart the task begins anew, with all that
+ * the user has said.
+ */
+export function saveBeginning(turn: RunningTurn): void {
+  if (turn.sub || turn.request.resume) return
+  save(turn, { step: 0, messages: [], taskStart: 0 })
+  turn.engine.steering.onChange(turn.request.requestId, () => saveBeginning(turn))
+}
+
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
 export function saveProgress(turn: RunningTurn, step: number, now = false, left?: 'failure'): void {
-  const { request, sub, engine } = turn
   const { messages, taskStart } = turn.dialogue
-  if (sub) {
-    sub.save?.(messages)
+  if (turn.sub) {
+    turn.sub.save?.(messages)
     return
   }
+  save(turn, { step, messages, taskStart, ...(left && { left }) }, now)
+  turn.engine.steering.onChange(turn.request.requestId, () => saveProgress(turn, step))
+}
+
+type Progress = Pick<TurnCheckpoint, 'step' | 'messages' | 'taskStart' | 'left'>
+
+function save(turn: RunningTurn, progress: Progress, now = false): void {
+  const { request, engine } = turn
   const { requestId, convId, target, model, ask = '' } = request
   if (!convId || !target || turn.isMedia) return
-  const unread = left ? [] : [...engine.steering.waiting(requestId)] // the page gives it back to the user
+  const unread = progress.left ? [] : [...engine.steering.waiting(requestId)] // the page gives it back to the user
   const checkpoint: TurnCheckpoint = {
     v: 1,
     requestId,
     convId,
     target,
-    messages,
-    step,
-    taskStart,
     model,
     ask,
     updatedAt: Date.now(),
+    ...progress,
     ...(turn.resumed && { resumed: turn.resumed }),
     ...(unread.length && { unread }),
-    ...(left && { left }),
   }
   engine.program.checkpoints.save(checkpoint, now)
-  engine.steering.onChange(requestId, () => saveProgress(turn, step))
 }
 
 /** Takes up the task that an earlier request left behind. */
@@ -65,18 +78,22 @@ export function resumeTask(turn: RunningTurn): void {
   }
   checkpoints.drop(request.resume)
   turn.resumed = left.resumed ?? 1
+  if (left.messages.length > 0) goOnFrom(turn, left)
+  for (const { id, text } of left.unread ?? []) {
+    turn.dialogue.addNote(wrapSteerMessage(text))
+    turn.emit({ type: 'steer', id, text })
+  }
+  log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${left.messages.length} messages)`)
+}
+
+function goOnFrom(turn: RunningTurn, left: TurnCheckpoint): void {
   const whole = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
-  const messages = left.model === request.model ? whole : withPlainCallIds(whole)
+  const messages = left.model === turn.request.model ? whole : withPlainCallIds(whole)
   const note = left.left !== 'failure' ? resumed : whole.at(-1)?.role === 'assistant' ? writesOn : goesOn
   turn.dialogue.replace(withNote(withSystemOf(turn.messages, messages), note), left.taskStart)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
   const calls = messages.slice(turn.dialogue.taskStart).flatMap(callsIn)
   for (const { function: call } of calls) turn.calledTools.add(call.name)
-  for (const { id, text } of left.unread ?? []) {
-    turn.dialogue.addNote(wrapSteerMessage(text))
-    turn.emit({ type: 'steer', id, text })
-  }
-  log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${messages.length} messages)`)
 }
 
 /** Folders, approvals and other settings may have changed since: what the model is told of them has to be as it is now. */

@@ -229,6 +229,23 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
 })
 
+test('a task that waited for its tools when the program ended begins anew, with all that the user has said', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'chat-'))
+  onTestFinished(() => rmSync(dataDir, { recursive: true, force: true }))
+  const slow = { ...familyOf({}), offer: () => new Promise<never>(() => {}) }
+  const before = await startChat({ dataDir, families: [slow] })
+  const id = await before.send('Hi')
+  await before.page.invoke('chat:steer', id, 's1', 'In French')
+  await new Promise(resolve => setTimeout(resolve, 100))
+  before.program.checkpoints.closeAll('quit')
+
+  const after = await startChat({ dataDir })
+  const events = await after.ask('Hi', { resume: id })
+  expect(events).toContainEqual(expect.objectContaining({ type: 'steer', id: 's1' }))
+  const said = JSON.stringify(after.service.requests[0]?.body.messages)
+  expect(said).toMatch(/Hi.*In French/)
+})
+
 test('a picture that the program’s end cut off is not ordered again without the user', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'chat-'))
   onTestFinished(() => rmSync(dataDir, { recursive: true, force: true }))

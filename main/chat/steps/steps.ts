@@ -11,7 +11,7 @@ import {
 } from '../honesty/answer-checks'
 import { leaveOutRefusedPictures } from '../media/earlier-pictures'
 import { generateDirectly } from '../media/media-roads'
-import { resumeTask, saveProgress } from '../state/resume'
+import { resumeTask, saveBeginning, saveProgress } from '../state/resume'
 import { perTurn, RunningTurn } from '../state/running-turn'
 import type { Move, TurnEnd, TurnStart } from '../state/turn-course'
 import { callModel, openStep } from './model-step'
@@ -38,6 +38,7 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
 async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   // With megabytes pasted, receiving the request, looking through it and each step's start take their time.
   await giveWay()
+  saveBeginning(turn)
   await setUpTurn(turn)
   await giveWay()
   if (turn.signal.aborted) return { type: 'aborted' }
