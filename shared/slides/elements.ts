@@ -175,8 +175,8 @@ export type FontRole = 'head' | 'body' | 'mono'
 export interface TextPara {
   /** Without any it still takes a line. */
   runs: TextRun[]
-  /** 1: a sub-point, set smaller. */
-  level?: 0 | 1
+  /** 1: a sub-point, set smaller. 2 only in a template's place. */
+  level?: 0 | 1 | 2
   align?: Align
   /** Words that run from right to left stay at the left, too. */
   isAtLeft?: boolean

@@ -1,28 +1,32 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Layout, LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { spreadWords } from '../design/spread'
-import { clipped, fitPoints, houseShare, largestSize } from '../pieces/fit'
+import { clipped, fitPoints, houseShare, largestSize, largestUnder } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
 import { bulletParas, spaced, textAt, titleSize } from '../pieces/text'
-import { usualSize } from './open-columns'
+import { largestWords, usualSize } from './open-columns'
 
 export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const { theme, warn } = context
   const [title, room] = underTitle(slide.title, 26, context)
   const count = slide.bullets.length
-  const look = context.frame?.points
-  if (look && !pickMedia(slide) && !runsLeftwards(JSON.stringify(slide.bullets)))
-    return { els: layers(title, pointsInPlace(slide, look, titleSize(title), context)) }
-  // A long title is set smaller, and its points then with it.
   const heading = titleSize(title)
-  const usual = Math.min(limited(heading - 2, 14, largestSize(21, room, context)), context.wordsSize ?? Infinity)
+  const look = context.frame?.points
+  if (look && !pickMedia(slide) && !runsLeftwards(JSON.stringify(slide.bullets))) {
+    const [, usualRoom] = underTitle('–', 26, { ...context, warn() {} })
+    return { els: layers(title, pointsInPlace(slide, lower(look, room.y - usualRoom.y), heading, context)) }
+  }
+  // A long title is set smaller, and on our own pages its points with it.
+  const most = context.frame ? largestUnder(heading) : heading - 2
+  const usual = Math.min(limited(most, 14, largestSize(21, room, context)), context.wordsSize ?? Infinity)
   const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context)
   const kickerUnder = (points: number) => kickerAt(context.frame ? points : Math.max(17, points - 4))
   const measure = (size: number) => {
@@ -71,6 +75,12 @@ function largerSizes(heading: number, context: LayoutContext): number[] {
   return Array.from({ length: Math.max(0, largest - 14) }, (_, less) => largest - less)
 }
 
+/** Below a title that takes more of the page than a short one. */
+function lower(look: PlaceLook, down: number): PlaceLook {
+  const by = (box: Box) => ({ ...box, y: box.y + down, h: box.h - down })
+  return down > 1 ? { ...look, box: { ...look.box, ...by(look.box) }, outer: by(look.outer), isShared: true } : look
+}
+
 /** As somebody gets them who types them into the template's place, and what sums them up right below. */
 function pointsInPlace(
   { bullets, kicker }: SlideOf<'bullets'>,
@@ -84,11 +94,14 @@ function pointsInPlace(
   const words = placeWords({ bullets }, { ...look, box }, context)
   if (words.isTooSmall) context.warn(tooMany)
   else if (bullets.length > 7) context.warn(manyPoints(bullets.length))
-  const text = words.at(words.step, spreadWords([words], context, heading - 4).get(words.look))
+  const text = words.at(
+    words.step,
+    spreadWords([words], context, largestUnder(heading), asColumns(context)).get(words.look),
+  )
   let step = 0
   const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: para.level ? step : ++step }) }))
   const used = context.m.text(paras, box.w, text).h
-  const takeaway = closedIn(Math.min(own, text.size))
+  const takeaway = closedIn(text.size)
   // As near as the points are to each other, it would be one more of them.
   const between = 1.5 * Math.max(own, ...paras.map(({ before = 0 }) => before))
   const top = Math.min(box.y + used + between, bottomOf(look.box) - takeaway.h)
@@ -97,6 +110,12 @@ function pointsInPlace(
     withStep(step + 1, context, takeaway.at(top)),
   ]
 }
+
+/** Few points are as large as the columns of words on other slides, and far enough apart not to huddle on an empty page. */
+const asColumns = (context: LayoutContext) => ({
+  size: largestWords(context),
+  apart: Math.max(context.theme.lists?.apart ?? 0, 1),
+})
 
 const tooMany = 'too many points to fit — split this slide into two, or shorten the points'
 const manyPoints = (count: number) =>

@@ -49,17 +49,19 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, mark, levels: [head, below], headed }: PlaceLook,
+  { kind, mark, levels: [head, below, deeper], headed }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
-  if (!first || !below || headed || rest.some(line => line.level > 0 || isBold(line))) return lines
+  if (!first || !below || headed || rest.some(isBold)) return lines
+  // What stands under a title are lines, however they were given.
+  const isForPoints = kind === 'content' || (rest.length > 1 && mark.type !== 'subTitle')
+  const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
+  if (rest.some(({ level }) => level > 0))
+    return pointed && deeper?.mark && deeper.indent > below.indent ? amongPoints(lines) : lines
   if (!bullets && isForHead(head, below) && isOverSentences(first, rest)) {
     const text = first.text.replaceAll('**', '')
     return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
   }
-  // What stands under a title are lines, however they were given.
-  const isForPoints = kind === 'content' || (rest.length > 1 && mark.type !== 'subTitle')
-  const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
   const points = pointed ? pointsAmong(lines, kind === 'content') : []
   if (head && points.length > 1) {
     const size = points.length === lines.length && below.size < leastPoint && Math.min(head.size, leastPoint)
@@ -70,6 +72,17 @@ export function underHead(
   const isHeaded = !!head?.bold && !below.bold && !below.mark
   const isOver = isHeaded && rest.some(({ text }) => text.length > first.text.length)
   return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
+}
+
+/** Where some have others under them and some have none, all are points. */
+function amongPoints(lines: Line[]): Line[] {
+  const points = pointsAmong(
+    lines.filter(({ level }) => !level),
+    true,
+  )
+  if (!points.some(point => !lines[lines.indexOf(point) + 1]?.level)) return lines
+  const isDeeper = (i: number): boolean => (lines[i]?.level ? isDeeper(i - 1) : points.some(one => one === lines[i]))
+  return lines.map((line, i) => (isDeeper(i) ? { ...line, level: line.level ? 2 : 1 } : line))
 }
 
 export const overPoints = (lines: Line[]): Line[] =>

@@ -121,12 +121,16 @@ test('where a place has a bold line over plain ones, the first of several is tha
 })
 
 test('where only the next level has marks, points have them from there, and headings and sentences around them none', () => {
-  const levels = [level, { ...level, size: 36, mark }]
-  const levelsOf = (...bullets: string[]) => written({ bullets }, { levels }).map(({ level = 0 }) => level)
+  const levels = [level, { ...level, size: 36, mark }, { ...level, indent: 40, mark }]
+  const levelsOf = (...bullets: NonNullable<ColumnContent['bullets']>) =>
+    written({ bullets }, { levels }).map(({ level = 0 }) => level)
   expect(levelsOf('Open at seven', 'Closed on Mondays', 'Free for children')).toEqual([1, 1, 1])
   expect(levelsOf('**Tickets**', 'They are cheap.', 'Adults 9 euros', 'Children free', 'Come along!')).toEqual([
     0, 0, 1, 1, 0,
   ])
+  const prices = { text: 'Tickets', sub: ['Adults 9 euros', 'Children free'] }
+  expect(levelsOf(prices, 'Closed on Mondays')).toEqual([1, 2, 2, 1])
+  expect(levelsOf(prices, { text: 'Hours', sub: ['From seven'] })).toEqual([0, 1, 1, 0, 1])
   expect(levelsOf('Buy a ticket.', 'Take a seat.', 'Be quiet.')).toEqual([0, 0, 0])
   expect(levelsOf('**Town Theatre**', 'Mill Lane 7', '29221 Celle')).toEqual([0, 0, 0])
   expect(written({ text: 'Open at seven\nClosed on Mondays' }, { levels }).some(para => para.level)).toBe(false)

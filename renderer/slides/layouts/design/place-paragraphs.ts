@@ -42,6 +42,7 @@ export function paragraphsIn(
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
   const levels = lines.map(({ level }) => level)
+  const highest = Math.min(...levels)
   let number = 0
   let after = 0
   return lines.map((line, i) => {
@@ -49,10 +50,10 @@ export function paragraphsIn(
     const own = looks[i]
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
-    const apart = measures.apart * (level || line.role === 'text' ? 0.3 : 1) + (line.isApart ? partsApart : 0)
+    const apart = measures.apart * (level > highest || line.role === 'text' ? 0.3 : 1) + (line.isApart ? partsApart : 0)
     const isUsual = own === (look.levels[level] ?? look.levels[0])
     const above = (isUsual ? distanceAbove(i, levels, look, !!content.bullets) : undefined) ?? own.before + after
-    const isNextGroup = !level && !!levels[i - 1] && !!levels[i + 1]
+    const isNextGroup = level === highest && [i - 1, i + 1].every(at => (levels[at] ?? 0) > highest)
     const distance = Math.max(above + apart * own.size, isNextGroup ? groupsApart * own.size : 0)
     const before = i > 0 ? distance * measures.scale : 0
     after = own.after

@@ -50,6 +50,7 @@ test('a few points are as large and as far apart as on the slides of the house, 
   }
   const points = ['Open at seven', 'Closed on Mondays', 'Free for children']
   expect(spreadIn(points, [true], { size: 20, apart: 0.4 })).toMatchObject({ scale: 1.25, apart: 0.35 })
+  expect(spreadIn(points, [true], { size: 22, apart: 0.4 })?.scale).toBe(1.375)
   expect(spreadIn(points, [true], { size: 16, apart: 0 })).toBeUndefined()
   expect(spreadIn(['**Tickets**', ...points], [false, true])).toMatchObject({ scale: 1, isEven: true })
   expect(spreadIn(['They are cheap.', ...points], [false, true])?.isEven).toBeFalsy()

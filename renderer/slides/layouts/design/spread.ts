@@ -36,9 +36,9 @@ export function spreadWords(
   words: PlacedWords[],
   context: LayoutContext,
   most = Infinity,
+  lists = context.theme.lists,
 ): ReadonlyMap<PlaceLook, Spread> {
-  const { m, page, theme } = context
-  const { lists } = theme
+  const { m, page } = context
   const mostApart = lists?.apart ?? usualApart
   const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>
@@ -80,7 +80,10 @@ export function spreadWords(
   )
   const own = body.map(({ look: { levels } }) => levels[0]?.size ?? size)
   const largest = Math.min(24, most, ...caps, Math.max(lists?.size ?? 0, Math.min(...own)))
-  const scale = scales.find(scale => scale * size <= largest && leads(scale) && fits({ scale, apart: 0 })) ?? 1
+  const scale =
+    [largest / size, ...scales].find(
+      scale => scale >= 1 && scale * size < largest + 0.01 && leads(scale) && fits({ scale, apart: 0 }),
+    ) ?? 1
   const isEven = scale === 1 && body.every(hasPointsUnderHead) && fits({ scale, apart: 0, isEven: true })
   const isFree = headings.length === 0
   const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart, isEven })) ?? 0

@@ -2,7 +2,7 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 
 export interface TypedLine {
   text: string
-  level: 0 | 1
+  level: 0 | 1 | 2
   /** Among points: whether it stands over or under these, and is none. */
   isPlain?: boolean
 }

@@ -80,6 +80,9 @@ const airy = 0.66
 /** The same for points in a company's own size, on its own page. */
 export const houseShare = 0.88
 
+/** Some templates have small titles, which nobody in a hall takes as the measure of all words. */
+export const largestUnder = (heading: number) => Math.max(20, heading - 2)
+
 export interface Filling<Measured> {
   sizes: Sizes
   /** Words under it stay clearly smaller. */
@@ -118,8 +121,7 @@ export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
   const cap = Math.min(mostSize, Math.max(14, Math.round(1.25 * wordsThere)))
   const sizes = { ...filling.sizes, from: Math.min(filling.sizes.from, cap) }
   const heading = titleSize(title)
-  // Some templates have small titles, which nobody in a hall takes as the measure of all words.
-  const [larger, largest] = isInTemplate ? [largerInTemplate, Math.max(20, heading - 2)] : [largerSizes, heading - 4]
+  const [larger, largest] = isInTemplate ? [largerInTemplate, largestUnder(heading)] : [largerSizes, heading - 4]
   const houseSizes = Array.from({ length: Math.max(0, Math.round(house) - 24) }, (_, less) => Math.round(house) - less)
   for (const size of [...houseSizes, ...larger].filter(size => size > sizes.from && size <= Math.min(largest, cap))) {
     const measured = measure(size)

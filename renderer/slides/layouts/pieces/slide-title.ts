@@ -114,7 +114,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   const inColumn = own.w < 2.6 * (own.size ?? 0) && hasChinese(text) ? Math.floor(own.h / (1.45 * (own.size ?? 1))) : 0
   if (inColumn && text.trim().length > inColumn)
     context.warn(`the title stands in one column here, which has room for ${inColumn} letters — shorten it`)
-  else if (!fits || (own !== place && block.size < 0.6 * (frame?.title?.size ?? 0))) context.warn(tooLongForTemplate)
+  else if (!fits || block.size < leastTitle(frame?.title?.size ?? 0, own !== place)) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   const title = textAt(
     'Title',
@@ -129,6 +129,9 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
     bottom: frame?.body ? Math.max(top - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
   }
 }
+
+/** Smaller ones are no larger than the points below them, and nobody sees what is the title. */
+const leastTitle = (own: number, isAslant: boolean) => (isAslant ? 0.6 * own : Math.min(20, 0.75 * own))
 
 /** Where a company has its short titles in boxes. */
 function boxAround(title: TextElement, { theme, m, page }: LayoutContext): Layer {
