@@ -31,6 +31,12 @@ test.each<[string, string[], string[], object]>([
     { room: expect.toSatisfy(({ y, h }: { y: number; h: number }) => y + h <= 382) },
   ],
   [
+    'leave a long title on the ribbon that is drawn for it',
+    [centred('ctrTitle', [200, 20, 560, 60]), centred('subTitle', [40, 130, 880, 360])],
+    [block([100, 10, 760, 74])],
+    { room: undefined },
+  ],
+  [
     'end before the edge of the page under a slanting title',
     [
       placeholder('ctrTitle', [40, 220, 880, 120]).replace('<a:xfrm ', '<a:xfrm rot="21114000" '),

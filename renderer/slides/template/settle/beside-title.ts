@@ -7,6 +7,7 @@ import {
   boxOf,
   isAlongSide,
   limited,
+  middleDown,
   overlapOf,
   rightOf,
   seenBox,
@@ -112,7 +113,12 @@ function belowTitle(cover: Cover): Places {
   const isClear = (place: FrameBox) => (!!ownPlace && place === first) || ground.evenness(place) >= plain
   const fit = places.find(place => place.h >= leastSub - 4 && isClear(place))
   if (fit && fit !== first) return [title, fit]
-  if (fit) return [title, ownPlace ? asWideAs(title, fit, under, ground) : fit, title.isBetween ? undefined : room]
+  if (fit) {
+    // On a band or a ribbon of its own, a title stays on that.
+    const between = { ...boxOf(title), y: middleDown(title), h: fit.y - middleDown(title) }
+    const isOnOwnBand = title.isBetween || ground.hasLevelEdge(between)
+    return [title, ownPlace ? asWideAs(title, fit, under, ground) : fit, isOnOwnBand ? undefined : room]
+  }
   const least = 1.22 * (title.size ?? 40) + leastSub
   // A line right under the last of the words would look like their own.
   if (room && room.h >= least) return [title, first, { ...room, h: Math.max(least, room.h - footGap) }]
