@@ -122,7 +122,8 @@ async function readDesign(
   if (design.slide) {
     const drawn = await onOldSlide(design, layout, parts, [placeholders, master.placeholders], wanted.frames, draw)
     const beneath = { ...design, slide: undefined, isForm: false, isForQuotes: false, places: [] }
-    const isInPlaces = design.isForm || design.isForQuotes
+    // Who draws the feet on each slide leaves the layout's own as their program made them.
+    const isInPlaces = design.isForm || (design.isForQuotes && !content?.copy?.xml)
     const feet = drawn && isInPlaces ? await readDesign(beneath, sheet, parts, wanted, draw) : undefined
     // Over a usable layout, they are in its places.
     if (!drawn || !feet) return drawn

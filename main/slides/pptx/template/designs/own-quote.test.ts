@@ -51,6 +51,20 @@ test('a slide with nothing but what somebody said, and who, is where quotes go',
   expect(others.map(shapes => quoteOn(...shapes))).toEqual([[], [], [], []])
 })
 
+test('what stands at the edge of each slide is no part of a quote, nor is its large mark', () => {
+  const foot = [words('Owls of the north', [40, 510, 300, 20]), words('OW', [900, 510, 40, 20])]
+  const shapes = [words('“', [40, 60, 40, 60]), said('The owls came back in May.'), speaker, ...foot]
+  const slides = [page, page, page, sheet('sld', shapes), page].map((xml, i) => ({
+    part: `s${i + 1}`,
+    layout: 'layout',
+    rels: {},
+    grounds: [],
+    xml: i === 3 ? xml : xml.replace('</p:spTree>', `${foot.join('')}</p:spTree>`),
+  }))
+  const [found] = readOwnQuote(sheets, slides, { cx: 12192000, cy: 6858000 })
+  expect([found?.places.map(({ order }) => order), found?.gone]).toEqual([[1, 2], [3]])
+})
+
 test('models hear of the page for quotes whose picture they have to bring, if its ground is one of its own', () => {
   const shapes = [picture('photo', [60, 40, 270, 430]), said('“The owls came back in May.”'), speaker]
   const found = quoteOn(picture('beam', [0, 0, 960, 540]), ...shapes)

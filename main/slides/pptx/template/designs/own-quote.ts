@@ -3,7 +3,7 @@ import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { ReadSlide } from './house-pictures'
 import { leavesInPlace } from './inherited'
-import type { Leaf } from './leaves'
+import { isOnMost, type Leaf } from './leaves'
 import { designsOn } from './slide-designs'
 
 const quoted = /^["\p{Pi}\p{Pf}„「『][\s\S]{12,}["\p{Pi}\p{Pf}」』][.。]?$/u
@@ -23,8 +23,13 @@ export function readOwnQuote(
   const designs = designsOn(read, size, sheets, slides.length - 1).map(design => {
     const leaves = read.find(one => one.slide.part === design.slide)?.leaves ?? []
     // It may be whoever was quoted, unless somebody wrote what it shows.
-    const places = design.places.filter(({ order, housePicture }) => !housePicture || !leaves[order]?.told)
-    return { ...design, places, leaves }
+    const told = design.places.filter(({ order, housePicture }) => !housePicture || !leaves[order]?.told)
+    const others = read.flatMap(other => (other.leaves === leaves ? [] : [other.leaves]))
+    const running = told.filter(({ order }) => !!leaves[order] && isOnMost(leaves[order], others, size))
+    const places = told.filter(place => !running.includes(place) && !isMark(leaves[place.order]))
+    // A few letters at the edge of each slide are the company's sign, more may name the old talk.
+    const old = running.flatMap(({ order }) => ((leaves[order]?.words.length ?? 0) > 4 ? order : []))
+    return { ...design, places, ...(old.length > 0 && { gone: [...(design.gone ?? []), ...old] }), leaves }
   })
   const found = designs.find(({ leaves, places }) => holdsQuote(leaves, places))
   if (!found) return besidePicture(designs, read, size)
@@ -34,6 +39,9 @@ export function readOwnQuote(
   return [{ ...design, places, name: `${design.name}, a quote`, isForQuotes: true, isUntold: true }]
 }
 
+/** Its words then have none of their own. */
+const isMark = (leaf: Leaf | undefined) => /^["\p{Pi}\p{Pf}„「『]$/u.test(leaf?.words ?? '')
+
 /** Nothing else stands there. */
 function holdsQuote(leaves: Leaf[], places: NamedDesign['places']): boolean {
   const [said, speaker, ...more] = isUnderTitle(leaves, places) ? places.slice(1) : places
@@ -42,7 +50,7 @@ function holdsQuote(leaves: Leaf[], places: NamedDesign['places']): boolean {
     !!above &&
     !!below &&
     more.length === 0 &&
-    quoted.test(above.words) &&
+    (quoted.test(above.words) || leaves.some(isMark)) &&
     below.kind === 'words' &&
     below.words.length <= longestSpeaker &&
     !quoted.test(below.words) &&
