@@ -23,6 +23,8 @@ export interface DeckDesigns {
   filled: ReadonlyMap<string, DesignFrame>
   /** The names of those on which the company shows what somebody said, and one sentence alone. */
   forWords?: { quote?: string; statement?: string }
+  /** What the company writes beside the title of its cover: its name. */
+  houseNames?: string[]
   /** Beneath slides that don't choose, where most of the others have another look than the template's usual one. */
   usual?: TemplateFrame
 }

@@ -448,4 +448,10 @@ test('a cover and an end stand on those of a finished deck, where what they say 
     { design: 'slide 1', places: [{ text: 'In spring\nMay' }, { text: 'Owl Ltd' }] },
     { design: 'Closing', places: [{ text: 'Ann' }] },
   ])
+  // So does the picture of its page for chapters.
+  const picture: DesignPlace = { kind: 'picture', order: 2, letters: 400, housePicture: 'barn.jpg' }
+  const chapter = { ...thanks, name: 'Chapter', places: [title, picture, { ...name, letters: 3, prompt: 'I' }] }
+  const section = { layout: 'section', number: '2', title: 'Barns' }
+  expect(read(section, { ...page, designs: [cover, chapter] })).toMatchObject({ design: 'Chapter', title: 'Barns' })
+  expect(read(section, { ...page, designs: [cover, thanks] })).toMatchObject({ layout: 'section' })
 })

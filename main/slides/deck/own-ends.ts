@@ -1,4 +1,5 @@
 import { asText } from '../../../shared/basics/values'
+import { named } from '../../../shared/slides/layout-names'
 import { isFarewell } from '../../../shared/slides/old-talk'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { restOf } from './better-layout'
@@ -17,6 +18,7 @@ export function onOwnEnd(
   layout: unknown,
   { designs = [], houseNames = [] }: Partial<DeckPage> = {},
 ): Fields | undefined {
+  if (layout === 'section') return onOwnChapter(written, designs)
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
   const title = asText(written.title)
   const [cover] = designs.filter(({ end }) => end !== 'last')
@@ -29,6 +31,25 @@ export function onOwnEnd(
   }
   return undefined
 }
+
+/** A layout for them on which the company has a picture: there it stays. */
+function onOwnChapter(written: Fields, designs: NamedDesign[]): Fields | undefined {
+  const design = designs.find(
+    ({ slide, name, places }) => !slide && named.section.test(name) && places.some(({ housePicture }) => housePicture),
+  )
+  const places = restOf(design)
+  const isForNumber = ({ kind, letters }: DesignPlace) =>
+    kind === 'figure' || (kind === 'text' && letters <= mostOfNumber)
+  const [main, ...others] = places.filter(place => !isForNumber(place))
+  const [number, subtitle] = [written.number, written.subtitle].map(text => asText(text).trim())
+  const isHeld = others.length === 0 && main?.kind !== 'picture' && (!subtitle || !!main)
+  if (!design || !isHeld || present(written, 'background', 'image', 'picture')) return undefined
+  const { title, notes, script, transition } = written
+  const texts = places.map(place => (place === main ? subtitle : number))
+  return { layout: 'design', design: design.name, title, places: texts, notes, script, transition }
+}
+
+const mostOfNumber = 5
 
 const forEnd = /closing|schluss|^(end|fine?|fim|slut|konie?c)\b|kontakt|contact|结束/i
 const asksForAddress = /e-?mail/i
@@ -53,8 +74,10 @@ function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]):
   const all = restOf(design)
   const places = all.filter(({ prompt = '' }) => !houseNames.includes(prompt))
   if (places.length > 2 || places.some(({ kind }) => kind !== 'text')) return undefined
-  // Where the day stands apart from the people, it does so again, with the occasion if there is room.
-  const dated = places.length === 2 ? places.findLast(({ prompt = '' }) => hasYear.test(prompt)) : undefined
+  // Where the day stands apart from the people, it does so again, with the occasion if there is room. What the layout has
+  // under its title is for more than that.
+  const isApart = ({ isOfLayout }: DesignPlace) => !isOfLayout || places.every(one => one.isOfLayout)
+  const dated = places.length === 2 ? places.findLast(one => hasYear.test(one.prompt ?? '') && isApart(one)) : undefined
   const ofDay = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : []
   const names = [['subtitle'], ['authors', 'affiliation'], ['venue', 'date'], ['contact']]
   const saidIn = (place: DesignPlace | undefined) =>
@@ -63,7 +86,8 @@ function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]):
         name => (ofDay.includes(name) === (!!dated && place === dated) && asText(written[name]).trim()) || [],
       ),
     )
-  const main = places.find(place => place !== dated)
+  const rest = places.filter(place => place !== dated)
+  const main = rest.find(({ isOfLayout }) => isOfLayout) ?? rest[0]
   const texts = all.map(place => {
     if (!places.includes(place)) return place.prompt ?? ''
     return place === main || place === dated ? inRows(saidIn(place), place) : ''
@@ -77,5 +101,7 @@ function inRows(said: string[][], { isLine, prompt = '' }: DesignPlace): string 
   const most = isLine ? 1 : Math.max(2, linesOf(prompt).length)
   if (said.flat().length <= most) return said.flat().join('\n')
   const rows = said.flatMap(row => row.join(', ') || [])
-  return [...rows.slice(0, most - 1), rows.slice(most - 1).join('  ·  ')].join('\n')
+  // Where that is too long for one line, it is parted between what it says.
+  const last = rows.slice(most - 1).map(row => (isLine ? row : row.replaceAll(' ', '\u00a0')))
+  return [...rows.slice(0, most - 1), last.join('  ·  ')].join('\n')
 }

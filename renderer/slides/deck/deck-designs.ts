@@ -32,7 +32,7 @@ export async function designsOf(
   const { frame, panels } = beneath ?? {}
   const colors = frame?.colors && asUsual(frame.colors, frames.content.colors)
   const theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
-  return { filled, forWords, usual: frame && { ...frame, theme } }
+  return { filled, houseNames: template.houseNames, forWords, usual: frame && { ...frame, theme } }
 }
 
 /** Who has another main colour than the theme, or none for words, has it in each design with the usual ground. */

@@ -1,5 +1,5 @@
+import { named } from '../../../shared/slides/layout-names'
 import type { DeckDesigns, NamedDesign } from '../../../shared/slides/template-designs'
-import { named } from '../template'
 
 /**
  * The slide or the layout that a company has for what somebody said, and for one sentence alone: the names of layouts tell,

@@ -72,9 +72,9 @@ export function layoutDeck(
   const drafts: Draft[] = []
   for (const [i, written] of slides.entries()) {
     const asWritten: HousePage = { slide: written, html: html.get(i) }
-    const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
+    const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1, cover: slides[0] }
     const housed = template ? asHousePage(asWritten, ends, { template, designs }, shared) : asWritten
-    if (housed.slide.layout === 'section') part++
+    if (written.layout === 'section') part++
     const asMade = turns.next(designOf(housed.slide, designs))
     const titled = house?.on(housed.slide, i + 1, part, asMade)
     const { slide, design, mark }: TitledSlide = titled ?? { slide: housed.slide, design: asMade }

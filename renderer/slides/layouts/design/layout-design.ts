@@ -123,7 +123,8 @@ export function layoutDesign(
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
     else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
     if (!isDrawnOn) tellOfHoles(design.places, looks, context)
-    return { els: layers(fieldsForPictures(design.places, looks, context.page, drawnOn), ...els), bare: true }
+    const written = [...drawnOn, ...texts.values()]
+    return { els: layers(fieldsForPictures(design.places, looks, context.page, written), ...els), bare: true }
   }
   const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)

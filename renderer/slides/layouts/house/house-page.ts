@@ -7,6 +7,7 @@ import { onHuedPage } from '../free/hued-page'
 import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
 import { onPageForWords } from './house-quotes'
+import { asHouseSection } from './house-sections'
 
 export interface HousePage {
   slide: SlideSpec
@@ -19,7 +20,7 @@ export interface HousePage {
 /** A slide as the company's own people would make it, which may be in another layout than the model's. */
 export function asHousePage(
   written: HousePage,
-  at: { isFirst: boolean; isLast: boolean },
+  at: { isFirst: boolean; isLast: boolean; cover?: SlideSpec },
   { template, designs }: { template: TemplateFrames; designs?: DeckDesigns },
   context: Pick<LayoutContext, 'm' | 'theme' | 'page' | 'isLeftwards' | 'languages'>,
 ): HousePage {
@@ -29,7 +30,8 @@ export function asHousePage(
   const { slide: styled, html } = inHouseStyle(onHue ?? written, usual, page)
   const boxed = inHouseBoxes(styled, template, designOf(styled, designs))
   const said = designs && onPageForWords(boxed, designs, template, context)
-  const slide = said ?? asHouseEnd(boxed, at, template, designOf(boxed, designs))
+  const opened = designs && asHouseSection(boxed, at.cover, template, designs)
+  const slide = said ?? opened ?? asHouseEnd(boxed, at, template, designOf(boxed, designs))
   return { slide, html, frame: onHue?.frame }
 }
 

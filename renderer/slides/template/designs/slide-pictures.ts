@@ -62,8 +62,9 @@ function panelsOn(slides: TemplateParts['slides'], picture: string, context: Par
     const over = shapes.slice(at + 1)
     const holdsWords = (panel: Box, from: number) =>
       over.slice(from + 1).some(one => {
-        const box = !!child(one, 'txBody') && nodeBox(one, slideMapping(context.k))
-        return !!box && saysSomething(one) && liesInside(box, panel, 8)
+        const box = nodeBox(one, slideMapping(context.k))
+        // Without a box of its own, it stands where its layout has it, as the new words do.
+        return !!child(one, 'txBody') && saysSomething(one) && (!box || liesInside(box, panel, 8))
       })
     return at < 0
       ? []

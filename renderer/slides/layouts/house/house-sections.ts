@@ -1,0 +1,27 @@
+import type { PlaceContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
+import type { DeckDesigns } from '../../../../shared/slides/template-designs'
+import type { TemplateFrames } from '../../../../shared/slides/template-frames'
+
+/** Where the company has no page for them, sections open as the deck does, with the name and the pictures of its cover. */
+export function asHouseSection(
+  slide: SlideSpec,
+  cover: SlideSpec | undefined,
+  { section }: Pick<TemplateFrames, 'section'>,
+  { filled, houseNames = [] }: DeckDesigns,
+): SlideOf<'design'> | undefined {
+  if (slide.layout !== 'section' || section || slide.background || slide.kicker) return undefined
+  if (cover?.layout !== 'design' || !filled.get(cover.design)?.filled) return undefined
+  const { number = '', title, subtitle = '', notes, transition } = slide
+  const places = cover.places ?? []
+  const isName = (place: PlaceContent) => 'text' in place && houseNames.includes(place.text ?? '')
+  const main = places.findIndex(place => !isName(place))
+  if (subtitle && main < 0) return undefined
+  return {
+    layout: 'design',
+    design: cover.design,
+    title: [number.trim(), title].filter(Boolean).join('  '),
+    places: places.map((place, i) => (isName(place) ? place : i === main && subtitle ? { text: subtitle } : {})),
+    notes,
+    transition,
+  }
+}
