@@ -31,7 +31,7 @@ const withPlace = (design: NamedDesign, more: Partial<typeof line> & { isUnderPa
 })
 
 function placedOn(designs: NamedDesign[], slides: object[]) {
-  const job = { deck: { slides } as unknown as DeckSpec, template: { designs } as unknown as TemplateParts }
+  const job = { deck: { slides } as unknown as DeckSpec, template: { designs, slides: [] } as unknown as TemplateParts }
   return onOwnForms(job).deck.slides.map(slide => {
     return slide.layout === 'design' ? [slide.design, ...(slide.places ?? []).flatMap(Object.values)] : slide.layout
   })
@@ -113,6 +113,40 @@ test('a line under the parts may be missing and a place beside them may not, arr
   expect(placedOn([{ ...figures, isGrid: true }], [metricsOf('12', '9')])).toEqual(['metrics'])
 })
 
+test("an agenda goes on the company's own, on which nothing else does, and what is said of each part there stays empty", () => {
+  const agendaIn = (title: string, first: string, ...rest: string[]) => {
+    const parts = [0, 1, 2].map(i => [first, ...rest].map((_, at) => 10 * (i + 1) + at))
+    const places = parts.flatMap((part, i) =>
+      part.map((order, at) => {
+        const prompt = at === 0 && first === '1' ? `${i + 1}` : [first, ...rest][at]
+        return { kind: 'text' as const, order, letters: 30, prompt }
+      }),
+    )
+    const heading = { kind: 'title' as const, order: 0, letters: 40, prompt: title }
+    return { name: title, part: 'layout', slide: 's2', parts, places: [heading, ...places] }
+  }
+  const items = ['Barn', 'Wood', 'Tower']
+  const cards = items.map(title => ({ title, text: 'Mice' }))
+  const slides = [
+    { layout: 'agenda', items },
+    { layout: 'agenda', items, current: 2 },
+    { layout: 'cards', title: 'Where', cards },
+  ]
+  const on = (...form: [string, string, ...string[]]) => placedOn([agendaIn(...form)], slides)
+  expect(on('Agenda', '1', 'Nests', 'in the barn', 'Ann')).toEqual([
+    ['Agenda', '1', 'Barn', '2', 'Wood', '3', 'Tower'],
+    'agenda',
+    'cards',
+  ])
+  expect(on('Agenda', 'Nests', 'in the barn')).toEqual([['Agenda', ...items], 'agenda', 'cards'])
+  // Whoever counts what goes on says more of it in the same place.
+  expect(on('How we work', '1', 'Look\nin the barn', 'May')).toEqual(['agenda', 'agenda', 'cards'])
+  const steps = items.map(label => ({ label, text: 'Mice' }))
+  expect(placedOn([agendaIn('How we work', '1', 'Look\nin the barn', 'May')], [{ layout: 'pipeline', steps }])).toEqual(
+    [['How we work', '1', 'Barn\nMice', '2', 'Wood\nMice', '3', 'Tower\nMice']],
+  )
+})
+
 test('dates stand in a form that names a place, too, without that', () => {
   const dates = ['3 June', '4 June', '9 July']
   const title = { kind: 'title' as const, order: 0, letters: 40 }
@@ -122,7 +156,10 @@ test('dates stand in a form that names a place, too, without that', () => {
   )
   const design = { name: 'own', part: 'layout', slide: 'own', parts, places: [title, ...places], isForm: true }
   const slides = [{ layout: 'timeline', title: 'When', steps: dates.map(label => ({ label, text: 'A walk' })) }]
-  const job = { deck: { slides } as unknown as DeckSpec, template: { designs: [design] } as unknown as TemplateParts }
+  const job = {
+    deck: { slides } as unknown as DeckSpec,
+    template: { designs: [design], slides: [] } as unknown as TemplateParts,
+  }
   const { deck, template } = inFewerParts(onOwnForms(job))
   expect(deck.slides[0]).toMatchObject({ places: dates.flatMap(text => [{ text }, { text: 'A walk' }]) })
   expect(template?.designs?.at(-1)).toMatchObject({
@@ -142,7 +179,9 @@ test("the house's picture at the side of such a slide stays, unless the new one 
   const design = { ...dates, places: [...dates.places, side] }
   const countWith = (slide: object) => {
     const deck = { slides: [slide] } as unknown as DeckSpec
-    const job = inFewerParts(onOwnForms({ deck, template: { designs: [design] } as unknown as TemplateParts }))
+    const job = inFewerParts(
+      onOwnForms({ deck, template: { designs: [design], slides: [] } as unknown as TemplateParts }),
+    )
     const [own] = job.deck.slides
     return job.template.designs?.find(({ name }) => own?.layout === 'design' && name === own.design)?.places.length
   }
@@ -159,7 +198,10 @@ test('the pictures at the parts of such a slide stay there, but for those that a
   const own = { image: 'i1' }
   const placedWith = (...texts: object[]) => {
     const slides = [{ layout: 'design', design: 'signs', title: 'Owls', places: texts }]
-    const job = { deck: { slides } as unknown as DeckSpec, template: { designs: [design] } as unknown as TemplateParts }
+    const job = {
+      deck: { slides } as unknown as DeckSpec,
+      template: { designs: [design], slides: [] } as unknown as TemplateParts,
+    }
     const { deck, template } = inFewerParts(job)
     const [slide] = deck.slides
     return [

@@ -2,7 +2,11 @@ import { countingOf } from '../../../shared/slides/counting'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
-import { isDay } from '../layouts/values/dates'
+import { agendaTitle } from '../layouts/content/agenda'
+import { isChinese } from '../layouts/layout-deck'
+import { isContents } from '../template'
+import { type Said, saidOn } from './said-in-parts'
+import { inParts } from './texts-in-parts'
 
 /**
  * Key figures, steps, dates, columns and requests go on the slide on which the company's people have drawn such, if there is
@@ -11,10 +15,27 @@ import { isDay } from '../layouts/values/dates'
 export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   // Whether its pictures suit the new words, only their writer can tell.
   const forms = job.template?.designs?.filter(({ slide, parts, signs }) => slide && parts && !signs) ?? []
+  const forAgenda = forms.filter(form => isForAgenda(form, job.template?.slides[1]?.part))
+  const forOthers = forms.filter(form => !forAgenda.includes(form))
   const atFoot = job.deck.footer ?? job.deck.title
-  const slides = job.deck.slides.map(slide => onOwnForm(slide, forms, atFoot, !!job.template?.line))
+  const hasLine = !!job.template?.line
+  const slides = job.deck.slides.map(slide =>
+    slide.layout === 'agenda'
+      ? onOwnForm({ ...slide, title: slide.title || agendaTitle(isChinese(job.deck)) }, forAgenda, atFoot, hasLine)
+      : onOwnForm(slide, forOthers, atFoot, hasLine),
+  )
   return forms.length > 0 ? { ...job, deck: { ...job.deck, slides } } : job
 }
+
+/** Most talks tell right after their cover what they are about, and count that. */
+function isForAgenda({ slide, places, parts = [] }: NamedDesign, second: string | undefined): boolean {
+  const promptOf = (order: number | undefined) => places.find(place => place.order === order)?.prompt ?? ''
+  const title = places.find(({ kind }) => kind === 'title')?.prompt ?? ''
+  const isCounted = !!countingOf(parts.map(([first]) => promptOf(first)))
+  return isContents([{ text: title }]) || (slide === second && (isCounted || today.test(title)))
+}
+
+const today = /^(today|heute|aujourd.hui|hoy|oggi|hoje|vandaag)$/i
 
 /** Further empty parts would leave the others too wide. */
 const mostSpare = 2
@@ -78,96 +99,4 @@ function besideParts({ subtitle, remark }: Said, places: DesignPlace[], hasLine:
     [line?.order, inLine],
     [place?.order, further],
   ])
-}
-
-/** What a slide of a general layout says, part by part. */
-interface Said {
-  kind: 'figures' | 'steps' | 'dates' | 'sides' | 'cards'
-  parts: { head: string; text: string; note?: string }[]
-  subtitle: string
-  remark: string
-}
-
-function saidOn(slide: SlideSpec): Said | undefined {
-  const remarks = [slide.kicker, 'caption' in slide && slide.caption].flatMap(text => text || [])
-  const [remark = ''] = remarks
-  const { subtitle = '' } = slide
-  const asSaid = (kind: Said['kind'], parts: Said['parts']) =>
-    remarks.length < 2 ? { kind, parts, subtitle, remark } : undefined
-  if (slide.layout === 'metrics') {
-    const parts = slide.metrics.map(({ value, label = '', note }) => ({ head: value, text: label, note }))
-    return parts.every(({ text }) => text) ? asSaid('figures', parts) : undefined
-  }
-  if (slide.layout === 'timeline' || slide.layout === 'pipeline') {
-    const parts = slide.steps.map(({ label, text = '' }) => ({ head: label, text }))
-    return asSaid(parts.every(({ head }) => hasDigits(head)) ? 'dates' : 'steps', parts)
-  }
-  if (slide.layout === 'comparison') {
-    const parts = slide.columns.map(({ heading = '', points }) => ({ head: heading, text: points.join('\n') }))
-    return parts.every(({ head }) => head) ? asSaid('sides', parts) : undefined
-  }
-  if (slide.layout !== 'cards' || slide.cards.some(({ tag, image }) => image || (tag && !/^\d+$/.test(tag))))
-    return undefined
-  return asSaid(
-    'cards',
-    slide.cards.map(({ title, text = '' }) => ({ head: title, text })),
-  )
-}
-
-const hasDigits = (text: string) => /\p{Nd}/u.test(text)
-
-/** The parts' texts, place by place, and how well the form goes with them. None where it is for something else. */
-function inParts({ kind, parts: said }: Said, form: NamedDesign): { rank: number; texts: string[][] } | undefined {
-  const { parts = [], places } = form
-  const own = parts.map(part => part.flatMap(order => places.find(place => place.order === order) ?? []))
-  const promptsAt = (at: number) => own.map(part => part[at]?.prompt ?? '')
-  const firsts = promptsAt(0)
-  const size = own[0]?.length ?? 0
-  const counting = countingOf(firsts)
-  const begins = counting ? 'counts' : beginningsOf(firsts, form)
-  if (kind === 'figures') {
-    const notes = said.filter(({ note }) => note).length
-    const isFitting = begins === 'figures' && notes === (size === 3 ? said.length : 0)
-    return isFitting ? { rank: 0, texts: said.map(({ head, text, note = '' }) => [head, text, note]) } : undefined
-  }
-  if (form.isChain && kind !== 'steps' && kind !== 'dates') return undefined
-  if (counting && kind !== 'sides') {
-    const texts = counted(said, counting, size, promptsAt(1))
-    return texts && { rank: form.isChain ? 1 : 2, texts }
-  }
-  const texts = said.map(({ head, text }) => [head, text])
-  // Between the date and what happens then, many have a name or a place.
-  if (kind === 'dates' && begins === 'dates' && size === 3 && said.every(({ text }) => text))
-    return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }
-  if (!said.every(({ text }) => text)) return undefined
-  if (size === 1 && kind === 'cards') return { rank: 3, texts: said.map(({ head, text }) => [`${head}\n${text}`]) }
-  if (size !== 2) return undefined
-  if (kind === 'dates' && begins === 'dates') return { rank: 0, texts }
-  const isOfColumns = kind === 'sides' ? parts.length === said.length : said.length > 2
-  return begins === 'heads' && isOfColumns ? { rank: form.isChain ? 1 : 3, texts } : undefined
-}
-
-/** What the house has over the texts of such a slide. */
-function beginningsOf(prompts: string[], { hasFigures }: NamedDesign): 'figures' | 'dates' | 'heads' | 'quotes' {
-  if (prompts.every(isDay)) return 'dates'
-  if (prompts.some(prompt => /^["\p{Pi}„「『]/u.test(prompt))) return 'quotes'
-  // "Week 1", "Week 2"
-  const [first = '', ...others] = prompts.map(prompt => prompt.replace(/\p{Nd}+/gu, ''))
-  const areStages = /\p{L}/u.test(first) && others.every(other => other === first)
-  if (!prompts.every(hasDigits) || areStages) return 'heads'
-  return hasFigures ? 'figures' : prompts.length > 2 ? 'dates' : 'heads'
-}
-
-/** A heading may have a place of its own or stand over the text in one. */
-function counted(
-  said: Said['parts'],
-  numberOf: (i: number) => string,
-  size: number,
-  prompts: string[],
-): string[][] | undefined {
-  const areBoth = prompts.every(prompt => prompt.includes('\n'))
-  const withTexts = said.filter(({ text }) => text).length
-  if (size === 3 && withTexts === said.length) return said.map(({ head, text }, i) => [numberOf(i), head, text])
-  if (size !== 2 || withTexts !== (areBoth ? said.length : 0)) return undefined
-  return said.map(({ head, text }, i) => [numberOf(i), [head, text].filter(Boolean).join('\n')])
 }

@@ -237,7 +237,7 @@ function titleAsOnCover({ title, slides: [cover] }: DeckSpec): string {
 
 const isLeftwards = ({ slides }: DeckSpec) => runsLeftwards(slides.flatMap(({ title }) => title ?? []).join(' '))
 
-function isChinese({ slides }: DeckSpec): boolean {
+export function isChinese({ slides }: DeckSpec): boolean {
   const telling = (slide: SlideSpec) => ['title', 'statement', 'items', 'bullets'].map(name => Reflect.get(slide, name))
   return hasChinese(JSON.stringify(slides.slice(0, 12).map(telling)))
 }

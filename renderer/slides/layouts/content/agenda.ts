@@ -8,9 +8,12 @@ import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
+/** Of one that the call gave none. */
+export const agendaTitle = (cjk: boolean) => (cjk ? '目录' : 'Outline')
+
 export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const { m, theme } = context
-  const [title, room] = underTitle(slide.title || (context.cjk ? '目录' : 'Outline'), 30, context)
+  const [title, room] = underTitle(slide.title || agendaTitle(context.cjk), 30, context)
   const items = slide.items.slice(0, 10)
   const { points, isForList } = context.frame ?? {}
   if (points && isForList && !slide.current) {

@@ -25,6 +25,7 @@ import { inQuotes, isQuotationMark, isQuoted, withoutOwnMarks } from '../pieces/
 import { type Layer, layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
 import { describeElement } from '../pieces/warnings'
+import { besideNumbers } from './beside-numbers'
 import { briefColumns } from './brief-columns'
 import { contactInLines, isContact } from './contacts'
 import { aboveDrawn, drawnOver, isDrawnIn, tellOfCovered } from './drawn-over'
@@ -154,7 +155,7 @@ function filledSlide(
     const there = look.kind === 'picture' ? (placed.find(one => one.look === look)?.els ?? []) : []
     return there.find(element => element.t === 'image') ?? (there.length > 0 ? 'covered' : undefined)
   })
-  const risen = risenNotes(placed, context)
+  const risen = new Map([...risenNotes(placed, context), ...besideNumbers(texts, places, context)])
   for (const [look, { up }] of risen) {
     const text = texts.get(look)
     if (text) text.y -= up

@@ -95,7 +95,7 @@ export async function boxesOf(
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,
     idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),
-    plate: numberPlate(oldSlides),
+    plate: numberPlate(oldSlides, paper, colors?.fills?.[0]),
     isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
   }
 }

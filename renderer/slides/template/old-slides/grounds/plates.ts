@@ -1,4 +1,4 @@
-import { contrast } from '../../../../../shared/slides/colors'
+import { colorDistance, contrast } from '../../../../../shared/slides/colors'
 import type { Size, SlideElement } from '../../../../../shared/slides/elements'
 import type { NumberPlate, Plate } from '../../../../../shared/slides/house/box-looks'
 import type { FrameLabel } from '../../../../../shared/slides/template-frames'
@@ -43,8 +43,11 @@ function plateOf(element: SlideElement): Omit<Filled, 'word' | 'piece'> | undefi
 const isNumber = /^(0?\d|[一二三四五六七八九])$/
 const isChineseNumber = /\p{Script=Han}/u
 
-/** What most numbers beside points and parts stand on. */
-export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
+/**
+ * What most numbers beside points and parts stand on. `paper`: of the usual page, where it has to be seen. Of several
+ * colours, it has that which is most like the house's `main` one: others say something of their part.
+ */
+export function numberPlate(slides: ExampleSlide[], paper: string, main = ''): NumberPlate | undefined {
   const numbers = slides.flatMap(({ pieces, layout }) => {
     const { page } = layout.context
     const isSmall = ({ plate, piece }: Filled) =>
@@ -58,13 +61,31 @@ export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
   const timesOf = (one: Filled) => numbers.filter(other => kindOf(other) === kindOf(one)).length
   const [first] = numbers.toSorted((a, b) => timesOf(b) - timesOf(a))
   if (!first || timesOf(first) < 3) return undefined
-  const alike = numbers.filter(one => kindOf(one) === kindOf(first))
-  const { text, box } = first.word
-  const { color = '#FFFFFF' } = box
-  const fills = [...new Set(alike.flatMap(({ fill }) => fill ?? []))].filter(fill => contrast(color, fill) >= 1.5)
-  if (fills.length === 0) return undefined
+  const isClear = (one: Filled) =>
+    !!one.fill && contrast(inkOf(one), one.fill) >= 1.5 && colorDistance(one.fill, paper) > 8
+  const alike = numbers.filter(one => kindOf(one) === kindOf(first) && isClear(one))
+  const looksLike = (one: Filled) => alike.filter(other => other.fill === one.fill && inkOf(other) === inkOf(one))
+  const most = Math.max(...alike.map(one => looksLike(one).length))
+  const fromMain = ({ fill = '' }: Filled) => (main ? colorDistance(fill, main) : 0)
+  const [usual] = alike
+    .filter(one => looksLike(one).length > most / 4)
+    .toSorted((a, b) => fromMain(a) - fromMain(b) || looksLike(b).length - looksLike(a).length)
+  if (!usual?.fill) return undefined
+  const color = inkOf(usual)
+  const { text } = first.word
   const one = isChineseNumber.test(text) ? '一' : text.startsWith('0') ? '01' : '1'
-  return { ...first.plate, fills: fills.slice(0, 2), color, one }
+  return { ...first.plate, fills: inTurns(alike.filter(one => inkOf(one) === color)) ?? [usual.fill], color, one }
+}
+
+const inkOf = ({ word }: Filled) => word.box.color ?? '#FFFFFF'
+
+/** The colour of all odd numbers, and that of all even ones. Any other change of colour says something of its part. */
+function inTurns(numbers: Filled[]): string[] | undefined {
+  const fillsOf = (rest: number) => [
+    ...new Set(numbers.flatMap(({ word, fill }) => (Number(word.text) % 2 === rest && fill ? fill : []))),
+  ]
+  const [[odd, ...otherOdd], [even, ...otherEven]] = [fillsOf(1), fillsOf(0)]
+  return odd && even && odd !== even && otherOdd.length + otherEven.length === 0 ? [odd, even] : undefined
 }
 
 /** The speaker and the day on a cover may each stand in a small field of their own. */

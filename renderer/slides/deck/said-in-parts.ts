@@ -1,0 +1,44 @@
+import type { SlideSpec } from '../../../shared/slides/deck'
+import { namesMonth } from '../../../shared/slides/months'
+
+/** What a slide of a general layout says, part by part. */
+export interface Said {
+  kind: 'agenda' | 'figures' | 'steps' | 'dates' | 'sides' | 'cards'
+  parts: { head: string; text: string; note?: string }[]
+  subtitle: string
+  remark: string
+}
+
+export function saidOn(slide: SlideSpec): Said | undefined {
+  const remarks = [slide.kicker, 'caption' in slide && slide.caption].flatMap(text => text || [])
+  const [remark = ''] = remarks
+  const { subtitle = '' } = slide
+  const asSaid = (kind: Said['kind'], parts: Said['parts']) =>
+    remarks.length < 2 ? { kind, parts, subtitle, remark } : undefined
+  if (slide.layout === 'metrics') {
+    const parts = slide.metrics.map(({ value, label = '', note }) => ({ head: value, text: label, note }))
+    return parts.every(({ text }) => text) ? asSaid('figures', parts) : undefined
+  }
+  if (slide.layout === 'timeline' || slide.layout === 'pipeline') {
+    const parts = slide.steps.map(({ label, text = '' }) => ({ head: label, text }))
+    return asSaid(parts.every(({ head }) => hasDigits(head) || namesMonth(head)) ? 'dates' : 'steps', parts)
+  }
+  if (slide.layout === 'agenda' && !slide.current) {
+    return asSaid(
+      'agenda',
+      slide.items.map(head => ({ head, text: '' })),
+    )
+  }
+  if (slide.layout === 'comparison') {
+    const parts = slide.columns.map(({ heading = '', points }) => ({ head: heading, text: points.join('\n') }))
+    return parts.every(({ head }) => head) ? asSaid('sides', parts) : undefined
+  }
+  if (slide.layout !== 'cards' || slide.cards.some(({ tag, image }) => image || (tag && !/^\d+$/.test(tag))))
+    return undefined
+  return asSaid(
+    'cards',
+    slide.cards.map(({ title, text = '' }) => ({ head: title, text })),
+  )
+}
+
+export const hasDigits = (text: string) => /\p{Nd}/u.test(text)

@@ -1,0 +1,80 @@
+import { countingOf } from '../../../shared/slides/counting'
+import { namesMonth } from '../../../shared/slides/months'
+import type { NamedDesign } from '../../../shared/slides/template-designs'
+import { isDay } from '../layouts/values/dates'
+import { hasDigits, type Said } from './said-in-parts'
+
+/** The parts' texts, place by place, and how well the form goes with them. None where it is for something else. */
+export function inParts(
+  { kind, parts: said }: Said,
+  form: NamedDesign,
+): { rank: number; texts: string[][] } | undefined {
+  const { parts = [], places } = form
+  const own = parts.map(part => part.flatMap(order => places.find(place => place.order === order) ?? []))
+  const promptsAt = (at: number) => own.map(part => part[at]?.prompt ?? '')
+  const firsts = promptsAt(0)
+  const size = own[0]?.length ?? 0
+  const counting = countingOf(firsts)
+  const begins = counting ? 'counts' : beginningsOf(firsts, form)
+  const areAllSaid = said.every(({ text }) => text)
+  if (kind === 'agenda') {
+    if (!counting && begins !== 'heads') return undefined
+    return { rank: 0, texts: said.map(({ head }, i) => (counting ? [counting(i), head] : [head])) }
+  }
+  if (kind === 'figures') {
+    const notes = said.filter(({ note }) => note).length
+    const isFitting = begins === 'figures' && size > 1 && notes === (size === 3 ? said.length : 0)
+    return isFitting ? { rank: 0, texts: said.map(({ head, text, note = '' }) => [head, text, note]) } : undefined
+  }
+  // It shows how large the numbers in its words are.
+  if (form.drawn || (form.isChain && kind !== 'steps' && kind !== 'dates')) return undefined
+  if (counting && kind !== 'sides') {
+    const areBoth = promptsAt(1).every(prompt => prompt.includes('\n'))
+    // Who speaks or how long it takes is said of what goes on.
+    if (size > 2 && areBoth && kind === 'cards') return undefined
+    const texts = counted(said, counting, size, areBoth)
+    return texts && { rank: form.isChain ? 1 : 2, texts }
+  }
+  if (!areAllSaid) return undefined
+  // Between the date and what happens then, many have a name or a place. Above and below a line, that would leave a gap.
+  if (kind === 'dates' && begins === 'dates' && size === 3 && !form.isFixed)
+    return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }
+  if (size === 1 && kind === 'cards' && !firsts.some(holdsFigure))
+    return { rank: 3, texts: said.map(({ head, text }) => [`${head}\n${text}`]) }
+  if (size !== 2) return undefined
+  const texts = said.map(({ head, text }) => [head, text])
+  if (kind === 'dates' && begins === 'dates') return { rank: 0, texts }
+  const isOfColumns = kind === 'sides' ? parts.length === said.length : said.length > 2
+  return begins === 'heads' && isOfColumns ? { rank: form.isChain ? 1 : 3, texts } : undefined
+}
+
+/** A line of it begins with one. */
+const holdsFigure = (text: string) => /^\P{L}{0,2}\p{Nd}/mu.test(text)
+
+/** What the house has over the texts of such a slide. */
+function beginningsOf(prompts: string[], { hasFigures }: NamedDesign): 'figures' | 'dates' | 'heads' | 'quotes' {
+  if (prompts.every(prompt => isDay(prompt) || namesMonth(prompt))) return 'dates'
+  if (prompts.some(prompt => /^["\p{Pi}„「『]/u.test(prompt))) return 'quotes'
+  // "Week 1", "Week 2"
+  const [first = '', ...others] = prompts.map(prompt => prompt.replace(/\p{Nd}+/gu, ''))
+  const areStages = /^\p{L}/u.test(prompts[0] ?? '') && others.every(other => other === first)
+  if (!prompts.every(hasDigits) || areStages) return 'heads'
+  return hasFigures ? 'figures' : prompts.length > 2 ? 'dates' : 'heads'
+}
+
+/**
+ * A heading may have a place of its own or stand over the text in one. What is at the side of both, as who speaks or how
+ * long it takes, stays empty.
+ */
+function counted(
+  said: Said['parts'],
+  numberOf: (i: number) => string,
+  size: number,
+  areBoth: boolean,
+): string[][] | undefined {
+  const withTexts = said.filter(({ text }) => text).length
+  if (size === 3 && !areBoth && withTexts === said.length)
+    return said.map(({ head, text }, i) => [numberOf(i), head, text])
+  if (size < 2 || (size > 2 && !areBoth) || withTexts !== (areBoth ? said.length : 0)) return undefined
+  return said.map(({ head, text }, i) => [numberOf(i), [head, text].filter(Boolean).join('\n')])
+}
