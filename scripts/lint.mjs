@@ -3,19 +3,18 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 
 const root = join(import.meta.dirname, '..')
-const bin = name => join(root, 'node_modules/.bin', name)
 
 const checks = [
-  [bin('biome'), ['check', '--error-on-warnings', '.']],
-  [process.execPath, [join(import.meta.dirname, 'imports.mjs')]],
-  ...['node', 'page', 'tests'].map(program => [bin('tsc'), ['-p', `tsconfig.${program}.json`]]),
+  ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'],
+  ['scripts/imports.mjs'],
+  ...['node', 'page', 'tests'].map(program => ['node_modules/typescript/bin/tsc', '-p', `tsconfig.${program}.json`]),
 ]
 
 const codes = await Promise.all(
   checks.map(
-    ([command, args]) =>
+    args =>
       new Promise(resolve => {
-        const child = spawn(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
+        const child = spawn(process.execPath, args, { cwd: root, stdio: 'inherit' })
         child.on('close', code => resolve(code ?? 1))
       }),
   ),

@@ -7,19 +7,14 @@ import { hasWine, prepareWindows } from './windows.mjs'
 
 await setUp({ tests: true })
 const root = join(import.meta.dirname, '..')
-const script = name => join(import.meta.dirname, name)
 
-const steps = [
-  ['node', [script('lint.mjs')]],
-  ['node', [script('build.mjs')]],
-  [join(root, 'node_modules/.bin/vitest'), ['run']],
-]
+const steps = [['scripts/lint.mjs'], ['scripts/build.mjs'], ['node_modules/vitest/vitest.mjs', 'run']]
 if (hasWine()) {
   prepareWindows()
-  steps.push(['node', [script('windows.mjs'), 'test']])
+  steps.push(['scripts/windows.mjs', 'test'])
 } else console.log('There is no Wine here, so nothing is tested on Windows.')
 
-for (const [command, args] of steps) {
-  const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
+for (const args of steps) {
+  const { status } = spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' })
   if (status !== 0) process.exit(status ?? 1)
 }

@@ -40,7 +40,14 @@ const unwantedFeatures = [
   'WebUIOmniboxPopup,WebUIOmniboxAimPopup', // every window would load two pages for its address bar
   'CalculateNativeWinOcclusion', // Windows: a page in a hidden window would be put to sleep
   'BackgroundResourceFetch', // with it, scripts are compiled anew at every start, although their compiled form was kept
+  'msForceBrowserSignIn', // Edge: some companies have it ask who the user is before it shows any page
 ].join()
+
+/**
+ * On Windows, Edge may start itself anew to be rid of settings for old programs, and all browsers do so without the
+ * rights of an administrator when we have them. Nothing connects us to the new process.
+ */
+const staysItself = process.platform === 'win32' ? ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'] : []
 
 /** The browser to use: the one asked for, else `TAVRIN_BROWSER`, else the first one installed. Null without any. */
 export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | null {
@@ -97,7 +104,7 @@ export async function closeBrowser(browser: RunningBrowser): Promise<void> {
  */
 export async function openAppWindow(options: LaunchOptions, address: string): Promise<void> {
   // The first switch keeps the browser from showing a warning bar about the others.
-  const request = ['--test-type', `--app=${address}`]
+  const request = ['--test-type', ...staysItself, `--app=${address}`]
   if (await askRunningBrowser(options.profile, request)) return
   const again = spawn(options.path, [`--user-data-dir=${options.profile}`, ...request], { stdio: 'ignore' })
   again.on('error', error => options.log('browser: no window', error))
@@ -130,6 +137,7 @@ function switchesFor(options: LaunchOptions): string[] {
     '--test-type',
     '--no-first-run',
     '--no-default-browser-check',
+    ...staysItself,
     `--user-data-dir=${options.profile}`,
     `--host-resolver-rules=${hostRules(options.serverPort)}`,
     '--password-store=basic',

@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { McpRuntimes } from '../../../shared/mcp/mcp'
 import type { McpProgram } from '../../../shared/settings/settings'
-import { isFile, isFolder, spawnGuarded } from '../../shell'
+import { isFile, isFolder, isProgram, spawnGuarded } from '../../shell'
 import { type Environment, envLookup, expandEnvRefs, loginShellPath, mcpServerEnv } from './server-env'
 import { resolveWindowsCommand, windowsLaunch } from './windows-command'
 
@@ -18,7 +18,7 @@ export function spawnStdioServer(cfg: McpProgram): ChildProcess {
   const options = { env, cwd: isFolder(folder) ? folder : homedir() }
   const [command, args] = [expand(cfg.command).trim(), cfg.args.map(expand)]
   if (!isWindows) return spawnGuarded(command, args, options)
-  const launch = windowsLaunch(resolveWindowsCommand(command, env, isFile), args, env)
+  const launch = windowsLaunch(resolveWindowsCommand(command, env, isProgram), args, env)
   return spawnGuarded(launch.command, launch.args, { ...options, windowsVerbatimArguments: launch.verbatim })
 }
 
@@ -29,7 +29,7 @@ export async function findRuntimes(): Promise<McpRuntimes> {
 }
 
 function isOnPath(program: string, env: Environment): boolean {
-  if (isWindows) return resolveWindowsCommand(program, env, isFile) !== program
+  if (isWindows) return resolveWindowsCommand(program, env, isProgram) !== program
   return (envLookup(env, 'PATH') ?? '').split(':').some(folder => mayRun(join(folder, program)))
 }
 

@@ -11,6 +11,18 @@ export function isFile(path: string): boolean {
   return statsOf(path)?.isFile() === true
 }
 
+/**
+ * Whether a program can be started from there. What comes from the store of Windows, such as Python and winget, lies on
+ * the PATH as a link that only the system itself can follow.
+ */
+export function isProgram(path: string): boolean {
+  try {
+    return statSync(path, { throwIfNoEntry: false })?.isFile() === true
+  } catch {
+    return isLink(path)
+  }
+}
+
 export function isFolder(path: string): boolean {
   return statsOf(path)?.isDirectory() === true
 }

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import { decodePercent } from '../../../shared/basics/values'
@@ -11,6 +11,7 @@ import {
 } from '../../../shared/office/relationships'
 import { el, escapeXml, namespaces, schemas } from '../../../shared/office/write-xml'
 import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
+import { removeTemporary } from './just-written'
 import { writeZip, type ZipContent } from './write-zip'
 import { readZipEntries, type ZipEntry } from './zip-entries'
 
@@ -172,7 +173,7 @@ export class OfficePackage {
       await this.save(path)
       return await readFile(path)
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      await removeTemporary(folder)
     }
   }
 

@@ -1,12 +1,12 @@
 import { win32 } from 'node:path'
-import { isFile } from '../disk/look'
+import { isProgram } from '../disk/look'
 
 /**
  * Where a program that is called by its name alone lies. Windows looks for it first in the folder in which it is to run:
  * a project with a "git.exe" of its own would have that run.
  */
 export function programPath(name: string): string {
-  return process.platform === 'win32' ? windowsProgram(name, process.env, isFile) : name
+  return process.platform === 'win32' ? windowsProgram(name, process.env, isProgram) : name
 }
 
 export function windowsProgram(name: string, env: NodeJS.ProcessEnv, isThere: (path: string) => boolean): string {

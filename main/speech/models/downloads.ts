@@ -1,11 +1,11 @@
 import { existsSync, rmSync } from 'node:fs'
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Net } from '../../../desktop'
 import type { SpeechDownloadProgress } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
 import { describeRequestError } from '../../models'
-import { downloadWithResume, log, runToEnd } from '../../shell'
+import { downloadWithResume, log, renameNew, runToEnd } from '../../shell'
 import { type CatalogRow, catalogEntryOf, type SourceFile, type SpeechSource, speechModelSources } from './catalog'
 import { detectModelFiles } from './model-files'
 import type { SpeechModelList } from './model-list'
@@ -90,7 +90,7 @@ class ModelDownload {
     await rm(dir, { recursive: true, force: true })
     await mkdir(dir, { recursive: true })
     // The tokens move last: a folder that a crash leaves half filled is not taken for a model.
-    for (const name of Object.values(found.files)) await rename(join(from, name), join(dir, name))
+    for (const name of Object.values(found.files)) await renameNew(join(from, name), join(dir, name))
     list.add(this.row.id, found)
     log('stt: installed', this.row.id, 'from', this.progress.from)
   }

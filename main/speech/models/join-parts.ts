@@ -1,10 +1,10 @@
 /** Model files that were cut into parts, to get past a limit on the size of files. */
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { lstat, open, rename, rm } from 'node:fs/promises'
+import { lstat, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { shape } from '../../../shared/basics/shape'
-import { readJsonFile, sizeOfFile } from '../../shell'
+import { readJsonFile, renameNew, sizeOfFile } from '../../shell'
 
 export const partsFile = 'parts.json'
 
@@ -60,7 +60,7 @@ async function joinFile(dir: string, entry: SplitFileEntry): Promise<void> {
       await remove(bad)
       throw new Error(`checksum mismatch for ${file}${bad.length > 0 ? ` (bad: ${bad.join(', ')})` : ''}`)
     }
-    await rename(join(dir, joining), join(dir, file))
+    await renameNew(join(dir, joining), join(dir, file))
   } finally {
     await remove([joining])
   }

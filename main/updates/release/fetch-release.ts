@@ -1,11 +1,11 @@
 import { createReadStream, createWriteStream } from 'node:fs'
-import { rename, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import type { Net } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { errorMessage } from '../../models'
-import { digestOfFile, downloadWithResume, log } from '../../shell'
+import { digestOfFile, downloadWithResume, log, renameNew } from '../../shell'
 import { ownFiles, type PendingUpdate, type UpdateFolder } from '../update-folder'
 import type { Choice } from './choose-file'
 import type { UpdateManifest } from './manifest'
@@ -39,7 +39,7 @@ export async function fetchRelease(
     await gunzip(folder.pathOf(part), folder.pathOf(file), unpacked.size)
     folder.remove(part)
     await check(folder, file, unpacked.sha256)
-  } else await rename(folder.pathOf(part), folder.pathOf(file))
+  } else await renameNew(folder.pathOf(part), folder.pathOf(file))
   const sha256 = (unpacked ?? wanted).sha256.toLowerCase()
   const pending: PendingUpdate = { version, kind, file, sha256, notes, date, ...(unpacked && { attempts: 0 }) }
   folder.write(ownFiles.pending, pending)

@@ -58,7 +58,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
 const isWindows = process.platform === 'win32'
 
 const place = isWindows
-  ? 'Run a command in Windows PowerShell inside the folders the user opened (python script.py, npm test, pip install, git status). Returns its output and exit code. Separate commands with ";", not "&&", and put paths with spaces in quotes.'
+  ? 'Run a command in Windows PowerShell inside the folders the user opened (python script.py, npm test, pip install, git status). Returns its output and exit code. Separate commands with ";", not "&&", and put paths with spaces in quotes. To open a file, page or program for the user, run explorer.exe with its full path or address (its exit code is always 1): whatever a command starts by itself ends with this program, unsaved work and all.'
   : 'Run a shell command in bash inside the folders the user opened (npm test, python script.py, git status). Returns its output and exit code. Put paths with spaces in quotes.'
 
 export const runCommandToolDef = functionTool(

@@ -115,10 +115,12 @@ function startShell(command: string, cwd: string): ChildProcess {
     return spawnGuarded('/bin/bash', ['-lc', script], { cwd, env: own, stdio: ['ignore', 'pipe', 'pipe'] })
   }
   const shell = findPowerShell()
+  // While it draws a bar that nobody sees, Windows PowerShell loads files many times slower.
+  const quiet = "$ProgressPreference='SilentlyContinue'; "
   // Its usual UTF-8 would put a byte-order mark before what is piped into a program.
   const encoding =
     '$OutputEncoding=New-Object System.Text.UTF8Encoding $false; [Console]::OutputEncoding=[System.Text.Encoding]::UTF8; '
-  const script = encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
+  const script = quiet + encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
   return spawnGuarded(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
 }

@@ -50,9 +50,10 @@ export async function checkedPlace(file: FileHandle, path: string, roots: readon
   const place = realPathOf(path)
   const lying = await lstat(place, { bigint: true })
   assertInside(place, roots)
-  if (opened.ino !== lying.ino || opened.dev !== lying.dev) {
-    throw new ChangedMeanwhile(path)
-  }
+  if (opened.ino !== lying.ino || driveOf(opened) !== driveOf(lying)) throw new ChangedMeanwhile(path)
   if (!opened.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path))
   return place
 }
+
+/** On Windows, some versions of Node.js tell only half of the number for an open file, and all of it for a path. */
+const driveOf = ({ dev }: { dev: bigint }) => BigInt.asUintN(32, dev)

@@ -1,9 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, sep } from 'node:path'
 import { textPart } from '../../../shared/models/provider-messages'
 import type { ToolResult } from '../../../shared/tools/tool'
-import { realPathOf } from '../../shell'
+import { realPathOf, removeTemporary } from '../../shell'
 import { ToolInputError } from '../tool-failure'
 
 /** Runs a tool in a folder that is there only for this. The model reads `shown` in its place. */
@@ -20,6 +20,6 @@ export async function inOwnFolder<Result extends Pick<ToolResult, 'text' | 'look
   } catch (error) {
     throw error instanceof ToolInputError ? new ToolInputError(plain(error.message)) : error
   } finally {
-    await rm(folder, { recursive: true, force: true })
+    await removeTemporary(folder)
   }
 }

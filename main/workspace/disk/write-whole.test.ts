@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { chmodSync, chownSync, lstatSync, readdirSync, statSync, symlinkSync, utimesSync } from 'node:fs'
-import { link, open, rename } from 'node:fs/promises'
+import { link, lstat, open, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { Workspace } from '../workspace.fixture'
@@ -81,5 +81,16 @@ test.skipIf(isRoot)('a file that may not be written is refused; its folder need 
   chmodSync(space.path('a.txt'), 0o644)
   chmodSync(space.root, 0o555)
   await space.overwrite('a.txt').finally(() => chmodSync(space.root, 0o755))
+  expect(space.read('a.txt')).toBe('new')
+})
+
+test('a file is the same one where the number of its drive is told in full only for its path', async () => {
+  const space = workspace()
+  const { lstat: look } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  vi.mocked(lstat).mockImplementationOnce(async path => {
+    const lying = await look(path, { bigint: true })
+    return Object.assign(lying, { dev: lying.dev | (5n << 32n) }) as never
+  })
+  await space.overwrite('a.txt')
   expect(space.read('a.txt')).toBe('new')
 })

@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { runToEnd } from '../../shell'
+import { removeTemporary, runToEnd } from '../../shell'
 
 const timeLimitMs = 90_000
 
@@ -43,7 +43,7 @@ export async function convertOffice(
     signal.throwIfAborted()
     return await readFile(join(folder, 'made', `file.${to}`)).catch(() => null)
   } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+    await removeTemporary(folder)
   }
 }
 

@@ -1,12 +1,19 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
 import type { Net } from '../../../../desktop'
 import { isRecord } from '../../../../shared/basics/values'
 import { kilnorAddresses } from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { errorMessage } from '../../../models'
-import { DownloadRefused, downloadWithResume, httpsOnly, readZipEntries, type ZipEntry } from '../../../shell'
+import {
+  DownloadRefused,
+  downloadWithResume,
+  httpsOnly,
+  readZipEntries,
+  renameNew,
+  type ZipEntry,
+} from '../../../shell'
 import { type InstallRun, KilnorInstallError } from './install-run'
 
 const networkHint = () => translate('检查网络或代理（设置 → 网络）后再点安装')
@@ -62,7 +69,7 @@ export async function downloadKilnorRelease(tag: string, dir: string, run: Insta
     throw new KilnorInstallError(translate('下载的 Kilnor 不完整（没有 setup.py）'), translate('再点一次安装'))
   }
   await rm(dir, { recursive: true, force: true })
-  await rename(staging, dir)
+  await renameNew(staging, dir)
 }
 
 /** Fetches a file that will be run, from its first byte. */

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { constants, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { chmod, copyFile, readdir, rename, rm, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, readdir, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { decodePercent } from '../../../../shared/basics/values'
 import { attachmentUrl } from '../../../../shared/chat/conversation'
 import { shortDigest } from '../../disk/digests'
+import { renameNew } from '../../disk/just-written'
 import { statsOf } from '../../disk/look'
 
 /** Stored names become paths. */
@@ -45,7 +46,7 @@ export class AttachmentStore {
   async adoptAttachment(name: string, draft: string): Promise<string> {
     const stored = newName(extname(name).slice(1))
     await chmod(draft, 0o600)
-    await rename(draft, join(this.dir, stored))
+    await renameNew(draft, join(this.dir, stored))
     return stored
   }
 
@@ -113,7 +114,7 @@ export class AttachmentStore {
     const temporary = this.draftPath()
     try {
       await write(temporary)
-      await rename(temporary, path)
+      await renameNew(temporary, path)
     } catch (error) {
       await rm(temporary, { force: true })
       throw error

@@ -1,0 +1,31 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { removeTemporary, renameNew } from './just-written'
+
+vi.mock('node:fs/promises', { spy: true })
+
+test('on Windows a scanner that holds a new file for a moment does no harm', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'new-'))
+  const { platform } = process
+  onTestFinished(() => {
+    Object.defineProperty(process, 'platform', { value: platform })
+    rmSync(folder, { recursive: true, force: true })
+  })
+  const held = Object.assign(new Error('held'), { code: 'EPERM' })
+  const [from, to] = [join(folder, 'a'), join(folder, 'b')]
+  writeFileSync(from, '')
+  Object.defineProperty(process, 'platform', { value: 'linux' })
+  vi.mocked(rename).mockRejectedValueOnce(held)
+  await expect(renameNew(from, to)).rejects.toThrow('held')
+
+  Object.defineProperty(process, 'platform', { value: 'win32' })
+  vi.mocked(rename).mockRejectedValueOnce(held).mockRejectedValueOnce(held)
+  await renameNew(from, to)
+  expect(readdirSync(folder)).toEqual(['b'])
+  await expect(renameNew(from, to)).rejects.toThrow('ENOENT')
+  vi.mocked(rm).mockRejectedValueOnce(held)
+  await removeTemporary(folder)
+})
