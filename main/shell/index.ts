@@ -16,7 +16,18 @@ export { digestOfFile, shortDigest } from './disk/digests'
 export { comparablePath, existingFolders, isInsideFolders, realPathOf, samePath } from './disk/folders'
 export { removeTemporary, renameNew } from './disk/just-written'
 export { isDiskFull, lateWrites } from './disk/late-writes'
-export { entriesIn, isFile, isFolder, isLink, isProgram, namesIn, sizeOfFile, statsOf, textOfFile } from './disk/look'
+export {
+  eachEntryIn,
+  entriesIn,
+  isFile,
+  isFolder,
+  isLink,
+  isProgram,
+  namesIn,
+  sizeOfFile,
+  statsOf,
+  textOfFile,
+} from './disk/look'
 export { ParsedFiles } from './disk/parsed-files'
 export { closedInZip, readZipEntries, type ZipEntry } from './disk/zip-entries'
 export {

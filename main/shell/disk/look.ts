@@ -1,6 +1,7 @@
 /** Looking at the disk where nothing has to be there: what is missing, closed to us or a dead link counts as nothing. */
 import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { lstat, opendir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
 
 /** For a link, of what it leads to. */
 export function statsOf(path: string): Stats | undefined {
@@ -33,7 +34,34 @@ export function isLink(path: string): boolean {
 
 /** In the order of the file system. */
 export function entriesIn(folder: string): Dirent[] {
-  return ifThere(() => readdirSync(folder, { withFileTypes: true })) ?? []
+  const entries = ifThere(() => readdirSync(folder, { withFileTypes: true })) ?? []
+  return entries.map(entry =>
+    mayBeNoLink(entry)
+      ? asItLies(
+          entry,
+          ifThere(() => lstatSync(join(folder, entry.name))),
+        )
+      : entry,
+  )
+}
+
+/** The same for folders of any size. Fails when the folder can't be read. */
+export async function* eachEntryIn(folder: string): AsyncGenerator<Dirent> {
+  for await (const entry of await opendir(folder, { bufferSize: 512 })) {
+    yield mayBeNoLink(entry) ? asItLies(entry, await lstat(join(folder, entry.name)).catch(() => undefined)) : entry
+  }
+}
+
+/** On Windows, what OneDrive keeps is listed as links: all files and folders of the desktop and of the documents, say. */
+const mayBeNoLink = (entry: Dirent) => process.platform === 'win32' && entry.isSymbolicLink()
+
+function asItLies(entry: Dirent, stats: Stats | undefined): Dirent {
+  if (!stats || stats.isSymbolicLink()) return entry
+  return Object.assign(entry, {
+    isSymbolicLink: () => false,
+    isFile: () => stats.isFile(),
+    isDirectory: () => stats.isDirectory(),
+  })
 }
 
 export function namesIn(folder: string): string[] {

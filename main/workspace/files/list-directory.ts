@@ -1,10 +1,11 @@
 import type { Dirent } from 'node:fs'
-import { opendir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { dayKey, formatClock, sizeText } from '../../../shared/basics/format'
 import { numberBetween } from '../../../shared/basics/values'
 import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
+import { eachEntryIn } from '../../shell'
 import { readGuarded } from '../disk/guarded-file'
 import { statOf } from '../disk/stat-of'
 import { entersWorktrees } from '../git/own-worktrees'
@@ -69,7 +70,7 @@ async function firstEntries(folder: string): Promise<Dirent[]> {
   const keepFirst = () => {
     entries = entries.sort(byKindAndName).slice(0, mostEntries)
   }
-  for await (const entry of await opendir(folder, { bufferSize: 512 })) {
+  for await (const entry of eachEntryIn(folder)) {
     entries.push(entry)
     if (entries.length >= 4 * mostEntries) keepFirst()
   }
@@ -83,7 +84,7 @@ const mostNewest = 20
 /** Where not all fits, the file that the user means is mostly a new one. */
 async function newestIn(folder: string): Promise<string> {
   const files: { name: string; time: number }[] = []
-  for await (const entry of await opendir(folder, { bufferSize: 512 })) {
+  for await (const entry of eachEntryIn(folder)) {
     if (files.length === mostLookedAt) break
     if (entry.isFile())
       files.push({ name: entry.name, time: (await stat(join(folder, entry.name)).catch(() => null))?.mtimeMs ?? 0 })

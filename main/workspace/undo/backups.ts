@@ -1,11 +1,11 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, cp, mkdir, opendir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
+import { copyFile, cp, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/basics/format'
 import { lowerCaseId } from '../../../shared/basics/random-id'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { log, writeFileAtomic } from '../../shell'
+import { eachEntryIn, log, writeFileAtomic } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 
 /**
@@ -74,7 +74,7 @@ export function fittingName(start: string, name: string): string {
 /** Bytes of the files in a folder. The counting ends soon after the limit is passed. */
 export async function folderSizeUpTo(folder: string, limit: number): Promise<number> {
   let size = 0
-  for await (const entry of await opendir(folder)) {
+  for await (const entry of eachEntryIn(folder)) {
     if (size > limit) break
     const path = join(folder, entry.name)
     if (entry.isDirectory()) size += await folderSizeUpTo(path, limit - size)
