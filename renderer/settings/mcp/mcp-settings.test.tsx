@@ -30,6 +30,11 @@ test.each<[Partial<ServerTexts>, object | string]>([
     { kind: 'http', url: ' https://mcp.maps.test/x ', headers: 'X-Key: a:b' },
     { name: 'maps', headers: { 'X-Key': 'a:b' } },
   ],
+  [{ line: 'npx -y files C:\\Users\\me\\Documents' }, { name: 'Documents' }],
+  [
+    { kind: 'json', pasted: String.raw`"files": { "command": "C:\\x.exe", "args": ["C:\Users\new", "a\\b"] }` },
+    { name: 'files', command: 'C:\\x.exe', args: ['C:\\Users\\new', 'a\\b'] },
+  ],
   [{ kind: 'http', url: 'http://192.168.1.20:8000/mcp' }, { name: '192.168.1.20' }],
   [
     { kind: 'json', pasted: '"notes": { "command": "uvx notes" }, // mine' },

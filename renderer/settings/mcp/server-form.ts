@@ -93,7 +93,7 @@ function nameOf(transport: McpTransport): string {
     return (
       last
         .replace(/@[^/]*$/, '')
-        .split('/')
+        .split(/[\\/]/)
         .at(-1) || command
     )
   }
