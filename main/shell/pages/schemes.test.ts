@@ -15,7 +15,7 @@ beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), 'schemes-'))
   mkdirSync(join(dir, 'cache/icons'), { recursive: true })
 })
-afterEach(() => rmSync(dir, { recursive: true, force: true }))
+afterEach(() => rmSync(dir, { recursive: true, force: true, maxRetries: 5 }))
 
 function serve() {
   const platform = new FakePlatform()

@@ -110,3 +110,15 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(await readTaskOutput(task, justLook)).toMatch(/stopped\..*（省略 \d+ 字）…\ny\ny\n.*y\n$/s)
   })
 })
+
+test.runIf(process.platform === 'win32')(
+  'on Windows, the programs of our own packages are not on the path',
+  async () => {
+    const path = process.env.PATH ?? ''
+    vi.stubEnv('PATH', `C:\\tavrin\\node_modules\\.bin;${path};C:\\tools`)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const { text } = await new CommandTurn().run('echo %PATH%', { cwd: tmpdir() }) // see tests/windows/powershell.c
+    expect(text).toContain(`${path};C:\\tools`)
+    expect(text).not.toContain('node_modules')
+  },
+)

@@ -122,7 +122,14 @@ function startShell(command: string, cwd: string): ChildProcess {
     '$OutputEncoding=New-Object System.Text.UTF8Encoding $false; [Console]::OutputEncoding=[System.Text.Encoding]::UTF8; '
   const script = quiet + encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
-  return spawnGuarded(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
+  return spawnGuarded(shell, args, { cwd, env: withoutOurPrograms(env), stdio: ['ignore', 'pipe', 'pipe'] })
+}
+
+/** npm puts the programs of our own packages first on the path, where they would pass for those of the user's project. */
+function withoutOurPrograms(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const name = Object.keys(env).find(key => key.toUpperCase() === 'PATH') ?? 'PATH' // mostly it is "Path"
+  const folders = env[name]?.split(';').filter(folder => !/[\\/]node_modules[\\/]/i.test(folder))
+  return { ...env, [name]: folders?.join(';') }
 }
 
 /**
