@@ -34,6 +34,9 @@ function open(args) {
   // Unless told, glibc keeps the memory of every large download for the next one.
   const env = { MALLOC_MMAP_THRESHOLD_: '65536', ...process.env }
   const child = spawn(process.execPath, [join(root, 'dist/main/start.js'), ...args], { stdio: 'inherit', env })
+  // The program hears of Ctrl+C and of a terminal that closes by itself, and first saves. On Windows it would end at once
+  // with this process.
+  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
   child.on('exit', code => process.exit(code ?? 1))
 }
 
