@@ -112,7 +112,7 @@ describe.skipIf(lacks.shell)('commands', () => {
 })
 
 test.runIf(process.platform === 'win32')(
-  'on Windows, the programs of our own packages are not on the path',
+  'on Windows, commands find neither the programs of our own packages nor the modules of another PowerShell',
   async () => {
     const path = process.env.PATH ?? ''
     vi.stubEnv('PATH', `C:\\tavrin\\node_modules\\.bin;${path};C:\\tools`)

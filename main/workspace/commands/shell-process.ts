@@ -122,15 +122,21 @@ function startShell(command: string, cwd: string): ChildProcess {
     '$OutputEncoding=New-Object System.Text.UTF8Encoding $false; [Console]::OutputEncoding=[System.Text.Encoding]::UTF8; '
   const script = quiet + encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
-  return spawnGuarded(shell, args, { cwd, env: withoutOurPrograms(env), stdio: ['ignore', 'pipe', 'pipe'] })
+  return spawnGuarded(shell, args, { cwd, env: environmentOf(shell, env), stdio: ['ignore', 'pipe', 'pipe'] })
 }
 
-/** npm puts the programs of our own packages first on the path, where they would pass for those of the user's project. */
-function withoutOurPrograms(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const name = Object.keys(env).find(key => key.toUpperCase() === 'PATH') ?? 'PATH' // mostly it is "Path"
-  const folders = env[name]?.split(';').filter(folder => !/[\\/]node_modules[\\/]/i.test(folder))
-  return { ...env, [name]: folders?.join(';') }
+/** What is left out here would mislead a shell of Windows. There, letter case doesn't count in these names. */
+function environmentOf(shell: string, env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const entries = Object.entries(env).map(([name, value]) => {
+    // npm puts the programs of our own packages first. They would pass for those of the user's project.
+    if (/^path$/i.test(name)) return [name, value?.split(';').filter(isNoPackage).join(';')]
+    // We may have been started from the newer PowerShell. The old one fails to load its modules.
+    return [name, /^psmodulepath$/i.test(name) && shell === windowsPowerShell ? undefined : value]
+  })
+  return Object.fromEntries(entries)
 }
+
+const isNoPackage = (folder: string) => !/[\\/]node_modules[\\/]/i.test(folder)
 
 /**
  * A login shell knows programs that we don't, but on some systems it forgets where the user's terminal finds others, from
