@@ -20,7 +20,7 @@ export async function renameNew(from: string, to: string): Promise<void> {
   }
 }
 
-/** Never fails: what was made there is of use, whether the folder goes or not. */
-export async function removeTemporary(folder: string): Promise<void> {
-  await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
+/** A file or folder. Never fails: what was made there is of use, whether it goes or not. */
+export async function removeTemporary(path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
 }

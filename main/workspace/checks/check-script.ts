@@ -1,8 +1,9 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import { randomId } from '../../../shared/basics/random-id'
 import { translate } from '../../../shared/texts/translate'
+import { removeTemporary } from '../../shell'
 import { runProgram } from './run-program'
 
 /** What keeps a JavaScript file from being run, in one line; null when nothing does. */
@@ -33,7 +34,7 @@ async function moduleErrorOf(path: string, text: string, signal: AbortSignal): P
     await writeFile(module, text, { flag: 'wx', mode: 0o600 })
     return (await syntaxErrorOf(module, signal)).replaceAll(module, path)
   } finally {
-    await rm(module, { force: true })
+    await removeTemporary(module)
   }
 }
 
