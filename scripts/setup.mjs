@@ -87,11 +87,12 @@ async function installNpmPackages(folder, withDev) {
   ]
   args.push(withDev ? '--include=dev' : '--omit=dev')
   const wanted = wantedPackages(folder, withDev)
-  const npm = spawn('npm', args, {
-    cwd: folder,
-    stdio: ['ignore', 'ignore', 'inherit'],
-    shell: process.platform === 'win32',
-  })
+  const options = { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] }
+  // On Windows npm is a batch file. Given apart from it, the arguments would have Node print a warning first of all.
+  const npm =
+    process.platform === 'win32'
+      ? spawn(['npm', ...args].join(' '), { ...options, shell: true })
+      : spawn('npm', args, options)
   const status = await watchWork('Installing npm packages', npm, () => {
     const there = wanted.filter(([path]) => existsSync(join(folder, path, 'package.json'))).length
     return `npm packages: ${there} of ${wanted.length}`
