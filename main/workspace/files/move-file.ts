@@ -7,7 +7,7 @@ import { isThere } from '../disk/is-there'
 import { withFoldersFor } from '../disk/with-folders'
 import { ToolInputError } from '../tool-failure'
 import { existingToolPath, newToolPath } from '../tool-path'
-import { copyItem, markOfChange } from '../undo/backups'
+import { copyItem, discard, markOfChange } from '../undo/backups'
 import { assertTextName } from './edit/text-name'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 
@@ -44,7 +44,7 @@ export async function moveItem(path: string, to: string, { trash }: Pick<FileToo
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
       await copyToOtherDisk(path, to)
-      await trash(path)
+      await discard(path, trash)
     }
   })
 }

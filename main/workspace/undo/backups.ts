@@ -31,6 +31,13 @@ export async function copyItem(from: string, to: string): Promise<void> {
   await utimes(to, item.atime, item.mtime).catch(() => {}) // not every file system lets us
 }
 
+/**
+ * To the trash, or away where there is none, as on the sticks and network drives of Windows: a copy is kept in any case.
+ */
+export async function discard(path: string, trash: (path: string) => Promise<void>): Promise<void> {
+  await trash(path).catch(() => rm(path, { recursive: true }))
+}
+
 const keyLength = 32
 
 /**

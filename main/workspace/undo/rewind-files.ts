@@ -8,10 +8,10 @@ import { sideBySide } from '../disk/side-by-side'
 import { withFoldersFor } from '../disk/with-folders'
 import { moveItem } from '../files/move-file'
 import { failureText } from '../tool-failure'
-import { copyItem } from './backups'
+import { copyItem, discard } from './backups'
 import { replaceItem } from './replace-item'
 import { entryRefusal, normalizeChangeJournal, refusalsIn } from './rewind-journal'
-import { discard, snapshotBeforeRewind } from './rewind-snapshot'
+import { snapshotBeforeRewind } from './rewind-snapshot'
 import type { UndoContext } from './undo-change'
 
 interface Rewind extends UndoContext {

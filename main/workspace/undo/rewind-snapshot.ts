@@ -1,4 +1,4 @@
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, writeFile } from 'node:fs/promises'
 import { basename, join, sep } from 'node:path'
 import { fileDate } from '../../../shared/basics/format'
 import { lowerCaseId } from '../../../shared/basics/random-id'
@@ -8,7 +8,7 @@ import { isInsideFolders, log, readJsonFile } from '../../shell'
 import { isThere } from '../disk/is-there'
 import { sideBySide } from '../disk/side-by-side'
 import { failureText } from '../tool-failure'
-import { copyItem, fittingName } from './backups'
+import { copyItem, discard, fittingName } from './backups'
 import { replaceItem } from './replace-item'
 import { rewindRefusal } from './rewind-journal'
 import type { UndoContext } from './undo-change'
@@ -89,9 +89,4 @@ async function findRewindSnapshot(id: string, backupDir: string): Promise<string
     if (await isThere(join(folder, 'manifest.json'))) return folder
   }
   return null
-}
-
-/** To the trash, or away where there is none: a copy is kept in any case. */
-export async function discard(path: string, trash: UndoContext['trash']): Promise<void> {
-  await trash(path).catch(() => rm(path, { recursive: true }))
 }

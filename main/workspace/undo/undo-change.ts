@@ -1,4 +1,4 @@
-import { readdir, rmdir } from 'node:fs/promises'
+import { readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
@@ -39,8 +39,7 @@ const undoContent: Undo = async (change, context) => {
   if (created) {
     if (!(await isThere(path))) return translate('文件已不在了')
     if (!(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
-    await context.trash(path)
-    return translate('已撤销：新建的文件已移到回收站')
+    return removeCreated(path, context)
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
   const { folders } = context
@@ -54,6 +53,17 @@ const undoContent: Undo = async (change, context) => {
     await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
   }
   return translate('已恢复成修改前的内容')
+}
+
+async function removeCreated(path: string, context: UndoContext): Promise<string> {
+  try {
+    await context.trash(path)
+    return translate('已撤销：新建的文件已移到回收站')
+  } catch {
+    const kept = await backupFile(context, path) // the user may have worked on it
+    await rm(path)
+    return translate('已撤销。这个盘没有回收站，新建的文件留在 {0}', kept)
+  }
 }
 
 /**
