@@ -57,6 +57,8 @@ export async function setUp({ tests = false, bench = false } = {}) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     fail(`Tavrin needs Node.js 20.19 or newer; this is ${process.version}.`)
+  // The bundler takes what follows for no part of the path.
+  if (/[#?]/.test(root)) fail(`Tavrin can't be built in a folder with "#" or "?" in its path. Please move it: ${root}`)
   const system = [...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])]
   const results = await Promise.all([
     // Who has the developer's packages keeps them.
