@@ -84,6 +84,8 @@ function toolFolders(): string[] {
   if (isWindows) {
     return [
       join(process.env.APPDATA ?? join(homedir(), 'AppData/Roaming'), 'npm'),
+      // What winget has installed since the terminal was opened from which we were started.
+      join(process.env.LOCALAPPDATA ?? join(homedir(), 'AppData/Local'), 'Microsoft/WinGet/Links'),
       ...inHome('.local/bin', '.cargo/bin'),
     ]
   }
