@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/basics/values'
 import {
   type Conversation,
   conversationSummaryOf,
@@ -22,6 +23,13 @@ interface ChangeOptions {
 }
 
 const saveDelayMs = 1200
+
+/** A chat of thousands of messages takes a busy computer long to write: the window must have time for other things. */
+const pauseAfterSave = 10
+const longestSaveDelayMs = 15_000
+
+/** How long the window was held up by each conversation's last save, in ms. */
+const saveTimes = new Map<string, number>()
 
 /** Conversations with unwritten changes. */
 const pendingSaves = new Map<string, ReturnType<typeof setTimeout>>()
@@ -92,9 +100,10 @@ export function variantAt({ convId, msgId, variantId }: ReplyTarget): MessageVar
 /** Changes to come don't put a save off: an answer that streams for minutes is still written all the time. */
 function scheduleConversationSave(id: string): void {
   if (pendingSaves.has(id)) return
+  const delay = clamp((saveTimes.get(id) ?? 0) * pauseAfterSave, saveDelayMs, longestSaveDelayMs)
   pendingSaves.set(
     id,
-    setTimeout(() => flushConversation(id), saveDelayMs),
+    setTimeout(() => flushConversation(id), delay),
   )
 }
 
@@ -108,7 +117,11 @@ export async function saveConversationNow(id: string): Promise<void> {
   dropPendingSave(id)
   await saveOrKeep(`conversation ${id}`, async () => {
     const conversation = getStoreState().cache[id]
-    if (conversation) await writeConversation(conversation)
+    if (!conversation) return
+    const start = performance.now()
+    const written = writeConversation(conversation)
+    saveTimes.set(id, performance.now() - start)
+    await written
   })
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { AnswerMessage, Conversation, MessageVariant, ToolPart } from '../../../shared/chat/conversation'
 import type { BackgroundGenEvent } from '../../../shared/chat/generation'
@@ -59,6 +59,36 @@ test('an answer is written all along while it streams, not only once it pauses',
   }
   expect(stored(convId)?.[1]).toMatch(/ 2\d $/)
   expect(practice.main.callsOf('saveConv').length).toBeLessThan(5)
+})
+
+test('words that arrive while the window is still drawing are taken in together, and all of them', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'count')
+  const drawn = new Set<unknown>()
+  for (let i = 1; i <= 20; i++) {
+    tell(request, text(`${i} `))
+    await pass() // the window may draw now
+    drawn.add(page.getStoreState().cache[convId])
+  }
+  expect(drawn.size).toBe(1)
+  await pass(50)
+  tell(request, done)
+  expect(stored(convId)?.[1]).toMatch(/^done: 1 2 3 .* 19 20 $/)
+})
+
+test('a chat that takes long to write is written more seldom while an answer comes in', async () => {
+  const { request, convId } = await ask(await loadPage(), 'count')
+  let clock = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (clock += 500)) // so long takes every save
+  const saves = () => practice.main.callsOf('saveConv').length
+  const before = saves()
+  for (let i = 1; i <= 120; i++) {
+    tell(request, text(`${i} `))
+    await pass(100)
+  }
+  vi.restoreAllMocks()
+  expect(saves() - before).toBeLessThan(5)
+  expect(stored(convId)?.[1]).toMatch(/ \d\d+ $/)
 })
 
 test('what waits to be written is written when the page goes', async () => {

@@ -22,7 +22,7 @@ import { takeWorkflowState } from '../turns/background/agents'
 import { tellOfCutOffWork } from '../turns/background/cut-off-work'
 import { afterTurn } from '../turns/events/after-turn'
 import { turnEndedBus } from '../turns/events/end-turn'
-import { handleChatEvent } from '../turns/events/handle-chat-event'
+import { handleChatEvent, takeInGathered } from '../turns/events/handle-chat-event'
 import { reattachLiveRequests } from '../turns/events/reattach'
 import { resumeInterruptedTasks } from '../turns/resume'
 import { loadSchedules } from '../turns/schedules/schedules'
@@ -137,6 +137,7 @@ async function answerExtraction({ id, name, bytes, toPrint }: ExtractRequest): P
 /** The page is closed, reloaded or left: what still waits is written, and the last rewind can't be undone any more. */
 function saveOnLeaving(): void {
   window.addEventListener('pagehide', () => {
+    takeInGathered()
     void flushConversationSaves()
     deleteUnusedAttachments()
     flushPendingSettings()

@@ -21,18 +21,28 @@ import { notifyWaiting } from './notify-turn'
 
 let gathered: ChatEvent[] = []
 
-/** The words of twenty agents arrive as twenty events in a row. Taken in together, they cost the window one drawing. */
+/**
+ * The words of twenty agents arrive as twenty events in a row, and those of one answer while a busy computer still draws
+ * the last ones. Taken in together, they cost the window one drawing, and it doesn't fall behind.
+ */
 const gatherMs = 8
 
 /** Takes in what the main process tells of running turns. */
 export function handleChatEvent(event: ChatEvent): void {
-  const { type } = innermostEvent(event)
   gathered.push(event)
-  if (event.type !== 'agent' || (type !== 'text' && type !== 'reasoning')) takeInGathered()
+  if (!mayWait(event)) takeInGathered()
   else if (gathered.length === 1) setTimeout(takeInGathered, gatherMs)
 }
 
-function takeInGathered(): void {
+/** What comes while a request is taken up again has its place between what was told before and after. */
+function mayWait(event: ChatEvent): boolean {
+  const { requestId, late } = event
+  const { type } = innermostEvent(event)
+  const isFollowed = (liveRequests.has(requestId) || late !== undefined) && !reattachBuffers.has(requestId)
+  return isFollowed && (type === 'text' || type === 'reasoning')
+}
+
+export function takeInGathered(): void {
   const events = gathered
   gathered = []
   for (const event of events) takeIn(event)
