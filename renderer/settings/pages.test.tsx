@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'
+import { AboutPage } from './about/AboutPage'
 import { ProxySettingsPage } from './network/ProxySettingsPage'
 import { SearchSettingsPage } from './search/SearchSettingsPage'
 import { WorkspaceSettingsPage } from './workspace/WorkspaceSettingsPage'
@@ -77,4 +78,15 @@ test('folders are allowed once each; backups are cleared after a question', asyn
   await act(async () => getStoreState().confirm?.resolve(true))
   expect(screen.getByText('0 个文件')).toBeTruthy()
   expect(screen.getByText('清空')).toHaveProperty('disabled', true)
+})
+
+test.each([
+  ['enter', 'Enter', 'Shift Enter'],
+  ['ctrlEnter', 'Ctrl Enter', 'Enter'],
+] as const)('the list of shortcuts goes by the key that sends (%s)', (sendKey, sends, breaks) => {
+  fakeBridge()
+  setStoreState(() => ({ settings: { ...settingsDefaults, sendKey } }))
+  render(<AboutPage />)
+  const keys = ['发送消息', '换行'].map(label => screen.getByText(label).nextSibling?.textContent)
+  expect(keys).toEqual([sends, breaks])
 })

@@ -8,6 +8,7 @@ import './AboutPage.css'
 /** What this program is, and the keys that work everywhere in it. */
 export function AboutPage() {
   const info = useStore(state => state.info)
+  const sendKey = useStore(({ settings }) => settings?.sendKey)
   return (
     <div className="about">
       <header>
@@ -22,7 +23,7 @@ export function AboutPage() {
       </p>
       <UpdateSection />
       <SettingsSection title={translate('快捷键')}>
-        {aboutShortcuts().map(([keys, label]) => (
+        {aboutShortcuts(sendKey === 'ctrlEnter').map(([keys, label]) => (
           <div key={label} className="s-row about-key">
             <span className="s-row-text">{translate(label)}</span>
             <kbd>{keys}</kbd>
@@ -37,15 +38,15 @@ export function AboutPage() {
   )
 }
 
-function aboutShortcuts(): [keys: string, label: string][] {
+function aboutShortcuts(sendsWithModifier: boolean): [keys: string, label: string][] {
   const mod = modKeyLabel()
   return [
     [`${mod} N`, '新对话'],
     [`${mod} K`, '搜索对话'],
     [`${mod} B`, '显示 / 隐藏侧栏'],
     [`${mod} ,`, '打开设置'],
-    ['Enter', '发送消息'],
-    ['Shift Enter', '换行'],
+    [sendsWithModifier ? `${mod} Enter` : 'Enter', '发送消息'],
+    [sendsWithModifier ? 'Enter' : 'Shift Enter', '换行'],
     ['Esc', '关闭面板或弹窗'],
     [`${mod} + / −`, '缩放界面'],
   ]
