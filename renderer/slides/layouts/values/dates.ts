@@ -21,9 +21,9 @@ export function dateLike(sample: string, date: string, language = 'en-US'): stri
 const whole =
   /\d{4}年\d{1,2}月\d{1,2}日|(?<!\d)\d{4}\. \p{L}{3,} \d{1,2}\.?(?!\d)|(?<!\d)(\d{1,2}([./-])\d{1,2}\2\d{4}|\d{4}([./-])\d{1,2}\3\d{1,2})(?!\d)|(?<!\d)\d{1,2}\.? (?:de )?\p{L}{3,}\.? (?:de )?\d{4}(?!\d)|\p{L}{3,} \d{1,2}, \d{4}(?!\d)/gu
 
-/** The first date in a text, with its day, month and year, as it is written there. */
+/** The first date in a text, with its day, month and year, as it is written there, but for spaces that don't break. */
 export function dateIn(text: string): string | undefined {
-  return (text.match(whole) ?? []).find(date => !/\p{L}{3}/u.test(date) || monthIn(date))
+  return (text.replace(/\s/g, ' ').match(whole) ?? []).find(date => !/\p{L}{3}/u.test(date) || monthIn(date))
 }
 
 /**

@@ -124,7 +124,8 @@ test.each([
   ['November 24, 2026', 'October 2, 2026', 'en-US'],
 ])('like %s, today is written as %s, and found again in other words', (sample, written, around?: string) => {
   const today = dayLike(sample, new Date(2026, 9, 2), around)
-  expect([today, dateIn(`Room 12 | ${today}, 2026/27`)]).toEqual([written, written])
+  const unbroken = today?.replaceAll(' ', '\u00a0')
+  expect([today, dateIn(`Room 12 | ${unbroken}, 2026/27`)]).toEqual([written, written])
 })
 
 test.each([
