@@ -35,7 +35,7 @@ test.each<[Error, string, string, boolean]>([
   [said(403, '预扣费额度失败'), 'balance', 'deeper thinking holds back more', false],
   [said(402, '余额不足'), 'balance', 'switch providers and try again.', false],
   [said(403, 'no'), 'auth', 'No permission', false],
-  [said(404, 'Invalid URL (POST /v1/chat)'), 'model', 'This service has no chat API for “M”', false],
+  [said(404, 'Invalid URL (POST /v1/chat)'), 'model', 'no chat API for “M”: check the API URL', false],
   [said(404, 'nothing here'), 'model', "The server can't find “M”", false],
   [relay(402, 'tavrin_insufficient_balance'), 'recharge', 'Your Tavrin balance', false],
   [relay(410, 'tavrin_expired', 'Too late.'), 'other', 'Too late.', false],
