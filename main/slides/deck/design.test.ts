@@ -354,6 +354,12 @@ test('people and day stand on a finished cover where its old ones did, or else t
   })
   expect(placed({ authors: 'Bo Berg' })).toMatchObject({ places: [{}, { text: 'Bo Berg' }] })
   expect(placed({ authors: 'Bo Berg', date: 'Thursday, 12 March 2026' })).toMatchObject({ layout: 'title' })
+  // A line with more than the day is under the title, and what follows may belong to a drawing.
+  Object.assign(day, { letters: 60, prompt: 'Owls need barns.\nSpring meeting 2009' })
+  Object.assign(people, { prompt: 'Barn 4 is free' })
+  expect(placed({ subtitle: 'Why barns?', date: 'May 2026' })).toMatchObject({
+    places: [{ text: 'Why barns?\nMay 2026' }],
+  })
 })
 
 test('a page that the model draws itself stands on a design with what goes into its places', () => {

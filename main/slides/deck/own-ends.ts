@@ -69,15 +69,22 @@ function lastPages(designs: NamedDesign[]): NamedDesign[] {
 
 const hasYear = /(?<!\d)(?:19|20)\d\d(?!\d)/
 
+/** With no other word than its month. */
+const isDay = /^\P{L}*\p{L}*\P{L}*$/u
+
 /** What goes into each place after the title's. */
 function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]): string[] | undefined {
   const all = restOf(design)
   const places = all.filter(({ prompt = '' }) => !houseNames.includes(prompt))
   if (places.length > 2 || places.some(({ kind }) => kind !== 'text')) return undefined
-  // Where the day stands apart from the people, it does so again, with the occasion if there is room. What the layout has
-  // under its title is for more than that.
+  // Where the day stands apart from the people, it does so again, with the occasion if there is room. What else is right
+  // under the title, or has the layout's place there, is for more than that.
   const isApart = ({ isOfLayout }: DesignPlace) => !isOfLayout || places.every(one => one.isOfLayout)
-  const dated = places.length === 2 ? places.findLast(one => hasYear.test(one.prompt ?? '') && isApart(one)) : undefined
+  const isForDay = (place: DesignPlace, i: number) => {
+    const { prompt = '' } = place
+    return hasYear.test(prompt) && isApart(place) && (i > 0 || isDay.test(prompt))
+  }
+  const dated = places.length === 2 ? places.findLast(isForDay) : undefined
   const ofDay = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : []
   const names = [['subtitle'], ['authors', 'affiliation'], ['venue', 'date'], ['contact']]
   const saidIn = (place: DesignPlace | undefined) =>
@@ -101,7 +108,5 @@ function inRows(said: string[][], { isLine, prompt = '' }: DesignPlace): string 
   const most = isLine ? 1 : Math.max(2, linesOf(prompt).length)
   if (said.flat().length <= most) return said.flat().join('\n')
   const rows = said.flatMap(row => row.join(', ') || [])
-  // Where that is too long for one line, it is parted between what it says.
-  const last = rows.slice(most - 1).map(row => (isLine ? row : row.replaceAll(' ', '\u00a0')))
-  return [...rows.slice(0, most - 1), last.join('  ·  ')].join('\n')
+  return [...rows.slice(0, most - 1), rows.slice(most - 1).join('  ·  ')].join('\n')
 }

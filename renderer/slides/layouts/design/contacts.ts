@@ -45,7 +45,13 @@ function contactOnOneLine<Content extends ColumnContent>(
   look: PlaceLook,
   context: LayoutContext,
 ): Content {
-  const joined = { ...content, text: content.text?.trim().replace(/,?\s*\n\s*/g, ', ') }
+  const joined = {
+    ...content,
+    text: content.text
+      ?.trim()
+      .replace(/(?<=[.?!:])\s*\n\s*/g, ' ')
+      .replace(/,?\s*\n\s*/g, ', '),
+  }
   const [lines, line] = [content, joined].map(one => {
     const words = placeWords(one, look, context)
     return words.at(words.step)

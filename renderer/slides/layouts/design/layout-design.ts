@@ -16,7 +16,7 @@ import { breakBetweenWords } from '../../look/east-asian-lines'
 import { wellBroken } from '../../look/line-breaks'
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
-import { keepAddressesWhole } from '../../look/whole-addresses'
+import { breakAtDots, keepAddressesWhole } from '../../look/whole-addresses'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { curledParas } from '../own-signs'
 import { areaOf, bottomOf, liesInside, middleDown, overlapOf } from '../pieces/geometry'
@@ -224,6 +224,7 @@ function typesetIn(text: TextElement, { kind, highlight, box, outer }: PlaceLook
   const padded = text.paras.map(para => ({ ...para, runs: padding(para.runs) }))
   const isSeen = !!highlight && colorDistance(highlight, theme.bg) > 12
   if (isSeen && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
+  breakAtDots(text, theme, m)
   keepAddressesWhole(text, theme, m)
   text.paras = wellBroken(text, { theme, m }, kind === 'title')
   breakBetweenWords(text, theme, m)
