@@ -8,10 +8,12 @@ export function sentNote(time: number, byTimer = false, more = ''): string {
   return `[Sent ${momentText(time)}${byTimer ? ', by a timer' : ''}${more && `; ${more}`}]\n`
 }
 
+/** Each message of a long chat has its note, and the system's own names take a thousand times as long to find. */
+const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
 /** "2025-03-09 Sunday 14:30, UTC+8" */
 export function momentText(time: number): string {
-  const weekday = new Date(time).toLocaleDateString('en', { weekday: 'long' })
-  return `${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}`
+  return `${dayKey(time)} ${weekdays[new Date(time).getDay()]} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}`
 }
 
 export const sentNotePattern = /\[Sent [\d-]+ \w+ [\d:]+, UTC[-+\d:]*(?:, by a timer)?(?:; [^\]]*)?\]\n/
