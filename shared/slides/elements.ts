@@ -202,6 +202,8 @@ export interface TextPara {
   }
   /** A sentence of its own among points: it has no mark, and begins at the edge. */
   isUnmarked?: boolean
+  /** It stands under a point of its level, for which its place has no look. */
+  isFurtherIn?: boolean
   /** It runs rightwards in a place for Arabic, Hebrew and the like. */
   isTurned?: boolean
 }

@@ -210,6 +210,8 @@ export interface LevelLook {
   before: number
   after: number
   mark?: LevelMark
+  /** The place has no look for such points: they have that of this level, further in. */
+  like?: 0 | 1
 }
 
 export interface LevelMark {

@@ -82,6 +82,16 @@ test('words typed into a bold place say where they are not, and a heading over t
   ])
 })
 
+test('points for which their place has no look say how far in they stand, and the others leave it to the place', async () => {
+  const mark = { text: '•', at: 20, scale: 1, color: '#000000', font: { name: 'Arial', css: 'Arial' } }
+  const inherited = { size: 18, line: 22, align: 'l' as const, indent: 40, mark }
+  const paras = [{ runs: [{ text: 'Owls' }] }, { runs: [{ text: 'They hunt' }], inherited, isFurtherIn: true }]
+  const { values } = await written([
+    { els: [{ ...text, paras, fills: { type: 'body' }, inherits: { scale: 1, closer: 0 } }] },
+  ])
+  expect(['marL', 'indent'].map(name => values(slide(1), 'a:pPr', name))).toEqual([['508000'], ['-254000']])
+})
+
 test('words whose place was moved stand at its top or in its middle as they do in the preview', async () => {
   const inherits = { scale: 1, closer: 0 }
   const typed: SlideElement = { ...text, valign: 'top', fills: { type: 'title' } }

@@ -6,7 +6,7 @@ import { identity, type ShapeContext } from './context'
 import { position } from './geometry'
 import { solidFill } from './paint'
 import { alignments, anchors, kindOfBox, linesOf, pageNumberField } from './text'
-import { centipoints, percent, type Scaled } from './units'
+import { centipoints, emu, percent, type Scaled } from './units'
 
 /** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
 export function writeInPlace(
@@ -52,6 +52,7 @@ function writeParagraph(
     para.inherited?.align === 'r' && !/\p{L}/u.test(words) && !para.runs.some(({ isPageNumber }) => isPageNumber)
   const settings = {
     ...(para.isUnmarked && { marL: 0, indent: 0 }),
+    ...(para.isFurtherIn && furtherIn(para, context)),
     lvl: para.level || undefined,
     ...(isAtRight && { algn: 'r' }),
     ...(para.isTurned && { algn: alignments[para.inherited?.align ?? 'l'], rtl: 0 }),
@@ -59,7 +60,15 @@ function writeParagraph(
   }
   // Without settings of its own, LibreOffice shows a number only where the layout has one, too.
   const isNumber = para.runs.some(({ isPageNumber }) => isPageNumber)
-  const isPlain = !isNumber && !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isResized
+  const isPlain =
+    !isNumber &&
+    !para.isUnmarked &&
+    !para.level &&
+    !isRtl &&
+    !isAtRight &&
+    !para.isTurned &&
+    !isResized &&
+    !para.isFurtherIn
   const lookOf = (run: TextRun) => {
     // Points under a point have theirs from the place.
     const color = ((!para.level || run.isStressed) && run.color) || own?.color
@@ -100,6 +109,11 @@ function ownSize({ inherited, level }: TextPara, { inherits, size }: TextElement
   if (!inherited) return undefined
   const isOfPlace = inherits?.scale === 1 && !inherited.isSized && (level || inherited.size === (inherits.size ?? size))
   return isOfPlace ? undefined : inherited.size
+}
+
+function furtherIn({ inherited }: TextPara, scale: Scaled) {
+  const { indent = 0, mark } = inherited ?? {}
+  return { marL: emu(indent, scale), indent: emu((mark?.at ?? indent) - indent, scale) }
 }
 
 function distances({ before = 0, inherited }: TextPara, scale: Scaled): string {

@@ -1,5 +1,5 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, TextPara } from '../../../../shared/slides/elements'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Layout, LayoutContext } from '../context'
@@ -99,7 +99,9 @@ function pointsInPlace(
     spreadWords([words], context, largestUnder(heading), asColumns(context)).get(words.look),
   )
   let step = 0
-  const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: para.level ? step : ++step }) }))
+  const highest = Math.min(...text.paras.map(({ level = 0 }) => level))
+  const isPoint = ({ level = 0, isFurtherIn }: TextPara) => level === highest && !isFurtherIn
+  const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: isPoint(para) ? ++step : step }) }))
   const used = context.m.text(paras, box.w, text).h
   const takeaway = closedIn(text.size)
   // As near as the points are to each other, it would be one more of them.

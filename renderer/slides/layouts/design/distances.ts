@@ -1,4 +1,44 @@
-import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { Shrinking } from '../../../../shared/slides/elements'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { Line } from './line-levels'
+
+/** Added before a line that stands apart, as a share of its letters' size. */
+const partsApart = 0.8
+
+/** The same between points of which some have others under them, over what is between these: else nobody sees where they belong. */
+const groupsApart = 0.6
+
+/** Several points, of which some have others under them. */
+export const hasPointsOverOthers = ({ bullets = [] }: ColumnContent) =>
+  bullets.length > 1 && bullets.some(point => typeof point !== 'string' && point.sub.length > 0)
+
+/** How far each line stands below the one above it, before all is made smaller. */
+export function distancesIn(
+  lines: Line[],
+  looks: (LevelLook | undefined)[],
+  look: PlaceLook,
+  { apart, closer }: Shrinking & { apart: number },
+  content: ColumnContent,
+): number[] {
+  const levels = lines.map(({ level }) => level)
+  const highest = Math.min(...levels)
+  const distances = lines.map(({ level, role, isApart }, i) => {
+    const own = looks[i]
+    if (!own || i === 0) return 0
+    const isUsual = own === (look.levels[level] ?? look.levels[0])
+    const above = isUsual ? distanceAbove(i, levels, look, !!content.bullets) : undefined
+    const added = apart * (level > highest || role === 'text' ? 0.3 : 1) + (isApart ? partsApart : 0)
+    return (above ?? own.before + (looks[i - 1]?.after ?? 0)) + added * own.size
+  })
+  const isPoint = (i: number) => levels[i] === highest
+  if (!hasPointsOverOthers(content) || levels.every((_, i) => isPoint(i))) return distances
+  const within = Math.max(...distances.filter((_, i) => !isPoint(i)))
+  const size = Math.max(...looks.map(own => own?.size ?? 0))
+  const between = within + groupsApart * size * (closer > 0 ? 0.5 : 1)
+  const even = Math.max(between, ...distances.filter((_, i) => isPoint(i)))
+  return distances.map((distance, i) => (isPoint(i) ? even : distance))
+}
 
 /**
  * How far a line stands below the one above it, as its people had old lines there: those in the same places where there are

@@ -18,6 +18,28 @@ export interface Line extends TypedLine {
   isApart?: boolean
 }
 
+/**
+ * Some houses have no look for points under points, or only for one level of them: what is said there would begin at the
+ * edge, without a mark. It looks as the points above it, further in.
+ */
+export function withAllLevels(look: PlaceLook): PlaceLook {
+  const levels: LevelLook[] = []
+  for (const [i, own] of look.levels.entries()) {
+    const over = levels.at(-1)
+    const isMissing = !!over?.mark && !over.mark.counting && !own.mark && own.indent < over.indent
+    levels.push(isMissing ? furtherIn(over, (over.like ?? i - 1) ? 1 : 0) : own)
+  }
+  return { ...look, levels }
+}
+
+const furtherIn = (over: LevelLook, like: 0 | 1): LevelLook => ({
+  ...over,
+  size: 0.9 * over.size,
+  indent: 2 * over.indent - over.markAt,
+  markAt: over.indent,
+  like,
+})
+
 /** Where a house writes heads with plain text below, points with others under them are such heads. */
 export function asHeadsAndTexts(lines: Line[], { headed }: PlaceLook): Line[] {
   const isHead = (i: number) => !lines[i]?.level && !!lines[i + 1]?.level

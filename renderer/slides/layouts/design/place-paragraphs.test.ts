@@ -40,10 +40,33 @@ test('a single point over others is their heading, unless the house writes such 
   expect(first?.inherited?.mark).toBeTruthy()
 })
 
-test('points with others under them stand apart from those above, even where a house has all lines close together', () => {
-  const bullets = ['Owls', 'Bats'].map(text => ({ text, sub: ['They hunt', 'They rest'] }))
-  const distances = written({ bullets }, { kind: 'content', levels: [level, level] }).map(({ before }) => before)
-  expect(distances).toEqual([0, 0, 0, 18, 0, 0])
+test('points are as far from each other where some have others under them, and further than these, whatever a house has there', () => {
+  const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
+  const distancesWith = (before: number) => {
+    const levels = [level, { ...level, before }]
+    return written({ bullets: [owls, owls, 'Bats', 'Foxes'] }, { levels }).map(para => para.before)
+  }
+  expect(distancesWith(0)).toEqual([0, 0, 0, 12, 0, 0, 12, 12])
+  expect(distancesWith(10)).toEqual([0, 5, 5, 17, 5, 5, 17, 17])
+})
+
+test('where a house has no look for points under points, they have that of the points above, further in', () => {
+  const marked = { ...level, mark }
+  const [owls, bats] = [{ text: 'Owls', sub: ['They hunt'] }, 'Bats']
+  const shown = (...levels: PlaceLook['levels']) =>
+    written({ bullets: [owls, bats] }, { kind: 'content', levels }).map(({ inherited, level = 0, isFurtherIn }) => [
+      level,
+      inherited?.mark?.at,
+      !!isFurtherIn,
+    ])
+  const bare = { ...level, indent: 0 }
+  const found = (own: number) => [
+    [own, 0, false],
+    [own, 20, true],
+    [own, 0, false],
+  ]
+  expect(shown(marked, bare, bare)).toEqual(found(0))
+  expect(shown(bare, marked, bare)).toEqual(found(1))
 })
 
 test('short lines over points, and these, look as a house writes them there, and no sentence is such a line', () => {
@@ -65,7 +88,7 @@ test('short lines over points, and these, look as a house writes them there, and
     ['Foxes', 30, '#0B7A5E', true],
     ['They run', 25, undefined, false],
   ])
-  expect(lines.at(-2)?.before).toBe(27)
+  expect(lines.at(-2)?.before).toBe(25)
 })
 
 test('points that were typed with hyphens have the marks of their place, and the sentences around them have none', () => {

@@ -9,8 +9,8 @@ import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { isQuoted } from '../pieces/quotation'
 import type { TextStyle } from '../pieces/text'
-import { distanceAbove } from './distances'
-import { asHeadsAndTexts, isContact, type Line, overPoints, underHead, withHeading } from './line-levels'
+import { distancesIn } from './distances'
+import { asHeadsAndTexts, isContact, type Line, overPoints, underHead, withAllLevels, withHeading } from './line-levels'
 import { asHouseStresses } from './stressed-runs'
 import { typedPoints } from './typed-points'
 
@@ -19,18 +19,13 @@ export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | '
 /** `natural`: how high a line of the typeface is, as a share of its size. */
 type Measures = Shrinking & { apart: number; natural: number; isEven?: boolean }
 
-/** Added before a line that stands apart, as a share of its letters' size. */
-const partsApart = 0.8
-
-/** Between points and the next that has some of its own, as a share of its letters' size: else nobody sees where it belongs. */
-const groupsApart = 0.9
-
 export function paragraphsIn(
   content: ColumnContent,
-  look: PlaceLook,
+  given: PlaceLook,
   measures: Measures,
   context: WordsContext,
 ): TextPara[] {
+  const look = withAllLevels(given)
   const written = asHeadsAndTexts(linesIn(content, look), look)
   const isHeadedAsUsual = !!look.levels[0]?.mark && !look.overPoints
   const parted =
@@ -41,22 +36,14 @@ export function paragraphsIn(
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
-  const levels = lines.map(({ level }) => level)
-  const highest = Math.min(...levels)
+  const distances = distancesIn(lines, looks, look, measures, content)
   let number = 0
-  let after = 0
   return lines.map((line, i) => {
     const { text, level } = line
     const own = looks[i]
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
-    const apart = measures.apart * (level > highest || line.role === 'text' ? 0.3 : 1) + (line.isApart ? partsApart : 0)
-    const isUsual = own === (look.levels[level] ?? look.levels[0])
-    const above = (isUsual ? distanceAbove(i, levels, look, !!content.bullets) : undefined) ?? own.before + after
-    const isNextGroup = level === highest && [i - 1, i + 1].every(at => (levels[at] ?? 0) > highest)
-    const distance = Math.max(above + apart * own.size, isNextGroup ? groupsApart * own.size : 0)
-    const before = i > 0 ? distance * measures.scale : 0
-    after = own.after
+    const before = i > 0 ? (distances[i] ?? 0) * measures.scale : 0
     const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     // A number stands at the side of the words around it, but that of the page stays where it is.
     const isAtRight = context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
@@ -68,13 +55,14 @@ export function paragraphsIn(
         : i === 0 && look.unit
           ? withSmallUnit(runs, look.unit * measures.scale * own.size)
           : runs,
-      ...(level && { level }),
+      ...((own.like ?? level) && { level: own.like ?? level }),
+      ...(own.like !== undefined && { isFurtherIn: true }),
       before,
       ...(isBare(line) && { isUnmarked: true }),
       ...(isTurned && { isTurned }),
       inherited: {
         ...shapeOf({ ...own, align }, isBare(line), number, measures),
-        ...(level > 0 && own.size !== look.levels[level]?.size && { isSized: true }),
+        ...(level > 0 && own.size !== given.levels[own.like ?? level]?.size && { isSized: true }),
       },
     }
   })
@@ -240,14 +228,6 @@ function withSmallUnit(runs: TextRun[], size: number): TextRun[] {
 
 /** Some of the words are stressed, and not all. */
 const stressesPart = /\*\*[^*]+\*\*\s*[^\s*.:]|[^\s*]\s*\*\*[^*]+\*\*/
-
-/** Several points, of which some have others under them. */
-export const hasPointsOverOthers = ({ bullets = [] }: ColumnContent) =>
-  bullets.length > 1 && bullets.some(point => typeof point !== 'string')
-
-/** Points with others under them follow each other, which then stand further apart than their place has lines. */
-export const hasGroupsInTurn = ({ bullets = [] }: ColumnContent) =>
-  bullets.some((point, i) => typeof point === 'object' && typeof bullets[i - 1] === 'object')
 
 export const hasStress = ({ bullets = [] }: ColumnContent) =>
   bullets.some(point => stressesPart.test(typeof point === 'string' ? point : point.text))

@@ -369,6 +369,6 @@ test('what an empty line parts stands apart wherever lines belong together, or p
   expect(gapsIn('Buy it\n\nAsk Ann')).toEqual([true, 0, 16])
   expect(gapsIn('Buy it\n\nAsk Ann', { before: 12 })).toEqual([false, 0, 12])
   const [owls, bats] = ['Owls', 'Bats'].map(text => ({ text, sub: ['They hunt'] })) as [BulletItem, BulletItem]
-  expect(gapsIn([owls, bats])).toEqual([true, 0, 0, 18, 0])
-  expect(gapsIn([owls, 'Foxes'])).toEqual([false, 0, 0, 0])
+  expect(gapsIn([owls, bats])).toEqual([true, 0, 0, 12, 0])
+  expect(gapsIn([owls, 'Foxes'])).toEqual([true, 0, 0, 12])
 })

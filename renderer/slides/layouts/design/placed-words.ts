@@ -7,7 +7,8 @@ import { lowered, usualPitch } from '../../stage/lowered'
 import type { LayoutContext } from '../context'
 import { wordsOfText } from '../pieces/text'
 import { uprightTitle } from '../values/upright-words'
-import { areParted, fontOf, hasGroupsInTurn, paragraphsIn, type WordsContext } from './place-paragraphs'
+import { hasPointsOverOthers } from './distances'
+import { areParted, fontOf, paragraphsIn, type WordsContext } from './place-paragraphs'
 
 /** Words for one place, in each of the sizes that they may have there. */
 export interface PlacedWords {
@@ -117,7 +118,7 @@ function typeset(
     casts: first?.casts,
   }
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
-  const isParted = content.bullets ? hasGroupsInTurn(content) : areParted(content.text ?? '', look)
+  const isParted = content.bullets ? hasPointsOverOthers(content) : areParted(content.text ?? '', look)
   const areOldPeople = look.people?.isOfLayout && !!look.people.likeOld(paras.map(({ runs }) => runsText(runs)))
   const isSpaced = apart !== undefined || !!look.distances || isParted || areOldPeople
   const inherits = {

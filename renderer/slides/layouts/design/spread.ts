@@ -2,8 +2,8 @@ import type { TextElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
-import { reserve } from '../pieces/fit'
-import { bottomOf, rightOf } from '../pieces/geometry'
+import { houseShare, reserve } from '../pieces/fit'
+import { bottomOf, rightOf, sum } from '../pieces/geometry'
 import { holdsWords, type PlacedWords, type Spread } from './placed-words'
 
 /** What words take of their place before it seems empty, and what they take at most when they are spread in it. */
@@ -43,8 +43,9 @@ export function spreadWords(
   const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>
     paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
+  const filledBy = (text: TextElement) => heightOf(text) - airBetween(text)
   const isSparse = ({ step, at, look: { isLoose, box } }: PlacedWords) =>
-    step === 0 && !isLoose && !box.turn && box.h > 0.3 * page.h && heightOf(at(0)) < sparse * box.h
+    step === 0 && !isLoose && !box.turn && box.h > 0.3 * page.h && filledBy(at(0)) < sparse * box.h
   // In a side column, they are of one size on all slides.
   const body = words.filter(own => !isRemark(own, context) && (own.isList || (isBody(own, context) && isSparse(own))))
   if (body.length === 0 || !body.every(isSparse)) return new Map()
@@ -62,7 +63,9 @@ export function spreadWords(
     body.every(own => {
       const tried = own.at(0, spreadOf(own, spread))
       const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > mostApart * tried.size)
-      return !isApart && isAsLong(own, spread) && holdsWords(tried, context) && heightOf(tried) <= airy * own.look.box.h
+      const { h } = own.look.box
+      const isAiry = filledBy(tried) <= airy * h && heightOf(tried) <= houseShare * h
+      return !isApart && isAsLong(own, spread) && holdsWords(tried, context) && isAiry
     })
   const overAt = (scale: number) => {
     const isFitting = ({ at, look }: PlacedWords, scale: number) =>
@@ -93,6 +96,13 @@ export function spreadWords(
     ...body.map(own => [own.look, spreadOf(own, { scale, apart, isEven })] as const),
     ...headings.map(({ look }) => [look, { scale: overAt(scale), apart: 0 }] as const),
   ])
+}
+
+/** What parts points from the next that have others under them fills no place. */
+function airBetween({ paras }: TextElement): number {
+  const gaps = paras.slice(1).map(({ before = 0 }) => before)
+  const areGroups = new Set(paras.map(({ inherited }) => inherited?.indent)).size > 1
+  return areGroups ? sum(gaps) - gaps.length * Math.min(...gaps) : 0
 }
 
 /** Words in a narrow place without marks: their paragraphs are one text, which a wide gap would tear apart. */
