@@ -1,6 +1,7 @@
 import { colorDistance, contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
+import { named } from '../../../shared/slides/layout-names'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { DeckDesigns, DesignFrame, NamedDesign } from '../../../shared/slides/template-designs'
 import type { GroundColors, TemplateFrames } from '../../../shared/slides/template-frames'
@@ -27,7 +28,7 @@ export async function designsOf(
     frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
     frame.foot = frames.content.foot
   }
-  const usual = usualDesign(names, template, frames)
+  const usual = usualDesign(deck, template, frames)
   const beneath = usual && (await readPlainFrame(usual, template, frames, page, draw))
   const { frame, panels } = beneath ?? {}
   const colors = frame?.colors && asUsual(frame.colors, frames.content.colors)
@@ -57,20 +58,31 @@ function withPanels(
   return isOtherLook ? { ...frames, panels: panels ?? frames.panels } : frames
 }
 
-/** The design with only a title that goes with most of the others, unless the template's usual page does. */
-function usualDesign(wanted: string[], template: TemplateParts, { content }: TemplateFrames): NamedDesign | undefined {
+/**
+ * The design with only a title that goes with most of the others, unless the template's usual page does. What opens or ends
+ * the deck or a part of it, or has a sentence alone, says nothing of the pages between, and nor does a single one of them.
+ */
+export function usualDesign(
+  { slides }: DeckSpec,
+  template: TemplateParts,
+  { content }: Pick<TemplateFrames, 'content'>,
+): NamedDesign | undefined {
   const designs = template.designs ?? []
-  const masters = wanted.flatMap(name => {
+  const [cover, ...chosen] = slides.slice(0, -1).map(slide => (slide.layout === 'design' ? slide.design : undefined))
+  const masters = chosen.flatMap(name => {
     const design = designs.find(one => one.name === name)
-    // A cover says nothing of the pages after it.
-    return design && design.places.length > 0 && wanted.indexOf(name) > 0
-      ? (sheetOf(design, template)?.master.part ?? [])
-      : []
+    const isTelling = !!design && name !== cover && design.places.length > 0 && !isForFewWords(design)
+    return isTelling ? (sheetOf(design, template)?.master.part ?? []) : []
   })
   const countOf = (master: string) => masters.filter(other => other === master).length
   const [most] = masters.toSorted((one, other) => countOf(other) - countOf(one))
   const partsOf = (master: string) =>
     designs.filter(design => !design.slide && sheetOf(design, template)?.master.part === master)
-  if (!most || partsOf(most).some(({ part }) => part === content.part)) return undefined
-  return partsOf(most).find(({ places }) => places.every(({ kind }) => kind === 'title' || kind === 'room'))
+  if (!most || countOf(most) < 2 || partsOf(most).some(({ part }) => part === content.part)) return undefined
+  return partsOf(most).find(
+    design => !isForFewWords(design) && design.places.every(({ kind }) => kind === 'title' || kind === 'room'),
+  )
 }
+
+const isForFewWords = ({ name }: NamedDesign) =>
+  [named.section, named.quote, named.statement, named.end].some(kind => kind.test(name))
