@@ -212,6 +212,8 @@ export interface ColumnContent extends FigureContent {
   text?: string
   /** The text is what somebody said, with who that was below it. */
   isQuote?: boolean
+  /** Of several texts alike, the one that the talk has come to is bold, and the others aren't. */
+  isCurrent?: boolean
   chart?: ChartSpec
   caption?: string
   /** Of the letters of words in a template's design, which are never smaller than the design has them. */

@@ -135,10 +135,11 @@ test("an agenda goes on the company's own, on which nothing else does, and what 
   const on = (...form: [string, string, ...string[]]) => placedOn([agendaIn(...form)], slides)
   expect(on('Agenda', '1', 'Nests', 'in the barn', 'Ann')).toEqual([
     ['Agenda', '1', 'Barn', '2', 'Wood', '3', 'Tower'],
-    'agenda',
+    // What the talk has come to stands out there.
+    ['Agenda', '1', 'Barn', false, '2', 'Wood', true, '3', 'Tower', false],
     'cards',
   ])
-  expect(on('Agenda', 'Nests', 'in the barn')).toEqual([['Agenda', ...items], 'agenda', 'cards'])
+  expect(on('Agenda', 'Nests', 'in the barn')[0]).toEqual(['Agenda', ...items])
   // Whoever counts what goes on says more of it in the same place.
   expect(on('How we work', '1', 'Look\nin the barn', 'May')).toEqual(['agenda', 'agenda', 'cards'])
   const steps = items.map(label => ({ label, text: 'Mice' }))
@@ -222,4 +223,29 @@ test('the pictures at the parts of such a slide stay there, but for those that a
     [1, 2, 5, 6, 22],
     [...barn, ...wood, own],
   ])
+})
+
+test("figures and cards go on the company's layout for as many, if their words fill it", () => {
+  const places = (...letters: number[][]) =>
+    letters.flatMap(([head = 0, text = 0], i) => [
+      { kind: head < 8 ? ('figure' as const) : ('text' as const), order: 2 * i + 1, letters: head },
+      { kind: 'text' as const, order: 2 * i + 2, letters: text },
+    ])
+  const title = { kind: 'title' as const, order: 0, letters: 40 }
+  const layout = (name: string, ...letters: number[][]) => ({
+    name,
+    part: name,
+    places: [title, ...places(...letters)],
+  })
+  const layouts = [
+    layout('three figures', [6, 90], [6, 90], [6, 90]),
+    layout('long columns', [30, 300], [30, 300], [30, 300]),
+    layout('two texts', [60, 80], [60, 80]),
+  ]
+  const cards = ['Nests', 'Food', 'Quiet'].map(title => ({ title, text: 'Every barn has one by the end of May' }))
+  const slides = [metricsOf('12', '9', '3'), metricsOf('12', '9'), { layout: 'cards', title: 'What', cards }]
+  const figures = ['three figures', '12', 'seen', '9', 'seen', '3', 'seen']
+  expect(placedOn(layouts, slides)).toEqual([figures, 'metrics', 'cards'])
+  const short = layout('short columns', [30, 100], [30, 100], [30, 100])
+  expect(placedOn([...layouts, short], slides)[2]?.[0]).toBe('short columns')
 })

@@ -1,21 +1,24 @@
 import { countingOf } from '../../../shared/slides/counting'
-import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { ColumnContent, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { agendaTitle } from '../layouts/content/agenda'
 import { isChinese } from '../layouts/layout-deck'
 import { isContents } from '../template'
+import { withPartsOfLayout } from './parts-of-layout'
 import { type Said, saidOn } from './said-in-parts'
 import { inParts } from './texts-in-parts'
 
 /**
- * Key figures, steps, dates, columns and requests go on the slide on which the company's people have drawn such, if there is
- * one with as many parts or a few more and their words fit there.
+ * Key figures, steps, dates, columns and requests go on the slide on which the company's people have drawn such, or on its
+ * layout for them, if there is one with as many parts or a few more and their words fit there.
  */
 export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   // Whether its pictures suit the new words, only their writer can tell.
-  const forms = job.template?.designs?.filter(({ slide, parts, signs }) => slide && parts && !signs) ?? []
-  const forAgenda = forms.filter(form => isForAgenda(form, job.template?.slides[1]?.part))
+  const drawn = job.template?.designs?.filter(({ slide, parts, signs }) => slide && parts && !signs) ?? []
+  const forAgenda = drawn.filter(form => isForAgenda(form, job.template?.slides[1]?.part))
+  const layouts = job.template?.designs?.filter(({ slide }) => !slide) ?? []
+  const forms = [...drawn, ...layouts.flatMap(withPartsOfLayout)]
   const forOthers = forms.filter(form => !forAgenda.includes(form))
   const atFoot = job.deck.footer ?? job.deck.title
   const hasLine = !!job.template?.line
@@ -51,8 +54,8 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
     if (title && isUntitled && !form.hasRoomForTitle) return []
     const { rank, texts: own } = inParts(said, form) ?? {}
     const spare = parts.length - said.parts.length
-    // Only a slide with a title of its own can do with fewer parts than it has.
-    const most = form.isGrid || isUntitled ? 0 : mostSpare
+    // Only a slide with a title of its own can do with fewer parts than it has, and no layout.
+    const most = form.isGrid || isUntitled || !form.slide ? 0 : mostSpare
     if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > most) return []
     const beside = besideParts(
       said,
@@ -68,10 +71,15 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
     const isFitting = places.every(
       (place, i) => (texts[i] ?? '').length <= 1.2 * Math.max(place.letters, longestAt(place, form)) + 1,
     )
-    return isFitting ? { name, rank, spare, places: texts.map(text => (text ? { text } : {})) } : []
+    return isFitting ? { name, rank, spare, places: texts.map(text => contentOf(text, said)) } : []
   })
   const [best] = found.toSorted((one, other) => one.rank - other.rank || one.spare - other.spare)
   return best ? { layout: 'design', design: best.name, title, places: best.places, notes, transition } : slide
+}
+
+function contentOf(text: string, { parts }: Said): ColumnContent {
+  const { isCurrent } = parts.find(({ head }) => head === text) ?? {}
+  return { ...(text && { text }), ...(isCurrent !== undefined && { isCurrent }) }
 }
 
 /** What stands in the places like this one has shown that it fits there. */

@@ -4,7 +4,7 @@ import { namesMonth } from '../../../shared/slides/months'
 /** What a slide of a general layout says, part by part. */
 export interface Said {
   kind: 'agenda' | 'figures' | 'steps' | 'dates' | 'sides' | 'cards'
-  parts: { head: string; text: string; note?: string }[]
+  parts: { head: string; text: string; note?: string; isCurrent?: boolean }[]
   subtitle: string
   remark: string
 }
@@ -23,10 +23,11 @@ export function saidOn(slide: SlideSpec): Said | undefined {
     const parts = slide.steps.map(({ label, text = '' }) => ({ head: label, text }))
     return asSaid(parts.every(({ head }) => hasDigits(head) || namesMonth(head)) ? 'dates' : 'steps', parts)
   }
-  if (slide.layout === 'agenda' && !slide.current) {
+  if (slide.layout === 'agenda') {
+    const { items, current } = slide
     return asSaid(
       'agenda',
-      slide.items.map(head => ({ head, text: '' })),
+      items.map((head, i) => ({ head, text: '', ...(current && { isCurrent: i + 1 === current }) })),
     )
   }
   if (slide.layout === 'comparison') {

@@ -23,8 +23,11 @@ export function inParts(
   }
   if (kind === 'figures') {
     const notes = said.filter(({ note }) => note).length
-    const isFitting = begins === 'figures' && size > 1 && notes === (size === 3 ? said.length : 0)
-    return isFitting ? { rank: 0, texts: said.map(({ head, text, note = '' }) => [head, text, note]) } : undefined
+    // Under what each counts, a page may have a further sentence.
+    const areWhole = size === 3 ? [0, said.length].includes(notes) : size === 2 && notes === 0
+    const isFitting = begins === 'figures' && areWhole
+    const rank = size === 3 && notes === 0 ? 1 : 0
+    return isFitting ? { rank, texts: said.map(({ head, text, note = '' }) => [head, text, note]) } : undefined
   }
   // It shows how large the numbers in its words are.
   if (form.drawn || (form.isChain && kind !== 'steps' && kind !== 'dates')) return undefined
@@ -43,16 +46,23 @@ export function inParts(
     return { rank: 3, texts: said.map(({ head, text }) => [`${head}\n${text}`]) }
   if (size !== 2) return undefined
   const texts = said.map(({ head, text }) => [head, text])
+  const longest = Math.max(...said.map(({ text }) => text.length))
   if (kind === 'dates' && begins === 'dates') return { rank: 0, texts }
-  const isOfColumns = kind === 'sides' ? parts.length === said.length : said.length > 2
-  return begins === 'heads' && isOfColumns ? { rank: form.isChain ? 1 : 3, texts } : undefined
+  // Columns are equals, and steps aren't: arrows have to lead from each to the next.
+  const isMeant = kind === 'cards' || !!form.isChain
+  const isOfColumns = kind === 'sides' ? parts.length === said.length : isMeant && said.length > 2
+  // A page made for more would look empty.
+  const isFilled = !!form.slide || places.every(({ kind, letters }) => kind !== 'text' || 4 * longest >= letters)
+  return begins === 'heads' && isOfColumns && isFilled ? { rank: form.isChain ? 1 : 3, texts } : undefined
 }
 
 /** A line of it begins with one. */
 const holdsFigure = (text: string) => /^\P{L}{0,2}\p{Nd}/mu.test(text)
 
 /** What the house has over the texts of such a slide. */
-function beginningsOf(prompts: string[], { hasFigures }: NamedDesign): 'figures' | 'dates' | 'heads' | 'quotes' {
+function beginningsOf(prompts: string[], { slide, hasFigures }: NamedDesign): 'figures' | 'dates' | 'heads' | 'quotes' {
+  // Its prompts are samples, if it has any.
+  if (!slide) return hasFigures ? 'figures' : 'heads'
   if (prompts.every(prompt => isDay(prompt) || namesMonth(prompt))) return 'dates'
   if (prompts.some(prompt => /^["\p{Pi}„「『]/u.test(prompt))) return 'quotes'
   // "Week 1", "Week 2"

@@ -15,9 +15,11 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const { m, theme } = context
   const [title, room] = underTitle(slide.title || agendaTitle(context.cjk), 30, context)
   const items = slide.items.slice(0, 10)
+  const current = (slide.current ?? 0) - 1
   const { points, isForList } = context.frame ?? {}
-  if (points && isForList && !slide.current) {
-    const words = placeWords({ bullets: items }, points, context)
+  if (points && isForList) {
+    const bullets = items.map((item, i) => (i === current ? `**${item}**` : item))
+    const words = placeWords({ bullets }, points, { ...context, hasStress: current >= 0 })
     return { els: layers(title, { ...words.at(words.step), name: 'Content' }) }
   }
   // In a template, a title may be small: larger entries would stand over it.
@@ -27,7 +29,6 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const rows = Math.ceil(items.length / count)
   const { w, left } = columnsIn(room, count, 48)
   const h = Math.min(upright ? 96 : count > 1 ? 66 : 84, room.h / rows)
-  const current = (slide.current ?? 0) - 1
   const [blocks] = shrink(
     { from: Math.min(largestSize(items.length > 5 ? 21 : 24, room, context), Math.max(16, own)), to: 16 },
     size =>

@@ -170,7 +170,7 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
 
 /** The words of a line say themselves where they look otherwise than the first line. */
 function runsFor(
-  { bullets }: ColumnContent,
+  { bullets, isCurrent }: ColumnContent,
   lines: Line[],
   looks: (LevelLook | undefined)[],
   look: PlaceLook,
@@ -198,6 +198,7 @@ function runsFor(
       color: color === first?.color ? undefined : color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
       ...((lead || isHeading || isOverPoints) && { bold: true }),
+      ...(isCurrent !== undefined && { bold: isCurrent }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(own.underline && { underline: true }),
       ...(face.css !== faceOf(first).css && { face }),
