@@ -120,6 +120,8 @@ export interface TemplateFrames extends HouseHabits {
   points?: TemplateFrame
   section?: TemplateFrame
   quote?: TemplateFrame
+  /** For a sentence without a title, where `content` would look as if it had lost that. */
+  sentence?: TemplateFrame
   /** For two sides that are compared: the usual page with something drawn between its halves. */
   halved?: TemplateFrame
   /** For the contents of the talk. */

@@ -23,6 +23,7 @@ const otherRoles = [
   'points',
   'section',
   'quote',
+  'sentence',
   'halved',
   'agenda',
   'references',

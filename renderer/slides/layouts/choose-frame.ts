@@ -10,8 +10,9 @@ const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
 export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateFrame {
   const { layout, title, background } = slide
-  const { content, cover, shapedCover, points, halved, agenda, references, section, quote, end, blank } = frames
-  const overPicture = background ? blank : content
+  const { content, cover, shapedCover, points, halved, agenda, references, section, quote, sentence, end, blank } =
+    frames
+  const alone = background ? blank : title?.trim() ? content : sentence
   const free = title?.trim() || isForeign(blank, content) ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: slide.layout === 'title' && shapedCover && holdsCover(shapedCover, slide) ? shapedCover : cover,
@@ -22,8 +23,8 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
     end: end ?? cover,
     section: section ?? cover,
     image: blank,
-    statement: slide.layout === 'statement' && section && holdsStatement(section, slide) ? section : overPicture,
-    quote: background ? overPicture : quote && holds(quote, slide) ? quote : content,
+    statement: slide.layout === 'statement' && section && holdsStatement(section, slide) ? section : alone,
+    quote: !background && quote && holds(quote, slide) ? quote : alone,
     canvas: free,
     html: free,
   }

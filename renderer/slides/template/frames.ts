@@ -46,6 +46,7 @@ import { asOpening, pagesBeside } from './pages/pages-beside'
 import { drawnForQuotes } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
+import { pageForSentences } from './pages/without-band'
 import { amongShapes } from './settle/among-shapes'
 import { freeFrom, isOnPanel, withEvenMargins, withinPanel } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
@@ -140,7 +141,7 @@ function coverAsWritten({ slides: [cover], cover: texts }: House) {
 async function usualPages(
   usual: TemplateFrame,
   ready: Ready,
-  { examples, oldSlides, page, sistersOf, moving }: House,
+  { examples, oldSlides, page, layoutOf, sistersOf, moving }: House,
   draw: DrawGround,
 ) {
   const frame = withBodyBesideTitle(await ready(usual), sistersOf(usual.part))
@@ -151,8 +152,10 @@ async function usualPages(
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
+  const sentence = pageForSentences(usual, layoutOf(usual.part), ground)
   return {
     content,
+    sentence: sentence && { ...(await ready(sentence)), body: sentence.body, sides: undefined },
     higher: higher ? [{ ...higher, points: undefined }] : [],
     points: points?.points ? overMark(withPointsInLine(points, content), moving) : undefined,
   }

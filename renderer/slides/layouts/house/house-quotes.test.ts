@@ -45,10 +45,13 @@ test("a quote stands in the company's own place for one if it fits there, with i
   const titled = [{ ...placeOf('Voices', 30, 60), kind: 'title' as const }, ...places]
   const band: SlideElement = { t: 'rect', x: 0, y: 110, w: 960, h: 80, fill: '#225544' }
   const titles = [placed({}, titled), placed({ title: 'Owls' }, titled, [band]), placed({}, titled, [band])]
-  expect(titles.map(slide => slide?.title)).toEqual(['', 'Owls', undefined])
+  expect(titles.map(slide => slide?.title)).toEqual(['', 'Owls', 'Bo Berg, miller'])
+  expect(titles[2]?.places).toEqual([{ text: '“OWLS SEE ME.”' }, {}])
+  const line: SlideElement = { t: 'rect', x: 80, y: 112, w: 60, h: 2, fill: '#225544' }
+  expect(placed({}, titled, [band, line])).toBeUndefined()
   // Its usual pages would show an empty one as well.
   const banded = { ...usual, under: [{ ...band, y: 0 }] }
-  expect(placed({}, titled, [band], banded)?.title).toBe('')
+  expect(placed({}, titled, [band, line], banded)?.title).toBe('')
 })
 
 test('a sentence takes the page for quotes only where nothing there waits for a speaker, and words beside a drawn mark have none', () => {

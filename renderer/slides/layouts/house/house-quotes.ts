@@ -1,7 +1,7 @@
 import type { ColumnContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { DeckDesigns, DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
-import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
+import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import { chooseFrame } from '../choose-frame'
 import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
@@ -27,15 +27,18 @@ export function onPageForWords(
   if (!design || !main || background || kicker || (speaker && !below)) return undefined
   const { under, theme = context.theme } = design.frame
   const hasMark = under.some(one => isMarkOf(main, one, template.content.under))
-  const isForSpeaker = hasMark || (!!below && under.some(one => isStrokeOver(below, one)))
-  const isTitled = title ? !!over : !over || !hasSignAt(over.box, under) || hasSignWithoutTitle(template.content)
-  if (!isTitled || (slide.layout === 'statement' && !speaker && isForSpeaker)) return undefined
+  const hasStroke = !!below && under.some(one => isStrokeOver(below, one))
+  const hasIdleSign = !title && !!over && hasSignAt(over.box, under)
+  // What is drawn for a title there can as well name the speaker.
+  const isSpeakerOver = hasIdleSign && !!speaker && !hasStroke
+  const isTitled = title ? !!over : !hasIdleSign || isSpeakerOver || hasSignWithoutTitle(template)
+  if (!isTitled || (slide.layout === 'statement' && !speaker && (hasMark || hasStroke))) return undefined
   const marked = (quote: string) => (hasMark ? withoutOwnMarks(quote) : inQuotes(quote, context))
   const said = slide.layout === 'quote' ? marked(slide.quote) : slide.statement
   const words = new Map([
-    [over, title],
+    [over, isSpeakerOver ? speaker : title],
     [main, isInCapitals(main) ? said.toUpperCase() : said],
-    [below, below && speaker && asSpeakersThere(speaker, below)],
+    [below, below && speaker && (isSpeakerOver ? undefined : asSpeakersThere(speaker, below))],
   ])
   if (!holdsAll(words, main, { ...context, theme })) return undefined
   const texts = design.places.map((look): ColumnContent => (words.get(look) ? { text: words.get(look) } : {}))
@@ -57,8 +60,8 @@ const asSpeakersThere = (speaker: string, { sample }: PlaceLook) =>
   sample.includes('\n') ? speaker.replace(/^([^,\n]+),\s+(?=\S)/u, '$1\n') : speaker
 
 /** Then an empty one is no worse on another page. */
-function hasSignWithoutTitle({ title, under, untitled }: TemplateFrame): boolean {
-  return !!title && hasSignAt(title, untitled?.under ?? under)
+function hasSignWithoutTitle({ content: { title, under, untitled }, sentence }: TemplateFrames): boolean {
+  return !!title && !sentence && hasSignAt(title, untitled?.under ?? under)
 }
 
 /** Typed large, or drawn where the words begin, on no usual page. */

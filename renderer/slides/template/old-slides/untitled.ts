@@ -1,7 +1,7 @@
 // Some of what a template draws goes with a title: the plate under it, the brackets and marks beside it, the line that
 // parts it from the rest. A slide without a title does without them.
 import { chroma } from '../../../../shared/slides/colors'
-import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TemplateCopy } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
@@ -47,8 +47,13 @@ export function withoutTitle(
   // It may be the edge of a band that stays for its logo.
   const isEdge = (line: Box) =>
     drawn.some(box => box.h > 20 && box.w >= 0.95 * line.w && Math.abs(bottomOf(box) - line.y) < 3)
-  return rest.filter(look => !isRuleUnder(look, title.box) || isOfPaper(look.box) || isEdge(look.box))
+  const isRuleAt = (look: SlideLook) => isRuleUnder(look, title.box) || isRuleOver(look, title.box, page)
+  const rules = rest.filter(look => isRuleAt(look) && !isOfPaper(look.box) && !isEdge(look.box))
+  return rest.filter(look => !rules.includes(look) && !rules.some(rule => isTickOn(rule.box, look)))
 }
+
+const isTickOn = (rule: Box, { box, hasPicture }: SlideLook) =>
+  !hasPicture && Math.max(box.w, box.h) <= 24 && Math.min(box.w, box.h) <= 4 && isTouching(rule, box)
 
 /** A band across the top for nothing but the title: without it, it would look forgotten. */
 function bandOf(looks: SlideLook[], title: Box, page: Size, others: SlideElement[]): SlideLook | undefined {
@@ -122,60 +127,82 @@ function isOrnament({ box, hasPicture, xml }: SlideLook, title: Box): boolean {
   const isNear =
     box.x <= rightOf(title) + 24 &&
     rightOf(box) >= title.x - reach &&
-    box.y >= title.y - 14 &&
+    box.y >= title.y - 24 &&
     bottomOf(box) <= bottomOf(title) + 24
-  const isSmall = Math.min(box.w, box.h) <= 16 || Math.max(box.w, box.h) <= 40
+  const isSmall = Math.min(box.w, box.h) <= 20 || Math.max(box.w, box.h) <= 40
   return !hasPicture && isNear && Math.max(box.w, box.h) <= 200 && (isSmall || bracketOrCorner.test(xml))
 }
 
 /** Also one that is a picture, such as the stroke of a brush. */
-function isRuleUnder({ box: { y, w, h }, hasPicture }: SlideLook, title: Box): boolean {
-  const isFlat = h <= 8 || (hasPicture && h <= 20 && w > 20 * h)
-  return y > middleDown(title) && y <= bottomOf(title) + 40 && w > 200 && isFlat
-}
+const isRule = ({ box: { w, h }, hasPicture }: SlideLook) =>
+  w > 200 && (h <= 8 || (hasPicture && h <= 20 && w > 20 * h))
+
+const isRuleUnder = (look: SlideLook, title: Box) =>
+  isRule(look) && look.box.y > middleDown(title) && look.box.y <= bottomOf(title) + 40
+
+/** A title at the foot of the page has it above. */
+const isRuleOver = (look: SlideLook, title: Box, page: Size) =>
+  isRule(look) && title.y > 0.6 * page.h && look.box.y < title.y && look.box.y >= title.y - 40
 
 /**
  * A frame whose master or layout draws what slides are better without: the slide then hides all that these draw, and has
  * the rest itself. Confetti in the midst of the words goes from each, what is drawn for a title
  * from slides without one.
  */
-export function withoutStrays(
-  frame: TemplateFrame,
-  { sheets, part, context }: TemplateLayout,
-  title: Box | undefined,
-): TemplateFrame {
+export function withoutStrays(frame: TemplateFrame, layout: TemplateLayout, title: Box | undefined): TemplateFrame {
   if (frame.copy?.instead) return frame
-  const drawn = sheets.flatMap(sheet =>
-    children(sheet.tree)
-      .filter(node => !/^(nvGrpSpPr|grpSpPr|extLst)$/.test(node.localName) && !placeholderMark(node))
-      .map(node => ({ sheet, node, look: lookOf(node, sheet.context) })),
-  )
+  const drawn = drawnOn(layout)
   const looks = drawn.flatMap(({ look }) => look ?? [])
   const places = [title, frame.body].flatMap(place => place ?? [])
   const strays = looks.filter(look => isConfetti(look, places, looks))
-  const untitled = title ? withoutTitle(looks, { box: title }, context.page, []) : looks
-  /** `of`: what the slide has under it, and copies, so far. */
-  const hide = (of: Pick<TemplateFrame, 'under' | 'copy'>, gone: SlideLook[], id: string) => {
-    const lost = new Set(gone.flatMap(({ els }) => els.map(element => JSON.stringify(element))))
-    return {
-      under: of.under.filter(element => !lost.has(JSON.stringify(element))),
-      copy: {
-        slide: part,
-        xml: '',
-        ...of.copy,
-        id: `${frame.copy?.id ?? part} ${id}`,
-        instead: drawn
-          .filter(({ look }) => !look || !gone.includes(look))
-          .map(({ sheet, node }) => ({ part: sheet.part, xml: standingAlone(node.cloneNode(true) as Element, node) })),
-      },
-    }
-  }
+  const untitled = title ? withoutTitle(looks, { box: title }, layout.context.page, []) : looks
+  const hide = (of: Drawn, gone: SlideLook[], id: string) =>
+    hiding(of, gone, drawn, { slide: layout.part, id: `${frame.copy?.id ?? layout.part} ${id}` })
   const gone = looks.filter(look => !untitled.includes(look) || strays.includes(look))
   if (gone.length === 0) return frame
   return {
     ...frame,
     ...(strays.length > 0 && hide(frame, strays, 'clear')),
     untitled: hide(frame.untitled ?? frame, gone, 'untitled'),
+  }
+}
+
+type Drawn = Pick<TemplateFrame, 'under' | 'copy'>
+
+interface DrawnNode {
+  part: string
+  node: Element
+  look?: SlideLook
+}
+
+/** What its master and the layout itself draw. */
+export function drawnOn({ sheets }: TemplateLayout): DrawnNode[] {
+  return sheets.flatMap(({ tree, part, context }) =>
+    children(tree)
+      .filter(node => !/^(nvGrpSpPr|grpSpPr|extLst)$/.test(node.localName) && !placeholderMark(node))
+      .map(node => ({ part, node, look: lookOf(node, context) })),
+  )
+}
+
+/** `of`: what the slide has under it, and copies, so far. */
+export function hiding(
+  { under, copy }: Drawn,
+  gone: SlideLook[],
+  drawn: DrawnNode[],
+  { slide, id }: Pick<TemplateCopy, 'slide' | 'id'>,
+): Required<Drawn> {
+  const lost = new Set(gone.flatMap(({ els }) => els.map(element => JSON.stringify(element))))
+  return {
+    under: under.filter(element => !lost.has(JSON.stringify(element))),
+    copy: {
+      slide,
+      xml: '',
+      ...copy,
+      id,
+      instead: drawn
+        .filter(({ look }) => !look || !gone.includes(look))
+        .map(({ part, node }) => ({ part, xml: standingAlone(node.cloneNode(true) as Element, node) })),
+    },
   }
 }
 

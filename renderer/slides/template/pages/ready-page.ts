@@ -1,7 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameLooks, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
-import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground-painter'
 import { looksIn } from '../designs/frame-looks'
@@ -15,6 +15,7 @@ import { allAsWritten, asWritten } from '../old-slides/words/typefaces'
 import { filledWith, settle } from '../settle/settle'
 import { feetIn } from './feet'
 import type { House } from './house'
+import { withoutBand } from './without-band'
 
 /** Makes a frame ready for slides: with the house's ground, colours and feet, and with places that are free there. */
 export function readierOf(
@@ -29,7 +30,8 @@ export function readierOf(
   const isInCapitals = usesCapitals(house.examples.contents)
   return async plain => {
     const layout = house.layoutOf(plain.part)
-    const frame = onGround(plain, layout, grounds[layout.part])
+    const own = onGround(plain, layout, grounds[layout.part])
+    const frame = hasTitleElsewhere(own, usual) ? withoutBand(own, layout, usual, await draw(own.under)) : own
     const palette = colorsOf(layout)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', house.page, frame) : frame
     const { title = usual.title } = frame
@@ -70,6 +72,11 @@ export function readierOf(
       ),
     }
   }
+}
+
+/** A section may open with its words elsewhere than those of usual pages. */
+function hasTitleElsewhere({ role, title }: TemplateFrame, { title: usual }: TemplateFrame): boolean {
+  return role === 'section' && !!title && !!usual && areaOf(overlapOf(title, usual)) < 0.3 * areaOf(usual)
 }
 
 /** Where the layout has no place for it, a line under the title is as on the template's own slides. */

@@ -1,0 +1,59 @@
+import type { Box } from '../../../../shared/slides/elements'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
+import { areaOf, liesInside, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
+import type { TemplateLayout } from '../layouts'
+import type { SlideLook } from '../old-slides/slide-look'
+import { drawnOn, hiding, withoutTitle } from '../old-slides/untitled'
+import { filledWith } from '../settle/settle'
+
+/**
+ * A page with nothing where the usual one has its title: what that draws there goes. The band or the panel that also bears the
+ * logo would look forgotten, and fills the whole page instead.
+ */
+export function withoutBand(
+  frame: TemplateFrame,
+  layout: TemplateLayout,
+  { title, under }: TemplateFrame,
+  ground: Ground,
+): TemplateFrame {
+  if (frame.copy?.xml || frame.copy?.instead || !title) return frame
+  const drawn = drawnOn(layout)
+  const usual = new Set(under.map(one => JSON.stringify(one)))
+  const looks = drawn.flatMap(({ look }) => (look?.els.every(one => usual.has(JSON.stringify(one))) ? look : []))
+  const rest = withoutTitle(looks, { box: title }, ground.page, [])
+  const band = rest.find(look => isBandFor(title, look, ground))
+  const gone = looks.filter(look => !rest.includes(look) || look === band || (!!band && isAlong(band.box, look)))
+  if (gone.length === 0) return frame
+  const bare = { ...frame, ...hiding(frame, gone, drawn, { slide: layout.part, id: `${layout.part} without band` }) }
+  return band ? filledWith(ground.main(overlapOf(title, band.box)), ground.page, bare) : bare
+}
+
+/** The usual page for a sentence alone, where what is drawn for titles has to fill it. */
+export function pageForSentences(
+  usual: TemplateFrame,
+  layout: TemplateLayout,
+  ground: Ground,
+): TemplateFrame | undefined {
+  const { title, body = title } = usual
+  const places = spanOf([title, body].flatMap(place => place ?? []))
+  if (!title || !places) return undefined
+  const frame = withoutBand(usual, layout, usual, ground)
+  if (!frame.copy?.bg) return undefined
+  const { h } = ground.page
+  return { ...frame, body: { ...body, x: places.x, w: places.w, y: 0.14 * h, h: 0.72 * h } }
+}
+
+/** One colour, or a picture of hardly more. */
+function isBandFor(title: Box, { box, share }: SlideLook, ground: Ground): boolean {
+  const isUnder = areaOf(overlapOf(box, title)) >= 0.8 * areaOf(title)
+  const seen = overlapOf(title, box)
+  return isUnder && share < 0.5 && ground.evenness(seen) > 0.9 && ground.main(seen) !== ground.main(ground.page)
+}
+
+/** Lines at its edge, and what else is drawn along all of it. */
+function isAlong(band: Box, { box, hasPicture }: SlideLook): boolean {
+  const depth = Math.min(box.w, box.h)
+  const isLong = box.w >= 0.9 * band.w || box.h >= 0.9 * band.h
+  return !hasPicture && isLong && depth < 0.5 * Math.min(band.w, band.h) && liesInside(box, band, depth + 4)
+}
