@@ -1,12 +1,4 @@
-import {
-  channelsOf,
-  chroma,
-  colorDistance,
-  contrast,
-  hueDistance,
-  luminance,
-  mixColor,
-} from '../../../shared/slides/colors'
+import { chroma, colorDistance, contrast, hueDistance, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import type { ChartColors } from '../../../shared/slides/house/chart-look'
@@ -288,11 +280,7 @@ function templateTheme(
   const [accent, accent2] = accents
   const lent = { background, text, accent, accent2 }
   // The page is the template's, whatever colour the deck would like.
-  // Orange in a dark ground makes a brown panel.
-  const [red = 0, , blue = 0] = channelsOf(accent ?? text)
-  const neutral = luminance(background) < 0.1 && red > blue ? mixColor(text, background, 0.12) : undefined
-  const isOwn = !!panel && luminance(background) > 0.75 && colorDistance(panel, background) > 12
-  const surface = isOwn ? panel : neutral
+  const surface = paleBox(panels, panel, lent) ?? mixColor(text, background, luminance(background) < 0.3 ? 0.12 : 0.06)
   const style = { ...lent, surface, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
   const asFill = (color: string, i: number) => (color === accents[i] ? (fills[i] ?? color) : color)
@@ -320,6 +308,18 @@ function templateTheme(
     band: false,
     look: 'plain',
   }
+}
+
+/** What words stand on in the house's boxes. A tone of its main colour would be a new one beside these, such as pink. */
+function paleBox(
+  panels: TemplateFrames['panels'],
+  panel: string | undefined,
+  { background, text }: Pick<GroundColors, 'background' | 'text'>,
+): string | undefined {
+  const isPale = (fill: string) => contrast(text, fill) >= 4.5 && contrast(fill, background) < 2 && chroma(fill) < 80
+  const ofBoxes = panels?.fills.find(fill => isPale(fill) && colorDistance(fill, background) > 12)
+  const isOwn = !!panel && luminance(background) > 0.75 && colorDistance(panel, background) > 12
+  return ofBoxes ?? (isOwn ? panel : undefined)
 }
 
 function isDarkerTone(color: string, of: string): boolean {

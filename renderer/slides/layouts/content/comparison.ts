@@ -1,5 +1,6 @@
 import { channelsOf, chroma, contrast, hueDistance, mixColor } from '../../../../shared/slides/colors'
-import type { TextPara } from '../../../../shared/slides/elements'
+import type { SlideOf } from '../../../../shared/slides/deck'
+import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { SideFrames } from '../../../../shared/slides/house/box-looks'
 import type { BulletMark, SideHeads } from '../../../../shared/slides/house/form-looks'
 import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
@@ -23,17 +24,39 @@ import {
 import { largestWords, usualSize } from './open-columns'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
+  const [title, room] = underTitle(slide.title, 26, context)
+  const { h, isOpen, fits, at } = headedColumns(slide.columns.slice(0, 3), room, title, context)
+  if (!fits) context.warn('too much text in the columns')
+  return { els: layers(title, at(contentTop(room, h, context, isOpen ? 0.2 : undefined))) }
+}
+
+export interface HeadedColumns {
+  h: number
+  /** They stand on the page itself. */
+  isOpen: boolean
+  fits: boolean
+  /** The middle of each that is in the first row. */
+  middles: number[]
+  /** On a slide that builds, the first appears on click `step`. */
+  at(top: number, step?: number): SlideElement[]
+}
+
+/** Points below a heading each, side by side in the boxes of the house. */
+export function headedColumns(
+  columns: SlideOf<'comparison'>['columns'],
+  room: Box,
+  title: SlideElement[],
+  context: LayoutContext,
+): HeadedColumns {
   const { m } = context
-  const frames = slide.columns.length === 2 ? context.theme.sideFrames : undefined
-  const theme = frames ? inFrames(frames, context.theme) : forSides(slide.columns.length, context.theme)
+  const frames = columns.length === 2 ? context.theme.sideFrames : undefined
+  const theme = frames ? inFrames(frames, context.theme) : forSides(columns.length, context.theme)
   const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
   // Where a company has its headings over the boxes, and not in them.
   const between = (!theme.isOpen && theme.bar?.gap) || 0
   const apart = between && between + 12
-  const [title, room] = underTitle(slide.title, 26, context)
-  const columns = slide.columns.slice(0, 3)
   const isBetter = (i: number) => (columns.some(({ good }) => good) ? !!columns[i]?.good : i > 0)
   // In a company's boxes, a single text is no list.
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
@@ -77,7 +100,6 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     mostSize: largestWords(context),
     ...(context.frame && theme.isOpen && { house: usualSize(context), share: houseShare }),
   })
-  if (!fits) context.warn('too much text in the columns')
 
   const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
   const longest = Math.max(...columns.map(({ points }) => points.length))
@@ -86,18 +108,17 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       ? spreadIn(most - needed, longest, measured[0]?.points.size ?? 0, m)
       : [(one: TextBlock) => one, 0]
   const h = context.frame && !theme.isOpen && !frames ? boxHeight(needed + spare, most) : needed + spare
-  const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : undefined)
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14
   const over = between && barH + between
-  const panels = measured.map(({ good, head, points }, i) => {
+  const columnAt = (top: number, step: number, i: number, { good, head, points }: (typeof measured)[number]) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
     const fill = columns.length > inTurns.length ? theme.bar?.fill : inTurns[i]
     const own = forColumn(i, columns.length, columns.some(({ good }) => good) && !good ? forWorse(theme) : theme)
     const stroke = frames && frameColor(frames, i, columns)
     return withStep(
-      i + 1,
+      step + i,
       context,
       panelAt(
         { x: column, y: y + over, w, h: h - over },
@@ -130,8 +151,14 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
         ),
       ),
     )
-  })
-  return { els: layers(title, panels) }
+  }
+  return {
+    h: rows * h + (rows - 1) * gap,
+    isOpen: !!theme.isOpen,
+    fits,
+    middles: columns.slice(0, Math.ceil(columns.length / rows)).map((_, i) => left(i) + w / 2),
+    at: (top, step = 1) => measured.flatMap((column, i) => columnAt(top, step, i, column)),
+  }
 }
 
 /** Points go apart where there is room, half a line at most: further, they'd no longer belong together. `free`: what lies below them. */

@@ -1,6 +1,6 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import { chroma, colorDistance, contrast, mixColor } from '../../../../shared/slides/colors'
-import type { Box, ShapePaint, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, ShapePaint, Size, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { StrongCards } from '../../../../shared/slides/house/box-looks'
 import type { HeadLook } from '../../../../shared/slides/house/table-look'
 import type { DeckTheme } from '../../../../shared/slides/themes'
@@ -22,15 +22,21 @@ export function panelAt(
   if (isOpen) return undefined
   if (!panel) return rect(box, theme.surface, { radius, ...outline })
   const { edge, stroke, strokeW } = panel
-  const least = Math.min(box.w, box.h)
-  // Those of a small sign would make an egg of a large box.
-  const corner = panel.radius && Math.min(panel.radius, 0.2 * least, 28)
   const side = edge?.side === 'left' ? { w: edge.size } : { h: edge?.size ?? 0 }
   return [
-    finished(rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW, ...outline }), theme),
+    finished(
+      rect(box, fillOf(i, theme), { radius: boxCorner(box, theme, radius), stroke, strokeW, ...outline }),
+      theme,
+    ),
     lineInside(box, theme),
     edge && rect({ ...box, ...side }, edge.colors[i % edge.colors.length], { name: 'Edge' }),
   ]
+}
+
+/** Like those of the template's boxes. */
+export function boxCorner({ w, h }: Size, { panel }: DeckTheme, usual: number): number | undefined {
+  // Those of a small sign would make an egg of a large box.
+  return panel ? panel.radius && Math.min(panel.radius, 0.2 * Math.min(w, h), 28) : usual
 }
 
 /** With the shadow and the gradient that such a shape has in the template. */
@@ -65,7 +71,9 @@ export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme
   if (!panel) return theme
   const several = panel.fills.filter(fill => contrast(text, fill) >= 4)
   const fills = (count === 2 && panel.sides) || (several.length > 1 && several) || []
-  const fill = fills.every(fill => contrast(text, fill) >= 4) && fills.length >= count ? fills[i] : undefined
+  const isForEach = fills.length >= count && fills.every(fill => contrast(text, fill) >= 4)
+  // Its words are chosen for this one, whatever others there are.
+  const [fill] = isForEach ? fills.slice(i) : panel.fills
   const edge = panel.edge?.colors[i]
   const own = {
     ...(fill && { fills: [fill] }),
@@ -131,10 +139,12 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
   if (own) return { text: own, muted: own, accent: own, head: own }
   const [ink = text] = [text, bg, '#FFFFFF', '#000000'].filter(color => contrast(color, fill) >= 4.5)
   const readable = (color: string, least: number) => (contrast(color, fill) >= least ? color : ink)
+  // A company's pale orange is read on its pale boxes, and its red is lost on purple.
+  const isWritten = accent === accentOfWords && accent !== stress && ink === text
   return {
     text: ink,
     muted: readable(muted, 4.5),
-    accent: readable(accent, accent === accentOfWords && accent !== stress ? 2 : 3),
+    accent: readable(accent, isWritten ? 2 : 3),
     head: subhead ? readable(subhead.color, 3) : ink,
   }
 }
