@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { contrast } from '../../../shared/slides/colors'
+import { chroma, contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { sansFont } from '../../../shared/slides/fonts'
 import type { TemplateFrame } from '../../../shared/slides/template-frames'
@@ -87,6 +87,17 @@ test("a template's boxes have the colour that the deck wants for them, and words
   const panels = { fills: ['#102030'], ink: '#FFFFFF', radius: 6 }
   const { panel } = inThemeOf({ ...deck, style: { surface: '#FFE0C0' } }, { ...frames, panels }).content.theme ?? {}
   expect(panel).toEqual({ fills: ['#FFE0C0'], ink: undefined, radius: 6 })
+})
+
+test("what is picked out stands on the tone of a house's pale boxes, or on a grey, and never on a new tone of its red", () => {
+  const colors = { background: '#FFFFFF', text: '#222222', accents: ['#C4122F', '#444444'] }
+  const surfaceWith = (...fills: string[]) => {
+    const content = { ...frames.content, colors }
+    const theme = inThemeOf({ ...deck, style: undefined }, { ...frames, content, panels: { fills } }).content.theme
+    return theme?.surface ?? ''
+  }
+  expect(surfaceWith('#3A1B5C', '#FFC81E', '#F1E8D8')).toBe('#F1E8D8')
+  expect(chroma(surfaceWith('#3A1B5C'))).toBeLessThan(5)
 })
 
 test('of a house in yellow and orange that has no charts, new ones have orange for what counts', () => {

@@ -31,9 +31,10 @@ test('in boxes with bars, and under headings that a house has alike, the better 
   ])
 })
 
-test("of a house's bars over what is compared, only that of the better side has its full colour", () => {
-  const bar = { fill: '#203040', ink: '#FFFFFF' }
-  const theme: DeckTheme = { ...deckThemes.clarity, bar, panel: { fills: ['#EEEEEE'] } }
+test("of a house's bars over what is compared, only that of the better side has its full colour, the first one, and none has another at its side", () => {
+  const bar = { fill: '#203040', ink: '#FFFFFF', inTurns: ['#203040', '#C4122F'] }
+  const edge = { side: 'left' as const, size: 6, colors: ['#C4122F'] }
+  const theme: DeckTheme = { ...deckThemes.clarity, bar, panel: { fills: ['#EEEEEE'], edge } }
   const columns = [
     { heading: 'Rent', points: ['Cheap'] },
     { heading: 'Buy', points: ['Ours'], good: true as const },
@@ -47,5 +48,5 @@ test("of a house's bars over what is compared, only that of the better side has 
   expect(buy).toBe(bar.fill)
   expect(contrast(rent, theme.bg)).toBeLessThan(2)
   expect(contrast(inks?.[0] ?? rent, rent)).toBeGreaterThan(4.5)
-  expect(boxes.filter(({ stroke }) => stroke)).toEqual([])
+  expect(boxes.filter(({ stroke, name }) => stroke || name === 'Edge')).toEqual([])
 })

@@ -201,7 +201,7 @@ function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, { panel, 
   return { ...own, panel: { ...own.panel, edge } }
 }
 
-/** The house's colour is for the better one, and a pale tone of it for the others. */
+/** The house's first colour is for the better one, and a pale tone of it for the others: its second may be a red. */
 function barOf(
   good: boolean | undefined,
   columns: Columns,
@@ -209,8 +209,9 @@ function barOf(
   theme: DeckTheme,
 ): [theme: DeckTheme, fill?: string] {
   const { bar, bg } = theme
-  if (!bar || good || !areTold(columns)) return [theme, usual]
-  const fill = mixColor(usual ?? bar.fill, bg, 0.25)
+  if (!bar || !areTold(columns)) return [theme, usual]
+  if (good) return [theme]
+  const fill = mixColor(bar.fill, bg, 0.25)
   return [{ ...theme, bar: { ...bar, ink: wordsOn(fill, 4.5) } }, fill]
 }
 

@@ -1,5 +1,5 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { bottomOf, contentTop, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
@@ -44,7 +44,7 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
       context,
       joints.map(x => arrow([x, partsY - link + 2], [x, partsY - 4], theme.accent, 1.5)),
     ),
-    columns.at(partsY, 2),
+    columns.at(partsY, 2).map(asPart),
     base.h > 0 &&
       withStep(
         parts.length + 2,
@@ -56,6 +56,9 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   )
   return { els }
 }
+
+/** Between two bands words have less room than elsewhere: no other slide's are to be as small. */
+const asPart = (element: SlideElement) => (element.name === 'Points' ? { ...element, name: 'Part Points' } : element)
 
 function goalBand({ goalLabel, goal }: SlideOf<'framework'>, { x, w }: Box, { m, theme, frame }: LayoutContext): Band {
   const inner = w - 2 * pad

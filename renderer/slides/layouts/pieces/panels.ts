@@ -65,9 +65,12 @@ export function outlineBelow(
 export const withoutEdge = (theme: DeckTheme): DeckTheme =>
   theme.panel?.edge ? { ...theme, panel: { ...theme.panel, edge: undefined } } : theme
 
-/** For one of so many columns: a house that fills one box after another with another colour does so here. */
+/**
+ * For one of so many columns: a house that fills one box after another with another colour does so here. Below a bar with
+ * its heading, none has another one at its side.
+ */
 export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme {
-  const { panel, text } = theme
+  const { panel, text } = theme.bar ? withoutEdge(theme) : theme
   if (!panel) return theme
   const several = panel.fills.filter(fill => contrast(text, fill) >= 4)
   const fills = (count === 2 && panel.sides) || (several.length > 1 && several) || []
@@ -79,7 +82,7 @@ export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme
     ...(fill && { fills: [fill] }),
     ...(panel.edge && edge && { edge: { ...panel.edge, colors: [edge] } }),
   }
-  return fill || edge ? { ...theme, panel: { ...panel, ...own } } : theme
+  return { ...theme, panel: { ...panel, ...own } }
 }
 
 /** On a strong colour all headings are white. So only the better side stands on one, and the other on a pale tone of it. */
