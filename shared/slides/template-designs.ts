@@ -244,6 +244,10 @@ export interface NamedDesign {
   hasFigures?: boolean
   /** Arrows lead from each to the next. */
   isChain?: boolean
+  /** A line joins them, which shows an order. */
+  isJoined?: boolean
+  /** Something else is drawn at each, of which its words speak, or an arrow leads from its heading to its text. */
+  saysMore?: boolean
   /** They stand above and below a line in turn, or each has a place on a map. */
   isFixed?: boolean
   /** They stand in several rows, which fewer would leave uneven. */

@@ -110,7 +110,10 @@ test('a line under the parts may be missing and a place beside them may not, arr
   const asked = { layout: 'cards', title: 'What', cards: walk.steps.map(({ label: title, text }) => ({ title, text })) }
   const [, , columns] = designs
   expect(placedOn(columns ? [columns, chain] : [], [walk, asked]).map(([name]) => name)).toEqual(['chain', 'columns'])
+  expect(placedOn(columns ? [{ ...columns, isJoined: true }] : [], [asked])).toEqual(['cards'])
   expect(placedOn([{ ...figures, isGrid: true }], [metricsOf('12', '9')])).toEqual(['metrics'])
+  // Its large numbers are years.
+  expect(placedOn([form('history', ['2014', '2018', '2025'], { hasFigures: true })], [slide])).toEqual(['metrics'])
 })
 
 test("an agenda goes on the company's own, on which nothing else does, and what is said of each part there stays empty", () => {

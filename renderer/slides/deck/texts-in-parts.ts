@@ -30,7 +30,8 @@ export function inParts(
     return isFitting ? { rank, texts: said.map(({ head, text, note = '' }) => [head, text, note]) } : undefined
   }
   // It shows how large the numbers in its words are.
-  if (form.drawn || (form.isChain && kind !== 'steps' && kind !== 'dates')) return undefined
+  if (form.drawn || form.saysMore) return undefined
+  if ((form.isChain && kind !== 'steps' && kind !== 'dates') || (form.isJoined && kind === 'cards')) return undefined
   if (counting && kind !== 'sides') {
     const areBoth = promptsAt(1).every(prompt => prompt.includes('\n'))
     // Who speaks or how long it takes is said of what goes on.
@@ -59,11 +60,13 @@ export function inParts(
 /** A line of it begins with one. */
 const holdsFigure = (text: string) => /^\P{L}{0,2}\p{Nd}/mu.test(text)
 
+const isYear = /^(19|20)\p{Nd}{2}$/u
+
 /** What the house has over the texts of such a slide. */
 function beginningsOf(prompts: string[], { slide, hasFigures }: NamedDesign): 'figures' | 'dates' | 'heads' | 'quotes' {
   // Its prompts are samples, if it has any.
   if (!slide) return hasFigures ? 'figures' : 'heads'
-  if (prompts.every(prompt => isDay(prompt) || namesMonth(prompt))) return 'dates'
+  if (prompts.every(prompt => isDay(prompt) || namesMonth(prompt) || isYear.test(prompt))) return 'dates'
   if (prompts.some(prompt => /^["\p{Pi}„「『]/u.test(prompt))) return 'quotes'
   // "Week 1", "Week 2"
   const [first = '', ...others] = prompts.map(prompt => prompt.replace(/\p{Nd}+/gu, ''))

@@ -3,6 +3,7 @@ import type { Box } from '../../../../../shared/slides/elements'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
+import { drawnAtParts } from './drawn-at-parts'
 import type { ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
@@ -55,7 +56,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     return kind === 'picture' && !isPlaced && told && !isOther
   })
   const things = thingsAt(boxes, stay)
-  const isChain = parts.length > 2 && leaves.filter(({ isArrow }) => isArrow).length >= parts.length - 1
+  const leavesOf = (part: number[]) => part.flatMap(order => leaves[order] ?? [])
   return {
     ...design,
     places,
@@ -63,7 +64,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(signs.length > 0 && { signs: signs.map(leaf => leaves.indexOf(leaf)) }),
     ...(things && { things }),
     ...(isGrid && { isGrid }),
-    ...(isChain && { isChain }),
+    ...drawnAtParts(parts.map(leavesOf), leaves, 0.03 * size.cx),
     ...((inTurn || (found && reachIntoEachOther(found))) && { isFixed: true }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { drawnAtParts } from './drawn-at-parts'
+import type { Leaf } from './leaves'
+
+type Place = [x: number, y: number, w: number, h: number]
+
+const leaf = ([x, y, w, h]: Place, more: Partial<Leaf> = {}) =>
+  ({ kind: 'drawn', box: { x, y, w, h }, isArrow: false, isPlaced: false, ...more }) as Leaf
+
+/** A number with its text below, in three columns. */
+const parts = [0, 1, 2].map(i => [
+  leaf([300 * i, 100, 40, 40], { kind: 'words' }),
+  leaf([300 * i, 200, 250, 80], { kind: 'words' }),
+])
+
+test('a line or arrows from part to part show an order, and what leads on within each, or is drawn only there, says more than new words do', () => {
+  const at = (...drawn: Leaf[]) => drawnAtParts(parts, [...drawn, ...parts.flat()], 30)
+  const arrow = { isArrow: true }
+  expect(at(leaf([20, 120, 600, 0]))).toEqual({ isJoined: true })
+  expect(at(leaf([50, 118, 240, 4], arrow), leaf([350, 118, 240, 4], arrow))).toMatchObject({ isChain: true })
+  expect(at(...[0, 1, 2].map(i => leaf([300 * i + 20, 150, 10, 40], arrow)))).toEqual({ saysMore: true })
+  // Lines between columns, and one over them all.
+  expect(at(leaf([275, 90, 0, 200]), leaf([575, 90, 0, 200]), leaf([0, 60, 900, 0]))).toEqual({})
+  const things = parts.flatMap((part, i) => [
+    ...[1, 2, 3, 4].map(size => leaf([300 * i, 150, 1e4 * size * (i + 1), 1e4], { fill: 'red' })),
+    ...part,
+  ])
+  expect(drawnAtParts(parts, things, 30)).toEqual({ saysMore: true })
+})

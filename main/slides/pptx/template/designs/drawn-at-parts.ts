@@ -1,0 +1,50 @@
+import type { Box } from '../../../../../shared/slides/elements'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import type { Leaf } from './leaves'
+
+/** What is drawn at and between the parts of a slide, and tells what else may stand there. `near`: a small distance. */
+export function drawnAtParts(
+  parts: Leaf[][],
+  leaves: Leaf[],
+  near: number,
+): Pick<NamedDesign, 'isChain' | 'isJoined' | 'saysMore'> {
+  const isWithin = ({ kind, box }: Leaf) =>
+    kind === 'drawn' && parts.some(([head, text]) => head && text && isBetween(box, head.box, text.box))
+  const arrows = leaves.filter(({ isArrow }) => isArrow)
+  const within = arrows.filter(isWithin)
+  const heads = parts.flatMap(([first]) => (first ? [first.box] : []))
+  const lines = leaves.filter(({ kind, fill, isPlaced }) => kind === 'drawn' && !fill && !isPlaced)
+  const isJoining = ({ box }: Leaf) => heads.filter(head => runsThrough(box, head, near)).length > 1
+  return {
+    ...(parts.length > 2 && arrows.length - within.length >= parts.length - 1 && { isChain: true }),
+    ...(lines.some(isJoining) && { isJoined: true }),
+    ...((within.length >= parts.length || haveOwnDrawings(parts, leaves)) && { saysMore: true }),
+  }
+}
+
+/** From the one to the other, below or beside it. */
+function isBetween({ x, y, w, h }: Box, head: Box, text: Box): boolean {
+  const [across, down] = [x + w / 2, y + h / 2]
+  const areBoth = (isOver: (box: Box) => boolean) => isOver(head) && isOver(text)
+  const isBelow = areBoth(box => across > box.x && across < box.x + box.w) && down > head.y + head.h && down < text.y
+  const isBeside = areBoth(box => down > box.y && down < box.y + box.h) && across > head.x + head.w && across < text.x
+  return isBelow || isBeside
+}
+
+/** Through its middle, or up to its edge at that height. What lies across that parts it from others. */
+function runsThrough(line: Box, { x, y, w, h }: Box, near: number): boolean {
+  const [across, down] = [x + w / 2, y + h / 2]
+  return line.w > line.h
+    ? line.y - h / 4 < down && line.y + line.h + h / 4 > down && line.x < x + w + near && line.x + line.w > x - near
+    : line.x - w / 4 < across && line.x + line.w + w / 4 > across && line.y < y + h + near && line.y + line.h > y - near
+}
+
+/** Several shapes at each, and other ones at every part: a thing of which its words speak. */
+function haveOwnDrawings(parts: Leaf[][], leaves: Leaf[]): boolean {
+  const ends = parts.map(part => Math.max(...part.map(leaf => leaves.indexOf(leaf)))).toSorted((a, b) => a - b)
+  const drawings = ends.map((end, i) => {
+    const own = leaves.slice((ends[i - 1] ?? -1) + 1, end).filter(({ kind, isPlaced }) => kind === 'drawn' && !isPlaced)
+    return own.map(({ box: { w, h } }) => `${Math.round(w / 1e4)}x${Math.round(h / 1e4)}`)
+  })
+  return drawings.every(({ length }) => length > 3) && new Set(drawings.map(String)).size === parts.length
+}
