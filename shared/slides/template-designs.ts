@@ -113,6 +113,8 @@ export interface PlaceLook {
   }
   /** How high it may be for more words than the old ones: nothing lies below. */
   roomBelow?: number
+  /** Of the title of a cover or a last page: how much higher it may begin for more words. */
+  roomAbove?: number
   /** By how much it is wider than its people drew it, like others. */
   wider?: number
   /** Of the title of a cover: after a free line, who speaks stands there, too. */

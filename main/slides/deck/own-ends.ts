@@ -95,17 +95,28 @@ function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]):
     )
   const rest = places.filter(place => place !== dated)
   const main = rest.find(({ isOfLayout }) => isOfLayout) ?? rest[0]
+  const [subtitle = [], ...others] = saidIn(main)
+  const together = main ? inRows([subtitle, ...others], main) : ''
+  // What is too much for one of two lines is parted between them.
+  const other = main && !holds(main, together) ? rest.find(place => place !== main) : undefined
   const texts = all.map(place => {
     if (!places.includes(place)) return place.prompt ?? ''
-    return place === main || place === dated ? inRows(saidIn(place), place) : ''
+    if (place === dated) return inRows(saidIn(place), place)
+    if (place === other) return inRows(others, place)
+    return place !== main ? '' : other ? inRows([subtitle], place) : together
   })
-  const isHeld = all.every(({ letters }, i) => (texts[i] ?? '').length <= mostOverfull.text * letters)
+  const isHeld = all.every((place, i) => holds(place, texts[i] ?? ''))
   return isHeld && (main || saidIn(main).flat().length === 0) ? texts : undefined
 }
 
+/** A line may go on in a second one. */
+const holds = ({ letters, isLine }: DesignPlace, text: string) =>
+  (isLine ? Math.max(...linesOf(text).map(({ length }) => length)) : text.length) <= mostOverfull.text * letters
+
 /** More lines than it has room for would be tiny there. */
-function inRows(said: string[][], { isLine, prompt = '' }: DesignPlace): string {
-  const most = isLine ? 1 : Math.max(2, linesOf(prompt).length)
+function inRows(said: string[][], { isLine, letters, prompt = '' }: DesignPlace): string {
+  const isLong = said.flat().join('  ·  ').length > mostOverfull.text * letters
+  const most = isLine && !isLong ? 1 : Math.max(2, linesOf(prompt).length)
   if (said.flat().length <= most) return said.flat().join('\n')
   const rows = said.flatMap(row => row.join(', ') || [])
   return [...rows.slice(0, most - 1), rows.slice(most - 1).join('  ·  ')].join('\n')

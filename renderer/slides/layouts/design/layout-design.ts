@@ -34,6 +34,7 @@ import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
 import { withFittingLines } from './line-sizes'
 import { insideDisc } from './on-discs'
+import { fitOverNext, overNext } from './over-next'
 import { overSpeaker } from './over-speaker'
 import { hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
@@ -77,7 +78,9 @@ export function layoutDesign(
     hasStress: typed.some(({ content }) => hasStress(content)),
     hasPoints: typed.some(({ content }) => hasPointsOverOthers(content)),
   }
-  const words = typed.map(({ look, content }) => goingOnBelow(content, look, inPlaces))
+  const words = typed.map(
+    ({ look, content }) => overNext(content, look, inPlaces) ?? goingOnBelow(content, look, inPlaces),
+  )
   const isSpread = !design.filled || (!isDrawnOn && hasOneList(words, design, context))
   const spreads = isSpread
     ? spreadWords(
@@ -165,7 +168,7 @@ function filledSlide(
     places.map(look => texts.get(look)),
     pictures,
     shadeUnder(texts, context),
-    places.map(look => risen.get(look) ?? fits?.get(look)),
+    places.map(look => risen.get(look) ?? fits?.get(look) ?? fitOverNext(look, texts.get(look))),
   )
 }
 

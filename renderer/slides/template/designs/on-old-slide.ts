@@ -20,6 +20,7 @@ import { cutsToGround } from './kept-to-ground'
 import { leavesOf } from './leaves'
 import { shiftToUsual } from './like-usual-page'
 import { readSlideDesign } from './read-slide-design'
+import { withRoomAbove } from './room-above'
 import { withRoomBelow } from './room-below'
 import { corrections } from './set-straight'
 
@@ -55,7 +56,10 @@ export async function onOldSlide(
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
-  const places = inked.map(look => withStressedParts(withRoomBelow(look, inked, ground), habits?.stressed, ground))
+  const places = inked.map(look => {
+    const free = isOuter ? withRoomAbove(look, inked, ground) : look
+    return withStressedParts(withRoomBelow(free, inked, ground), habits?.stressed, ground)
+  })
   const old = parts.slides.find(({ part }) => part === design.slide)
   const showsLayout = flag(old && rootOfSlide(old), 'showMasterSp') !== false
   const num = showsLayout && layout.num?.isFilled ? layout.num : undefined

@@ -14,7 +14,7 @@ import { colorChild } from '../drawing/colors'
 import { shadowOfBareShape } from '../drawing/paint'
 import { slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
-import { anchorOf, colorOf, highlightOf, pageColors, textOf } from '../drawing/text'
+import { anchorOf, colorOf, highlightOf, linesIn, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOfSlide, whole } from '../nodes'
@@ -224,14 +224,17 @@ function lookOf(
   const spare = Math.min(more, wide.y - 8, context.page.h - bottomOf(wide) - 8)
   const box = { ...wide, ...(spare > 0 && { y: wide.y - spare, h: wide.h + 2 * spare }), anchor }
   const distances = kind === 'title' || headed || under ? undefined : distancesIn(node, lookOf)
+  const body = child(node, 'txBody')
+  // Breaks within a paragraph count where they part a title.
+  const oldLines =
+    kind === 'title'
+      ? linesIn(body)
+      : children(body, 'p').map(paragraph => children(paragraph, 'r').map(textOf).join(''))
   const ink = colorChild(child(spokenIn(node).run, 'rPr', 'solidFill'), context.pal)
   return {
     ...emptyLook(kind, seen),
     ...(kind === 'picture' && { clip: clipOf(shapes, seen, context) }),
-    sample: children(child(node, 'txBody'), 'p')
-      .map(paragraph => children(paragraph, 'r').map(textOf).join(''))
-      .join('\n')
-      .trim(),
+    sample: oldLines.join('\n').trim(),
     ...(ink && ink.a < 1 && { alpha: ink.a }),
     box: inDirection(box, attribute(settings, 'vert')),
     levels,

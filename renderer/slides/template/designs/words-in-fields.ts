@@ -94,7 +94,8 @@ export function fitField(words: Element | undefined, field: Element | undefined,
   if (!words) return
   const { across, wider, taller, down, wordsAcross, up } = fit
   if (field) correct(field, { across, wider, taller, down: down - up }, k * scaleIn(field))
-  if (words !== field) correct(words, { across: wordsAcross, down: -up }, k * scaleIn(words))
+  const own = { across: wordsAcross, down: -up, ...(!field && { taller }) }
+  if (words !== field) correct(words, own, k * scaleIn(words))
 }
 
 /** Of several behind it, the smallest is its own, unless another one covers that there, as a sign does its pole. */

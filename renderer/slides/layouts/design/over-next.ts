@@ -1,0 +1,38 @@
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { TextElement } from '../../../../shared/slides/elements'
+import type { FieldFit, PlaceLook } from '../../../../shared/slides/template-designs'
+import { wordsBox } from '../../look/looked'
+import type { LayoutContext } from '../context'
+import { bottomOf, overlapOf } from '../pieces/geometry'
+import { type PlacedWords, placeWords } from './placed-words'
+
+/** On a company's cover, a title ends where the old one did: right over the line that follows it, however long both are. */
+export function overNext(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords | undefined {
+  const { box, roomAbove } = look
+  if (roomAbove === undefined) return undefined
+  const { m, theme, design } = context
+  const was = placeWords({ text: look.sample }, look, context).at(0)
+  const heightOf = ({ paras, w, ...text }: TextElement) => m.text(paras, w, text).h
+  const old = wordsBox(was, m, theme)
+  const size = look.levels[0]?.size ?? 36
+  const isNext = ({ kind, outer }: PlaceLook) => {
+    const gap = outer.y - bottomOf(old)
+    return kind === 'text' && gap > -0.5 * size && gap < 1.2 * size && overlapOf({ ...outer, y: old.y }, old).w > 0
+  }
+  if (!design?.places.some(isNext)) return undefined
+  const higher = { ...look, box: { ...box, y: box.y - roomAbove, h: box.h + roomAbove } }
+  const words = placeWords(content, higher, context)
+  const at: PlacedWords['at'] = (step, spread) => {
+    const text = words.at(step, spread)
+    const more = Math.min(roomAbove, heightOf(text) - heightOf(was))
+    return { ...text, y: text.y + roomAbove - more, h: box.h + more }
+  }
+  return { ...words, look, at }
+}
+
+/** How the box of such a title changes. */
+export function fitOverNext({ box, roomAbove }: PlaceLook, text: TextElement | undefined): FieldFit | undefined {
+  if (roomAbove === undefined || !text) return undefined
+  const more = text.h - box.h
+  return { across: 0, wider: 0, taller: more, down: 0, wordsAcross: 0, up: more }
+}
