@@ -249,6 +249,8 @@ export interface FrameLooks {
   title?: PlaceLook
   /** For one line right under the title. */
   subtitle?: PlaceLook
+  /** For a few words below a title that stands beside the content. */
+  aside?: PlaceLook
   footer?: PlaceLook
   number?: PlaceLook
   date?: PlaceLook

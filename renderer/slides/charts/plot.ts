@@ -42,6 +42,8 @@ export interface Plot extends Box {
   last?: string
   /** Writes the number over a bar, where there is room for them all. */
   written?(value: number): string
+  /** The size of those numbers. */
+  numbers: number
   yOf(value: number): number
 }
 
@@ -94,7 +96,8 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   }
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
-  const number = Math.max(baseSize, numberSize(theme))
+  const numbers = written ? sizeOver(values.map(written), slotBeside(besideTicks()), chart, theme) : smallSize
+  const number = Math.max(baseSize, numbers)
   const isTight = !!written && most > 0 && yOf(most) - 6 - number < above
   if (written && most > 0 && lacksAxis) {
     // No line has to stand at a round value, so bars may take all the height that their numbers leave.
@@ -125,8 +128,17 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     names,
     last,
     written,
+    numbers,
     yOf,
   }
+}
+
+/** Large numbers are no wider than the bars below them. */
+function sizeOver(numbers: string[], slot: number, chart: DrawnChart, theme: DeckTheme): number {
+  const usual = numberSize(theme)
+  const bar = (groupShare(chart, theme) * slot) / chart.series.length
+  const widest = widestOf(numbers, theme.body.css, usual, 600)
+  return usual > smallSize ? limited((usual * bar) / widest, smallSize, usual) : usual
 }
 
 /**

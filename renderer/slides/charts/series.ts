@@ -5,9 +5,20 @@ import { tag } from '../markup'
 import { highlighted, labelWords, outlineOf, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
 import { isGoal } from './compared-with'
-import { besideBar, besideLast, groupShare, numberSize, type Plot } from './plot'
+import { besideBar, besideLast, groupShare, type Plot } from './plot'
 
-export function bars({ chart, lacksAxis, theme, x: left, h, slot, ticks, written, yOf }: Plot): string[] {
+export function bars({
+  chart,
+  lacksAxis,
+  theme,
+  x: left,
+  h,
+  slot,
+  ticks,
+  written,
+  numbers: size,
+  yOf,
+}: Plot): string[] {
   const count = chart.series.length
   // Two or three bars in a wide chart would be slabs.
   const group = Math.min(slot * groupShare(chart, theme), chart.isPlain ? 0.4 * h * count : slot)
@@ -33,7 +44,6 @@ export function bars({ chart, lacksAxis, theme, x: left, h, slot, ticks, written
         ...outlineOf(theme),
       })
       const words = labelWords(isPicked, theme, theme.isAllBold ? 700 : 600)
-      const size = numberSize(theme)
       const baseline = value >= 0 ? y - 6 : y + height + Math.max(baseSize, size)
       const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * size) < 0.8 * size)
       const look = {

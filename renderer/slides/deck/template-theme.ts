@@ -290,6 +290,9 @@ function templateTheme(
   // Tones of the template's colours go better with them than any others.
   const isFaint = (color: string) => Number(contrast(color, base.bg) < 2)
   const tones = own.map(color => mixColor(color, base.bg, 0.5)).toSorted((one, other) => isFaint(one) - isFaint(other))
+  // So does the grey of its words.
+  const greys = [0.8, 0.55, 0.35].map(weight => mixColor(base.text, base.bg, weight))
+  const ofHouse = toldApart([...own, ...tones, ...greys], base.bg)
   const [first] = own
   const isToned = !!first && first !== base.accent
   // Who writes in black and draws no coloured boxes has colours only for data.
@@ -301,7 +304,7 @@ function templateTheme(
     onAccent: wordsOn(isForData || !first ? base.accent : first, 2.7),
     muted: deck.style?.muted ? base.muted : mutedOn(base),
     surface: panelColor(base),
-    series: toldApart([...own, ...tones, ...base.series], base.bg).slice(0, 6),
+    series: (ofHouse.length < 4 ? toldApart([...ofHouse, ...base.series], base.bg) : ofHouse).slice(0, 6),
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),
     body: deck.style?.bodyFont ? base.body : withFaces(base.body, facesFor(deck, fonts.body)),
     // The template's own decorations give titles their look.

@@ -21,3 +21,9 @@ export function isInColumnOfTitle({ title, body }: Places, content: FrameBox | u
   if (!title || !body || !content || content.w < 1.5 * body.w) return false
   return [title, body].every(({ x, w }) => x + w <= content.x || x >= rightOf(content))
 }
+
+/** It is for those few words. */
+export function isAside(box: FrameBox | undefined, { title, body }: Places, ofMaster: FrameBox | undefined): boolean {
+  const isBelow = !!box && !!title && !box.turn && !title.turn && box.y > title.y + 0.5 * title.h
+  return isBelow && [body, ofMaster].some(content => isInColumnOfTitle({ title, body: box }, content))
+}

@@ -79,7 +79,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   const chart = {
     ...chartColorsOf(parts, layoutOf, ofMaster, table?.head),
     isLast: hasChartsLast(parts, house.oldSlides),
-    remark: remarkBesideCharts(parts, layoutOf),
+    remark: remarkBesideCharts(parts, layoutOf, layouts),
     isClosed: areChartsClosed(parts, layoutOf, page),
     words: chartWordsOf(parts, layoutOf),
     forms: chartFormsOf(parts, layoutOf),

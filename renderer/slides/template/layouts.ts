@@ -5,7 +5,7 @@ import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../share
 import type { PlaceLook } from '../../../shared/slides/template-designs'
 import type { FrameBox, FrameLooks, TemplateFrames } from '../../../shared/slides/template-frames'
 import { areaOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
-import { isInColumnOfTitle, isOver, isUnder } from './around-titles'
+import { isAside, isInColumnOfTitle, isOver, isUnder } from './around-titles'
 import { readPlaceLook } from './designs/place-look'
 import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
@@ -271,6 +271,10 @@ function readLayout(
         subtitle: lookOf(
           'text',
           ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places) || isOver(boxOf(one), places)),
+        ),
+        aside: lookOf(
+          'text',
+          ofType('body').find(one => isAside(boxOf(one), places, masterBody)),
         ),
         footer: lookOf('footer', ofType('ftr')[0]),
         number: lookOf('number', numberPlaces(placeholders)[0]),

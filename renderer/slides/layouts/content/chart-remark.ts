@@ -1,10 +1,12 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { ChartSpec } from '../../../../shared/slides/deck'
-import type { Box, Size, TextPara } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { ChartRemark } from '../../../../shared/slides/house/chart-look'
 import { wordsOn } from '../../../../shared/slides/themes'
 import { stressBeside } from '../../charts/chart-colors'
+import { wordsBox } from '../../look/looked'
 import type { LayoutContext } from '../context'
+import { placeWords } from '../design/placed-words'
 import { fitText, holdWords, type Sizes, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { hung } from '../pieces/hung'
@@ -25,6 +27,18 @@ export function usualRemark({ frame, theme }: LayoutContext): ChartRemark | unde
   return frame && { words, top: 0, width: 0.27 }
 }
 
+/** Where the house has a few words below a title that stands beside the chart, unless that is too long. */
+export function remarkUnderTitle(text: string, title: SlideElement[], context: LayoutContext): Layer {
+  const look = context.frame?.looks?.aside
+  const heading = title.find(({ name }) => name === 'Title')
+  if (!look || heading?.t !== 'text') return undefined
+  const isFree = bottomOf(wordsBox(heading, context.m, context.theme)) < look.box.y
+  // What counts most isn't put in small print.
+  const size = Math.max(16, look.levels[0]?.size ?? 0)
+  const words = placeWords({ text, size }, look, context)
+  return isFree && !words.isTooSmall && { ...words.at(words.step, words.asked), name: 'Takeaway' }
+}
+
 /** On the page itself, along the whole chart. */
 export function remarkBelow(text: string, { w, x }: Box, { m, theme }: LayoutContext): Takeaway {
   const size = limited(theme.chart?.remark?.words.size ?? 16, 14, 22)
@@ -37,14 +51,16 @@ export function remarkOfHouse(
   takeaway: string,
   chart: ChartSpec,
   look: ChartRemark,
-  beside: Box,
+  column: Box,
   context: LayoutContext,
 ): Layer {
   const { box } = look
+  const isFree = !!box?.plate.outline
+  const beside = isFree ? inItsForm(box.plate, column) : column
   // A line along the chart holds a few words at its top, and a card is as high as the chart's, or as the chart.
-  const [isHeld, isLevel] = [!!look.side, look.gap !== undefined || !!look.isTall]
-  const top = isHeld || isLevel ? Math.min(look.top, 0.25) * beside.h : 0
-  const inset = box ? { x: Math.min(box.inset.x, 24), y: Math.min(box.inset.y, 24) } : { x: 0, y: 0 }
+  const [isHeld, isLevel] = [!!look.side, isFree || look.gap !== undefined || !!look.isTall]
+  const top = !isFree && (isHeld || isLevel) ? Math.min(look.top, 0.25) * beside.h : 0
+  const inset = insetOf(box, beside)
   const [x, y] = [beside.x + inset.x + (look.side?.inset ?? 0), beside.y + top + inset.y]
   const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
   const written = layers(wordsIn(room, takeaway, chart, look, context))
@@ -67,6 +83,20 @@ export function remarkOfHouse(
   return [shadows, hung(board, place, box?.hangers, []), side, ...words]
 }
 
+/** Pressed flat, what was drawn freely would be another thing. */
+function inItsForm(form: Size, column: Box): Box {
+  const scale = Math.min(column.w / form.w, column.h / form.h)
+  const [w, h] = [scale * form.w, scale * form.h]
+  return { x: column.x + (column.w - w) / 2, y: column.y + (column.h - h) / 2, w, h }
+}
+
+function insetOf(box: ChartRemark['box'], { w, h }: Size): Record<'x' | 'y', number> {
+  if (!box) return { x: 0, y: 0 }
+  // In the corners of a round form there is no room.
+  if (box.plate.outline) return { x: 0.14 * w, y: 0.14 * h }
+  return { x: Math.min(box.inset.x, 24), y: Math.min(box.inset.y, 24) }
+}
+
 function wordsIn(
   { x, y, w, h }: Box,
   takeaway: string,
@@ -85,8 +115,9 @@ function wordsIn(
     const isColored = chart.series.length === 1 && contrast(theme.accent, ground) >= 3
     const stress = isColored ? stressBeside(chart, theme, theme.accent, ground) : undefined
     // The only words beside a chart are seen from afar.
-    const isAlone = !look.side && (!box || look.isTall)
-    const sizes = { from: isAlone ? limited(1.25 * words.size, 18, 28) : limited(words.size, 14, 24), to: 12 }
+    const isAlone = !look.side && (!box || look.isTall || !!box.plate.outline)
+    const usual = limited(words.size, 14, 24)
+    const sizes = { from: isAlone ? limited(1.25 * words.size, 18, 28) : usual, usual, to: 12 }
     const block = inFewLines(context, [paragraph(takeaway, stress, { align })], { w, h }, sizes, own)
     return textAt('Takeaway', block, x, y, color)
   }
@@ -119,7 +150,7 @@ export function inFewLines(
   context: LayoutContext,
   paras: TextPara[],
   room: Size,
-  sizes: Sizes,
+  sizes: Sizes & { usual?: number },
   style?: Partial<TextStyle>,
 ): TextBlock {
   const [block, areFew] = shrinkToFloor(
@@ -127,5 +158,5 @@ export function inFewLines(
     size => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
     block => block.h <= room.h && block.h < 5.5 * block.line && holdWords([block], context.m),
   )
-  return areFew ? block : fitText(context, paras, room, sizes, style)[0]
+  return areFew ? block : fitText(context, paras, room, { ...sizes, from: sizes.usual ?? sizes.from }, style)[0]
 }

@@ -1,4 +1,4 @@
-import type { Size } from '../../../../shared/slides/elements'
+import type { Box, Size } from '../../../../shared/slides/elements'
 import { stressBeside } from '../../charts/chart-colors'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout, LayoutContext } from '../context'
@@ -7,23 +7,28 @@ import { captionBlock } from '../pieces/media'
 import { insideOutline } from '../pieces/outlined'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
-import { closingBoxIn, takeawayBox } from '../pieces/takeaway'
+import { closingBoxIn, type Takeaway, takeawayBox } from '../pieces/takeaway'
 import { heading, paragraph, type TextBlock, textAt } from '../pieces/text'
-import { inFewLines, remarkBelow, remarkOfHouse, usualRemark } from './chart-remark'
+import { inFewLines, remarkBelow, remarkOfHouse, remarkUnderTitle, usualRemark } from './chart-remark'
 
-export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, takeaway, caption: note }, context) => {
+export const layoutChart: Layout<'chart'> = (
+  { title: name, subtitle, chart, takeaway: said, caption: note },
+  context,
+) => {
   const { theme, frame } = context
   const [title, usual] = underTitle(name, 22, context)
+  const aside = said && remarkUnderTitle(said, title, context)
+  const takeaway = aside ? undefined : said
   // A card behind it begins where all others do.
-  const { isLast = false, isClosed, remark = usualRemark(context) } = theme.chart ?? {}
+  const { isLast = false, remark = usualRemark(context) } = theme.chart ?? {}
   // What is drawn over the words beside it leaves a chart its height.
   const ofChart = takeaway && !isLast ? { ...usual, w: 0.7 * usual.w } : usual
   const free = subtitle || theme.backings?.chart ? usual : { ...upToTitle(ofChart, title, context), w: usual.w }
   const room = insideOutline(free, context)
   // In narrow room, words beside the chart would break after each of them.
   const under = isUpright(room) || room.w < 520
-  if (takeaway && !under && ((isClosed && closingBoxIn(room, context)) || remark?.isBelow)) {
-    const words = isClosed ? takeawayBox(takeaway, 18, room, context) : remarkBelow(takeaway, room, context)
+  const words = takeaway && !under ? wordsBelow(takeaway, room, context) : undefined
+  if (words) {
     const caption = captionBlock(note, room.w, context)
     const box = { ...room, h: room.h - words.taken - withGap(10, caption) }
     const below = words.at(bottomOf(room) - words.h)
@@ -46,16 +51,25 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const place = under ? { w: room.w - 18, h: 0.25 * most } : { w: room.w - w - 36, h: most }
   // Beside several series in a company's colours, one would say that a figure is of one of them.
   const stress = frame && chart.series.length > 1 ? undefined : stressBeside(chart, theme, theme.accent)
-  const words = wordsBeside(takeaway, place, stress, context)
-  const h = under ? Math.min(most - withGap(28, words), 0.8 * w) : most
+  const beside = wordsBeside(takeaway, place, stress, context)
+  const h = under ? Math.min(most - withGap(28, beside), 0.8 * w) : most
   const box = { ...room, w, h }
   const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
-  if (!takeaway) return { els }
+  if (!takeaway) return { els: layers(els, withStep(1, context, aside)) }
 
   const x = under ? room.x + 18 : rightOf(box) + 36
-  const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, words.h)
-  const stroke = !theme.isOpen && bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, words.h - 8) }, theme.accent)
-  return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', words, x, y, theme.text))) }
+  const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, beside.h)
+  const stroke = !theme.isOpen && bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, beside.h - 8) }, theme.accent)
+  return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', beside, x, y, theme.text))) }
+}
+
+/** Whose people write nothing beside charts sum these up as all else, unless that would press the chart flat. */
+function wordsBelow(takeaway: string, room: Box, context: LayoutContext): Takeaway | undefined {
+  const { isClosed, remark } = context.theme.chart ?? {}
+  const box = closingBoxIn(room, context) && takeawayBox(takeaway, 18, room, context)
+  const isHigh = !!box && room.h - box.taken > 0.42 * context.page.h
+  if (box && (isClosed || (isHigh && (!remark || remark.isBelow)))) return box
+  return remark?.isBelow ? remarkBelow(takeaway, room, context) : undefined
 }
 
 function wordsBeside(

@@ -2,7 +2,7 @@ import { luminance } from '../../../../shared/slides/colors'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, FrameLooks, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
-import { forLargeWords, isStrong } from '../../look/colors-on'
+import { forLargeWords, forWords, isStrong } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 
 /** Those that stand as free and can be read as well as their designer thought. */
@@ -24,6 +24,7 @@ export function looksIn(
   return {
     title: own,
     subtitle: isClear ? looks.subtitle : undefined,
+    aside: isRead(looks.aside, ground) ? looks.aside : undefined,
     ...feetOn(ground, {
       footer: asDesigned(looks.footer, foot, forLargeWords),
       // Only the spot of the number itself has to be free.
@@ -32,6 +33,9 @@ export function looksIn(
     }),
   }
 }
+
+const isRead = (look: PlaceLook | undefined, ground: Ground) =>
+  !!look && ground.readable(look.levels[0]?.color ?? '', look.box, forWords) > 0.85
 
 type Feet = Pick<FrameLooks, 'footer' | 'number' | 'date'>
 

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
-import { type At, fill, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
+import { type At, block, fill, placeholder, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TemplateLayout } from '../layouts'
+import { design, framesOf, plain } from '../template.fixture'
 import { remarkBesideCharts } from './chart-remarks'
 
 const context = { k: 1 / 12700, pal: { scheme: {}, map: {} }, theme: { major: {}, minor: {}, lines: [], fills: [] } }
-const layoutOf = () => ({ context }) as unknown as TemplateLayout
+const layoutOf = () => ({ context, sheets: [], plates: [] }) as unknown as TemplateLayout
 
 const rect = '<a:prstGeom prst="rect"/>'
 const chart = `<p:graphicFrame>${xfrm([40, 100, 500, 300]).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><c:chart xmlns:c="c"/></a:graphic></p:graphicFrame>`
@@ -69,4 +70,18 @@ test('what explains bars that were drawn one by one stands on a card, as other w
   }
   expect(remarkIn(card + figure + below)).toMatchObject({ box: { fill: '#FFEEDD' }, figure: { size: 48 } })
   expect(remarkIn(below)).toBeUndefined()
+})
+
+test('what explains a chart stands on the panel that a layout keeps for it, whether it draws that or fills the place', async () => {
+  const chart = placeholder('chart', [40, 100, 560, 360])
+  const text = placeholder('body', [640, 120, 260, 320], 'What it means')
+  const filled = text.replace('</p:spPr>', `${rect}${fill('FFEEDD')}</p:spPr>`)
+  const remarkOn = async (shapes: string[]) => {
+    const { chart } = await framesOf(design('m', { ...plain, cust: [placeholder('title'), ...shapes] }))
+    return chart?.remark
+  }
+  const onPanel = { box: { fill: '#FFEEDD' }, isTall: true }
+  expect(await remarkOn([chart, block([620, 100, 300, 360], 'FFEEDD'), text])).toMatchObject(onPanel)
+  expect(await remarkOn([chart, filled])).toMatchObject(onPanel)
+  expect(await remarkOn([chart, text])).toBeUndefined()
 })

@@ -1,22 +1,25 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { ChartRemark, RemarkWords } from '../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
-import { descendants, rootOfSlide } from '../nodes'
+import { child, descendants, type Node, rootOfSlide } from '../nodes'
 import { handDrawnBars } from '../old-slides/charts/hand-drawn-bars'
+import { type SlideWord, wordsIn } from '../old-slides/slide-word'
+import { placeholdersOf } from '../placeholders'
 import { closingBox } from './closing-box'
-import { type DrawnShape, drawnShapes, type LineWords, plateOf } from './drawn-shapes'
+import { type DrawnShape, drawnShapes, type LineWords, plateOf, shapesOnLayout } from './drawn-shapes'
 import { hangersOf } from './hangers'
 
 /**
- * As on the first of its slides that has both a large figure and words beside a chart, or else only words. None where these
- * are the names of its slices.
+ * As on the first of its slides that has both a large figure and words beside a chart, or else words on a box, which may
+ * wait for them on a layout, or else only words. None where these are the names of its slices.
  */
 export function remarkBesideCharts(
   { slides }: Pick<TemplateParts, 'slides'>,
   layoutOf: (part: string) => TemplateLayout,
+  layouts: TemplateLayout[] = [],
 ): ChartRemark | undefined {
   const pages = slides.flatMap(slide => {
     const isRound = slide.charts?.some(xml => /:(?:pie|doughnut)Chart\b/.test(xml))
@@ -27,7 +30,9 @@ export function remarkBesideCharts(
     const drawn = slide.charts?.length ? undefined : handDrawnBars(slide, layoutOf)?.around
     const chart = frame ? frameBox(frame, mapping) : drawn
     if (!chart || others.length > 0) return []
-    return { chart, isDrawn: !!drawn, shapes: drawnShapes({ slides: [slide] }, layoutOf).flat() }
+    const shapes = drawnShapes({ slides: [slide] }, layoutOf).flat()
+    const inPlaces = drawn ? [] : writtenInPlaces(child(root, 'cSld', 'spTree'), layoutOf(slide.layout))
+    return { chart, isDrawn: !!drawn, shapes, inPlaces }
   })
   const found = pages.flatMap(({ chart, isDrawn, shapes }) => {
     const remark = remarkBeside(chart, shapes)
@@ -35,7 +40,38 @@ export function remarkBesideCharts(
     return remark && (remark.box || !isDrawn) ? remark : []
   })
   const below = () => pages.flatMap(one => (one.isDrawn ? [] : (remarkBelow(one) ?? [])))[0]
-  return found.find(({ figure }) => figure) ?? found[0] ?? below()
+  const inPlace = () =>
+    [...pages, ...layouts.flatMap(emptyPage)]
+      .flatMap(({ chart, inPlaces }) => remarkBeside(chart, inPlaces) ?? [])
+      .find(({ box }) => box)
+  return found.find(({ figure }) => figure) ?? found.find(({ box }) => box) ?? inPlace() ?? found[0] ?? below()
+}
+
+/** A layout that waits for a chart. */
+function emptyPage(layout: TemplateLayout) {
+  const tree = layout.sheets.at(-1)?.tree
+  const [place, ...others] = placeholdersOf(tree).filter(({ type }) => type === 'chart')
+  const chart = place && layout.near(place)
+  return chart && others.length === 0 ? [{ chart: boxOf(chart), inPlaces: writtenInPlaces(tree, layout) }] : []
+}
+
+/** What stands in a page's places for words, over what its layout draws. */
+function writtenInPlaces(tree: Node, layout: TemplateLayout): DrawnShape[] {
+  const { context } = layout
+  const texts = placeholdersOf(tree).filter(({ type }) => /^(body|obj)$/.test(type))
+  const words = texts.flatMap(({ sp }) => wordsIn(sp, slideMapping(context.k), context, layout))
+  const filled = layout.plates.flatMap(one =>
+    one.t === 'rect' ? { ...plain, ...boxOf(one), fill: one.fill, radius: one.radius } : [],
+  )
+  return [...shapesOnLayout(layout).filter(one => !one.words), ...filled, ...words.map(asShape)]
+}
+
+const plain = { shape: 'rect', tip: 0, isArrow: false }
+
+function asShape({ box, text, size }: SlideWord): DrawnShape {
+  const { color = '#000000', bold = false, align = 'l' } = box
+  const line = { text, size, color, bold, font: 'body' } as const
+  return { ...plain, ...boxOf(box), words: { ...line, align, isItalic: !!box.italic, lines: [line] } }
 }
 
 /** Whether its people sum up what a chart says in the wide box at the foot of the page. */

@@ -180,7 +180,9 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
     const shown = shownAs(runs[0])
     // A few bold words may lead a sentence that isn't.
     const [longest] = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)
-    const ink = shown?.color ?? pageColors(context).text
+    // So does a name with a colon, in a colour of its own.
+    const telling = runs[0] && /[:：]\s*$/.test(textOf(runs[0])) ? shownAs(longest) : shown
+    const ink = telling?.color ?? pageColors(context).text
     const own = { color: ink, size: sizeOf(look, context), bold: shown && !!shownAs(longest)?.bold }
     const written = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined))
     const line = { ...usual, ...written, ...(latin && { font: fontOf(latin) }), text: runs.map(textOf).join('').trim() }
