@@ -4,6 +4,7 @@ import type { FrameBox, FrameLooks, TemplateFrame } from '../../../../shared/sli
 import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
 import { forLargeWords, forWords, isStrong } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
+import { movedTo } from '../settle/body-room'
 
 /** Those that stand as free and can be read as well as their designer thought. */
 export function looksIn(
@@ -22,7 +23,7 @@ export function looksIn(
   const own = asDesigned(looks.title, place, forLargeWords)
   const isClear = !!own && !!looks.subtitle && !!body && bottomOf(looks.subtitle.box) < body.y + 4
   return {
-    title: own,
+    title: own && title && beginningWith(title, own),
     subtitle: isClear ? looks.subtitle : undefined,
     aside: isRead(looks.aside, ground) ? looks.aside : undefined,
     ...feetOn(ground, {
@@ -36,6 +37,14 @@ export function looksIn(
 
 const isRead = (look: PlaceLook | undefined, ground: Ground) =>
   !!look && ground.readable(look.levels[0]?.color ?? '', look.box, forWords) > 0.85
+
+/** Where a house's people have moved their titles away from their layout's place, the new ones begin with them. */
+function beginningWith(title: FrameBox, look: PlaceLook): PlaceLook {
+  const startOf = ({ x, w }: FrameBox) => x + { l: 0, c: 0.5, r: 1 }[look.box.align ?? 'l'] * w
+  if (Math.abs(startOf(title) - startOf(look.box)) < 4) return look
+  const moved = movedTo(look, title)
+  return { ...moved, box: { ...moved.box, anchor: title.anchor } }
+}
 
 type Feet = Pick<FrameLooks, 'footer' | 'number' | 'date'>
 

@@ -4,7 +4,7 @@ import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { bottomOf, boxOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { nodeBox, slideMapping } from '../drawing/placement'
-import { linesIn } from '../drawing/text'
+import { anchorOf, linesIn } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { child, children, descendants, flag, type Node, rootOfSlide, withoutAlternatives } from '../nodes'
@@ -59,7 +59,8 @@ export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout, is
     if (!own || !inherited) return own ?? inherited
     const { turn, size = inherited.size, color = inherited.color } = own
     // LibreOffice writes no styles: what a slide doesn't say here, its layout doesn't say either.
-    const { align, anchor, bold } = context.textStyles ? inherited : own
+    const { align, anchor: usual, bold } = context.textStyles ? inherited : own
+    const anchor = anchorOf(child(one.sp, 'txBody', 'bodyPr')) ?? usual
     return { ...inherited, ...boxOf(own), turn, size, color, align, anchor, bold }
   })
   return {

@@ -159,3 +159,13 @@ test('points on a layout with room for a picture beside them have their title an
   expect(points?.part).toBe('m/obj')
   expect([points?.title, points?.num, points?.body?.x]).toEqual([content.title, content.num, content.body?.x])
 })
+
+test('titles begin where people have moved theirs, as high as these, and not at the place of their layout', async () => {
+  const look = design('m', { obj: [placeholder('title', [80, 30, 800, 50]), placeholder('body')] })
+  const moved = placeholder('title', [50, 24, 840, 60], 'Owls').replace('<a:bodyPr', '<a:bodyPr anchor="t"')
+  const slides = ['Barns', 'Church towers', 'Woods'].map((text, i) => ({
+    shapes: [moved, words(text, [50, 140, 860, 200 + 40 * i])],
+  }))
+  const { content } = await framesOf(look, slides)
+  expect(content.looks?.title?.box).toMatchObject({ ...near({ x: 50, y: 24 }), anchor: 'top' })
+})
