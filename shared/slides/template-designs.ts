@@ -256,6 +256,8 @@ export interface NamedDesign {
   isGrid?: boolean
   /** How many of its parts a slide has, where it has fewer. */
   shown?: number
+  /** A slide has nothing in these places, one in each part, so that the text below moves up. */
+  unused?: number[]
   /** A slide has nothing in the line under them, so that they stand a little lower. */
   isWithoutLine?: boolean
   /** Its people have drawn such parts over a usable layout. */

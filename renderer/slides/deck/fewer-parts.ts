@@ -53,6 +53,7 @@ function withoutEmptyPlaces(contents: PlaceContent[], design: NamedDesign): [Nam
     places: places.filter(({ order }) => isLeft(order)),
     parts: parts.map(part => part.filter(isLeft)),
     gone: [...gone, ...unused],
+    unused,
   }
   return [fuller, contents.filter((_, i) => isLeft(orders[i] ?? -1))]
 }

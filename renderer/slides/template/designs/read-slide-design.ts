@@ -31,6 +31,7 @@ import { gapsIn, numberPlates, oldWordsIn } from './numbered-plates'
 import { oldPeople } from './old-people'
 import { forgetProgress } from './old-progress'
 import { clipOf, inDirection, readLevel } from './place-look'
+import { raiseTexts } from './raise-texts'
 import { holdsPicture, showing } from './slide-pictures'
 import {
   asLevel,
@@ -89,6 +90,7 @@ export function readSlideDesign(
     showPlaces(node, above)
     return [...ground, ...treeElements(node, slideMapping(context.k), { ...context, rels })].map(showing(pictures))
   }
+  raiseTexts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   const spread = spreadParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   const unused = [...spread, ...forgetProgress(leavesOf(tree, slideMapping(context.k)))]
   lowerParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
