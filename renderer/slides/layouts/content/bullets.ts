@@ -27,7 +27,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   // A long title is set smaller, and on our own pages its points with it.
   const most = context.frame ? largestUnder(heading) : heading - 2
   const usual = Math.min(limited(most, 14, largestSize(21, room, context)), context.wordsSize ?? Infinity)
-  const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context)
+  const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context, size)
   const kickerUnder = (points: number) => kickerAt(context.frame ? points : Math.max(17, points - 4))
   const measure = (size: number) => {
     const { h, line } = context.m.text(bulletParas(slide.bullets, undefined, 0), 0.96 * room.w, spaced(size, 1.36))
@@ -89,7 +89,7 @@ function pointsInPlace(
   context: LayoutContext,
 ): Layer {
   const own = look.levels[0]?.size ?? 18
-  const closedIn = (size: number) => takeawayBox(kicker, size, look.box, context)
+  const closedIn = (size: number) => takeawayBox(kicker, size, look.box, context, size)
   const box = { ...look.box, h: look.box.h - closedIn(own).taken }
   const words = placeWords({ bullets }, { ...look, box }, context)
   if (words.isTooSmall) context.warn(tooMany)

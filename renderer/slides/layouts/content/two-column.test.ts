@@ -4,7 +4,7 @@ import type { DeckSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
-import { design, framesOf } from '../../template/template.fixture'
+import { design, framesOf, plain } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
 const chart = { type: 'line' as const, labels: ['May', 'June'], series: [{ name: 'Owls', values: [3, 5] }] }
@@ -26,4 +26,18 @@ test.each([
   const { slides } = layoutDeck(deck, theme, new Map(), options)
   const { w, h } = slides[0]?.els.flatMap(one => (one.t === 'chart' ? one : []))[0] ?? { w: 0, h: 0 }
   expect([w / (body[2] - 40), h > 0.75 * body[3]]).toEqual([expect.closeTo(share, 1), true])
+})
+
+test('points of two columns are as far from each other, though some take more lines', async () => {
+  const [short, long] = [
+    ['They hunt', 'They rest'],
+    ['They hunt '.repeat(30), 'They rest '.repeat(30)],
+  ]
+  const columns = { layout: 'two-column' as const, title: 'Owls', left: { bullets: short }, right: { bullets: long } }
+  const template = inThemeOf(deck, await framesOf(design('m', plain)))
+  const theme = template.content.theme ?? pickDeckTheme(deck)
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
+  const { slides } = layoutDeck({ ...deck, slides: [columns] }, theme, new Map(), options)
+  const lists = slides[0]?.els.flatMap(one => (one.t === 'text' && one.name === 'Column' ? [one.paras[1]?.before] : []))
+  expect(lists).toEqual([expect.any(Number), lists?.[0]])
 })

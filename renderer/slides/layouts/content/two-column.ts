@@ -36,7 +36,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
     { content: slide.right, name: slide.rightTitle, x: room.x + leftW + gap, w: room.w - gap - leftW },
   ]
   const panels = sides.map((side, i) => ({ ...side, x: side.x - i * 10, w: side.w + 10 }))
-  const layIn = (context: LayoutContext, headSize: number, largest?: number, inset = 0) => {
+  const layIn = (context: LayoutContext, headSize: number, largest?: number, inset = 0, apart?: number) => {
     const inner = (inset ? panels : sides).map(side => ({ ...side, x: side.x + inset, w: side.w - 2 * inset }))
     const heads = inner.map(({ name, w }) => columnTitle(name, w, context, headSize))
     const y = room.y + inset + withGap(context.theme.bar && !inset ? 24 : 10, { h: tallest(heads) })
@@ -44,14 +44,17 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const columns = inner.map((side, i) => ({
       ...side,
       head: heads[i],
-      ...layoutColumn(side.content, { ...side, y, h }, context, largest),
+      ...layoutColumn(side.content, { ...side, y, h }, context, largest, apart),
     }))
     return { y, columns }
   }
   const fitted = (largest?: number, inset?: number) => {
-    const tried = layIn({ ...context, warn() {} }, mostHead, largest, inset).columns
+    const quiet = { ...context, warn() {} }
+    const tried = layIn(quiet, mostHead, largest, inset).columns
     const size = Math.max(12, Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords))))
-    return layIn(context, headOver(size), size, inset)
+    // Side by side, points are as far from each other, though some take more lines.
+    const apart = Math.min(...layIn(quiet, headOver(size), size, inset).columns.flatMap(distanceOfPoints))
+    return layIn(context, headOver(size), size, inset, apart)
   }
   const areWords = sides.every(({ content }) => content.bullets || content.text)
   const { isOpen } = context.theme
@@ -150,12 +153,18 @@ const tooMuchText = 'too much text in a column'
 
 const sizeOfWords = (element: SlideElement) => (element.name === 'Column' && element.t === 'text' ? element.size : [])
 
-/** Words on both sides have one size, so none is set larger than `largest`. */
-function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, largest = 19): Column {
+const distanceOfPoints = ({ content, els }: Column & { content: ColumnContent }) =>
+  layers(els).flatMap(one => {
+    const isList = !!content.bullets && one.t === 'text' && one.paras.length > 1
+    return isList ? Math.max(...one.paras.map(({ before = 0 }) => before)) : []
+  })
+
+/** Words on both sides have one size, so none is set larger than `largest`, and no points further from each other than `apart`. */
+function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, largest = 19, apart?: number): Column {
   const context = { ...slide, build: false } // the slide builds column by column, not point by point
   const { bullets, text, equation, chart, table } = content
   const { x, y, w } = box
-  if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }), box, context)
+  if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }, apart), box, context)
   if (text) {
     // A few words beside points are as large as these.
     const from = context.frame && text.length < 160 ? largest : Math.min(largest, 18)

@@ -37,7 +37,8 @@ export function distancesIn(
   const size = Math.max(...looks.map(own => own?.size ?? 0))
   const between = within + groupsApart * size * (closer > 0 ? 0.5 : 1)
   const even = Math.max(between, ...distances.filter((_, i) => isPoint(i)))
-  return distances.map((distance, i) => (isPoint(i) ? even : distance))
+  // The first belongs to the heading over all.
+  return distances.map((distance, i) => (isPoint(i) && !lines[i - 1]?.isHeading ? even : distance))
 }
 
 /**

@@ -154,7 +154,13 @@ export function fitText(
 }
 
 /** A few points in much room stand further apart, and too many move closer together. */
-export function fitBullets(context: LayoutContext, items: BulletItem[], given: Size, sizes: Sizes): Fitted<TextBlock> {
+export function fitBullets(
+  context: LayoutContext,
+  items: BulletItem[],
+  given: Size,
+  sizes: Sizes,
+  mostApart = Infinity,
+): Fitted<TextBlock> {
   // Where the template's typeface is there, the words may take a line more than here.
   const isReplaced = !!context.frame && context.m.isReplaced(JSON.stringify(items))
   const room = { ...given, h: given.h - (isReplaced ? 1.36 * sizes.from : 0) }
@@ -162,7 +168,8 @@ export function fitBullets(context: LayoutContext, items: BulletItem[], given: S
   const [usual, fits] = fitText(context, parasWith(12), room, sizes)
   if (!fits) return fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })
   const widest = limited(room.h / (items.length > 4 ? 18 : 10), 24, 44)
-  for (const gap of items.length > 1 ? [1, 0.875, 0.75, 0.625].map(share => Math.round(share * widest)) : []) {
+  const gaps = [1, 0.875, 0.75, 0.625].map(share => Math.min(mostApart, Math.round(share * widest)))
+  for (const gap of items.length > 1 ? gaps : []) {
     const airy = context.m.text(parasWith(gap), room.w, spaced(usual.size, 1.36))
     if (airy.h <= 0.66 * room.h) return [airy, true]
   }

@@ -147,14 +147,20 @@ function boxAround(title: TextElement, { theme, m, page }: LayoutContext): Layer
   return rect(box, fill, { radius: look.radius, stroke: look.stroke, strokeW: look.strokeW, name: 'Title Box' })
 }
 
-/** Where content begins: at the top of its place, unless the words of a large title above would nearly touch it. */
+/**
+ * Where content begins: at the top of its place, unless the words of a large title above would nearly touch it, or the second
+ * line of a long one comes nearer than a single line does.
+ */
 function clearOf(title: TextElement, body: Box, { m }: LayoutContext): number {
   const { y, w, h, size, turn, valign = 'top' } = title
   const isAbove = !turn && y + h < body.y + 12 && overlapOf({ ...title, y: body.y, h: body.h }, body).w > 0
   if (!isAbove) return body.y
   const words = m.text(title.paras, w, title).h
-  const foot = y + Math.max(0, h - words) * { top: 0, middle: 0.5, bottom: 1 }[valign] + words
-  return body.y - foot < 0.3 * size ? Math.max(body.y, foot + 0.5 * size) : body.y
+  const footOf = (words: number) => y + Math.max(0, h - words) * { top: 0, middle: 0.5, bottom: 1 }[valign] + words
+  const isLong = words > 1.5 * title.line
+  const apart = isLong ? Math.max(0.5 * size, Math.min(body.y - footOf(title.line), 20)) : 0.5 * size
+  const isNear = body.y - footOf(words) < (isLong ? apart : 0.3 * size)
+  return isNear ? Math.max(body.y, footOf(words) + apart) : body.y
 }
 
 /** As somebody gets it who types it into the template's place, unless it would come out much smaller there. */

@@ -22,14 +22,18 @@ const deck: DeckSpec = {
   ],
 }
 
-/** The boxes at the foot of each slide by their fill and place, and its closing words. */
-async function closedLike(shapes: string[], others = shapes) {
+async function elementsOn(shapes: string[], others = shapes) {
   const old = [shapes, others].map(drawn => ({ shapes: [placeholder('title', undefined, 'Owls'), ...drawn] }))
   const template = inThemeOf(deck, await framesOf(design('m', plain), old))
   const { theme } = template.content
   if (!theme) throw new Error('no theme')
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
-  return layoutDeck(deck, theme, new Map(), options).slides.map(({ els }) => {
+  return layoutDeck(deck, theme, new Map(), options).slides.map(({ els }) => els)
+}
+
+/** The boxes at the foot of each slide by their fill and place, and its closing words. */
+async function closedLike(shapes: string[], others = shapes) {
+  return (await elementsOn(shapes, others)).map(els => {
     const boxes = els.flatMap(one => (one.t === 'rect' && one.name === 'Plate' ? [[one.fill, one.x, one.y]] : []))
     const said = els.find(({ name }) => name === 'Takeaway')
     return [boxes, said?.t === 'text' && [said.color, !!said.bold]]
@@ -62,4 +66,10 @@ test("what closes a slide stands in the house's own box for that, at its place, 
   expect(await closedLike([])).toEqual([quiet, quiet, quiet, quiet])
   // Rows of a list that look the same close nothing.
   expect(await closedLike([...strip(380), ...strip(440)])).toEqual([quiet, quiet, quiet, quiet])
+})
+
+test('in a box that has small print, what sums up points is no footnote to them', async () => {
+  const [points = []] = await elementsOn(strip(440).map(shape => shape.replace('sz="1800"', 'sz="1100"')))
+  const said = points.find(({ name }) => name === 'Takeaway')
+  expect(said?.t === 'text' && said.size).toBeGreaterThan(20)
 })

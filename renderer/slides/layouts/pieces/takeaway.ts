@@ -23,17 +23,19 @@ const gap = 18
 
 /**
  * The line that sums a slide up. In a company's template it stands in the box that its people have for that, or else on
- * the page itself, no louder than the content.
+ * the page itself, no louder than the content. `summedUp`: the size of the words above it, under which it would look like a
+ * footnote.
  */
 export function takeawayBox(
   words: string | undefined,
   usual: number,
   { x, w }: Pick<Box, 'x' | 'w'>,
   context: LayoutContext,
+  summedUp = 0,
 ): Takeaway {
   const { m, theme: usualTheme, frame } = context
   const own = closingBoxIn({ x, w }, context)
-  if (own && words?.trim()) return inBoxOfHouse(words, own, context)
+  if (own && words?.trim()) return inBoxOfHouse(words, own, summedUp, context)
   const theme = forSentences(usualTheme)
   const ink = inkOn(0, theme)
   // Whom to ask is no message.
@@ -72,6 +74,7 @@ export function closingBoxIn(
 function inBoxOfHouse(
   text: string,
   { place, isFixed, plate, fill, words, align, inset, signs = [] }: ClosingBox,
+  summedUp: number,
   { m, theme, contentFrame }: LayoutContext,
 ): Takeaway {
   const { font, bold, color } = words
@@ -80,7 +83,7 @@ function inBoxOfHouse(
   const w = place.w - inset - 16
   // Slightly smaller letters are better than a last word on a line of its own.
   const [small, isInLine] = shrinkToFloor(
-    { from: usual, to: Math.max(12, 0.8 * usual), step: 0.5 },
+    { from: limited(summedUp, usual, 22), to: Math.max(12, 0.8 * usual), step: 0.5 },
     size => ({ size, w: m.width([paragraph(text)], { size, font, bold }) }),
     tried => tried.w <= 0.9 * w,
   )
