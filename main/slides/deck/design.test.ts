@@ -460,4 +460,13 @@ test('a cover and an end stand on those of a finished deck, where what they say 
   const section = { layout: 'section', number: '2', title: 'Barns' }
   expect(read(section, { ...page, designs: [cover, chapter] })).toMatchObject({ design: 'Chapter', title: 'Barns' })
   expect(read(section, { ...page, designs: [cover, thanks] })).toMatchObject({ layout: 'section' })
+  // A number without a place of its own stands before the title.
+  const plain = { ...chapter, places: [title, picture] }
+  expect(read(section, { ...page, designs: [cover, plain] })).toMatchObject({ design: 'Chapter', title: '2  Barns' })
+  // The last slide is none for thanks if it is made for much more than these, but one that only tells whom to write to is.
+  const end = { layout: 'end', title: 'Thanks', contact: 'Ann' }
+  const full = { ...slideOf(7, 400), end: 'last' as const }
+  const asking = { ...slideOf(8, 60, 'Join us'), places: [title, { ...name, prompt: 'Bo Berg\nbo@example.org' }] }
+  expect(read(end, { ...page, designs: [slideOf(1, 60), full] })).toMatchObject({ design: 'slide 1' })
+  expect(read(end, { ...page, designs: [slideOf(1, 60), asking] })).toMatchObject({ design: 'slide 8' })
 })

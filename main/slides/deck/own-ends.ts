@@ -44,15 +44,19 @@ function onOwnChapter(written: Fields, designs: NamedDesign[]): Fields | undefin
   const [number, subtitle] = [written.number, written.subtitle].map(text => asText(text).trim())
   const isHeld = others.length === 0 && main?.kind !== 'picture' && (!subtitle || !!main)
   if (!design || !isHeld || present(written, 'background', 'image', 'picture')) return undefined
-  const { title, notes, script, transition } = written
+  const { notes, script, transition } = written
   const texts = places.map(place => (place === main ? subtitle : number))
+  const title = places.some(isForNumber) ? written.title : [number, asText(written.title)].filter(Boolean).join('  ')
   return { layout: 'design', design: design.name, title, places: texts, notes, script, transition }
 }
 
 const mostOfNumber = 5
 
-const forEnd = /closing|schluss|^(end|fine?|fim|slut|konie?c)\b|kontakt|contact|结束/i
-const asksForAddress = /e-?mail/i
+const forEnd = /closing|schluss|^(end|fine?|fim|slut|slot|konie?c)\b|afsluit|kontakt|contact|结束/i
+const asksForAddress = /e-?mail|^(address|adress?e?|direcci[oó]n|indirizzo|endereço)\b/i
+
+/** A page with room for more letters is for what the company says next. */
+const mostOnThanks = 350
 
 /** The best first. Many a talk ends on a usual page. */
 function lastPages(designs: NamedDesign[]): NamedDesign[] {
@@ -62,10 +66,18 @@ function lastPages(designs: NamedDesign[]): NamedDesign[] {
     isFarewell(design.name) ||
     forEnd.test(design.name) ||
     design.places.some(({ prompt = '' }) => asksForAddress.test(prompt))
-  const own = designs.find(({ end }) => end === 'last') ?? designs.findLast(one => one.slide && isThanks(one))
+  const isBrief = ({ places }: NamedDesign) =>
+    places.every(({ kind, letters }) => kind !== 'text' || letters < mostOnThanks)
+  const saysAddress = ({ places }: NamedDesign) => places.some(({ prompt = '' }) => mailAddress.test(prompt))
+  const own =
+    designs.find(one => one.end === 'last' && isBrief(one)) ??
+    designs.findLast(one => one.slide && isThanks(one)) ??
+    designs.findLast(one => one.slide && !one.end && one.places.length < 4 && saysAddress(one))
   const layout = designs.findLast(one => !one.slide && one.places[0]?.kind === 'title' && isForEnd(one))
   return [own, layout].flatMap(design => design ?? [])
 }
+
+const mailAddress = /[^\s@]@[^\s@]+\.\p{L}/u
 
 const hasYear = /(?<!\d)(?:19|20)\d\d(?!\d)/
 

@@ -1,5 +1,6 @@
 import { named } from '../../../shared/slides/layout-names'
 import type { TemplateFrame } from '../../../shared/slides/template-frames'
+import { areaOf } from '../layouts/pieces/geometry'
 import { type TemplateLayout, underlay } from './layouts'
 
 export const roles = {
@@ -8,8 +9,12 @@ export const roles = {
   // Upright words have no room for a sentence that is set across.
   quote: ({ name, title, body, sub }: TemplateLayout) =>
     named.quote.test(name) && (title?.w ?? 0) > 320 && (title?.h ?? 0) > 90 && !!(body ?? sub),
-  end: ({ name }: TemplateLayout) => named.end.test(name),
+  // Without the picture that it is made around, the cover ends a deck better.
+  end: ({ name, pictures }: TemplateLayout) =>
+    named.end.test(name) && pictures.every(box => areaOf(box) < largePicture),
 }
+
+const largePicture = 80_000
 
 export function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
   const { part, name, title, foot, num, bg, deco } = layout

@@ -10,7 +10,18 @@ import { fillChild, pictureIn, shadowOfLetters } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { roomInShape } from './drawing/room-in-shape'
 import { shapeElement } from './drawing/shapes'
-import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, highlightOf, insideInsets, sizeOf } from './drawing/text'
+import {
+  alignOf,
+  anchorOf,
+  boldOf,
+  capsOf,
+  colorOf,
+  faceOf,
+  highlightOf,
+  insideInsets,
+  linesIn,
+  sizeOf,
+} from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import {
   attribute,
@@ -231,7 +242,7 @@ export interface Places {
   /** All places for content as one. */
   body?: FrameBox
   sub?: FrameBox
-  /** For the number of a section: its words are much larger than the title. */
+  /** For the number of a section: its words are much larger than the title, or a number that its designer wrote there. */
   mark?: FrameBox
 }
 
@@ -255,7 +266,9 @@ export function placesOf(
   const own = titles.find(isSeen)
   // Who hides the title beside the page has a place for large words do its work.
   const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
-  const isMark = ({ size = 0 }: FrameBox) => size > 1.4 * (title?.size ?? 40)
+  const counts = places.length < 3 ? level.filter(saysNumber).flatMap(one => boxOf(one) ?? []) : []
+  const isMark = (box: FrameBox) =>
+    (box.size ?? 0) > 1.4 * (title?.size ?? 40) || counts.some(({ x, y }) => x === box.x && y === box.y)
   const marks = places.filter(box => box !== title && isMark(box))
   const others = places.filter(box => box !== title && !isMark(box))
   const contents = others.filter(box => !title || !others.some(other => isUnderSideTitle(box, title, other)))
@@ -269,6 +282,8 @@ export function placesOf(
     mark: marks.length === 1 ? marks[0] : undefined,
   }
 }
+
+const saysNumber = ({ sp }: Placeholder) => /^\p{Nd}{1,2}\.?$/u.test(linesIn(child(sp, 'txBody')).join('').trim())
 
 /** Only on a cover words may run downwards: points have to be level. */
 function isLevel({ type, sp }: Placeholder): boolean {
