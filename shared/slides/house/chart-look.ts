@@ -86,6 +86,8 @@ export interface RemarkBox {
   hangers?: Hanger[]
   /** Its words stand in the middle of their lines. */
   isCentred?: boolean
+  /** It has no coloured edge, whatever the house's other boxes have. */
+  isPlain?: boolean
 }
 
 export type RemarkWords = Omit<TableNote, 'align' | 'gap'> & { font: 'head' | 'body' }

@@ -76,7 +76,7 @@ export function remarkOfHouse(
   )
   const { theme } = context
   // The house's usual box may have a coloured edge, too.
-  const isUsual = !!box?.fill && theme.panel?.fills[0] === box.fill
+  const isUsual = !!box?.fill && !box.isPlain && theme.panel?.fills[0] === box.fill
   const board = box && (isUsual ? panelAt(place, 0, theme, 12) : finished(plateAt(box.plate, place, box.fill), theme))
   const { width = 0, color } = look.side ?? {}
   const side = color && bar({ ...beside, y: beside.y + top, w: width, h: beside.h - top }, color, houseRule)

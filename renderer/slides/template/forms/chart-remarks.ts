@@ -41,9 +41,10 @@ export function remarkBesideCharts(
   })
   const below = () => pages.flatMap(one => (one.isDrawn ? [] : (remarkBelow(one) ?? [])))[0]
   const inPlace = () =>
-    [...pages, ...layouts.flatMap(emptyPage)]
-      .flatMap(({ chart, inPlaces }) => remarkBeside(chart, inPlaces) ?? [])
-      .find(({ box }) => box)
+    [...pages, ...layouts.flatMap(emptyPage)].flatMap(({ chart, inPlaces }) => {
+      const remark = remarkBeside(chart, inPlaces)
+      return remark?.box ? { ...remark, box: { ...remark.box, isPlain: true } } : []
+    })[0]
   return found.find(({ figure }) => figure) ?? found.find(({ box }) => box) ?? inPlace() ?? found[0] ?? below()
 }
 
