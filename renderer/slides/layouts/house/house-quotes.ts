@@ -7,6 +7,7 @@ import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { bottomOf, rightOf } from '../pieces/geometry'
 import { inQuotes, isQuotationMark, withoutOwnMarks } from '../pieces/quotation'
+import { given } from '../pieces/text'
 import { hasSignAt } from './house-titles'
 
 type Context = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'languages'>
@@ -23,15 +24,19 @@ export function onPageForWords(
   const design = designs.filled.get(name)
   const { over, main, below } = design ? placesOf(design) : {}
   const { title, background, kicker, notes, transition } = slide
-  const speaker = slide.layout === 'quote' ? slide.author : slide.source
-  if (!design || !main || background || kicker || (speaker && !below)) return undefined
+  if (!design || !main || background || kicker) return undefined
   const { under, theme = context.theme } = design.frame
   const hasMark = under.some(one => isMarkOf(main, one, template.content.under))
+  // What a sentence is about can as well stand below it, before where it comes from, if that doesn't look like a speaker.
+  const isNamedBelow = slide.layout === 'statement' && !over && !hasMark
+  const speaker =
+    slide.layout === 'quote' ? slide.author : given(isNamedBelow ? title : undefined, slide.source).join('  ·  ')
+  if (speaker && !below) return undefined
   const hasStroke = !!below && under.some(one => isStrokeOver(below, one))
   const hasIdleSign = !title && !!over && hasSignAt(over.box, under)
   // What is drawn for a title there can as well name the speaker.
   const isSpeakerOver = hasIdleSign && !!speaker && !hasStroke
-  const isTitled = title ? !!over : !hasIdleSign || isSpeakerOver || hasSignWithoutTitle(template)
+  const isTitled = title ? !!over || isNamedBelow : !hasIdleSign || isSpeakerOver || hasSignWithoutTitle(template)
   if (!isTitled || (slide.layout === 'statement' && !speaker && (hasMark || hasStroke))) return undefined
   const marked = (quote: string) => (hasMark ? withoutOwnMarks(quote) : inQuotes(quote, context))
   const said = slide.layout === 'quote' ? marked(slide.quote) : slide.statement

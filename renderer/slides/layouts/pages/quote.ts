@@ -9,7 +9,7 @@ import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { headingLetters, reserve, shrink } from '../pieces/fit'
 import { limited, narrowed, withGap } from '../pieces/geometry'
-import { onPhoto } from '../pieces/ink'
+import { inLargeWords, onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
 import { beginsWithMark, inQuotes, withoutOwnMarks } from '../pieces/quotation'
@@ -101,7 +101,7 @@ function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
     isLed,
     align: isCentred ? 'c' : undefined,
     isAsTitled: isCentred || isAtEdge,
-    ink: own ? { ...theme, text: own.color, muted: own.color } : theme,
+    ink: own ? { ...theme, text: own.color, muted: own.color } : inLargeWords(theme, frame),
     own,
   }
 }

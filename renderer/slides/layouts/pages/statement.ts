@@ -2,7 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { shrink } from '../pieces/fit'
 import { narrowed, withGap } from '../pieces/geometry'
-import { onPhoto } from '../pieces/ink'
+import { inLargeWords, onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { bar, layers } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
@@ -14,7 +14,7 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
   const { background } = slide
   if (frame?.title && frame.role === 'section')
     return templateTitleSlide({ title: slide.statement, subtitle: slide.source }, frame.title, context)
-  const ink = background ? onPhoto : theme
+  const ink = background ? onPhoto : inLargeWords(theme, frame)
   // A template has a place for the title. Without one it is a small label over the statement.
   const inTemplate = !!frame?.title && !background
   const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
