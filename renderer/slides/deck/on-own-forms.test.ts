@@ -111,6 +111,10 @@ test('a line under the parts may be missing and a place beside them may not, arr
   const [, , columns] = designs
   expect(placedOn(columns ? [columns, chain] : [], [walk, asked]).map(([name]) => name)).toEqual(['chain', 'columns'])
   expect(placedOn(columns ? [{ ...columns, isJoined: true }] : [], [asked])).toEqual(['cards'])
+  const headed = columns?.places.map(place =>
+    place.letters === 40 ? { ...place, prompt: 'Why\nThey hunt here' } : place,
+  )
+  expect(placedOn(columns && headed ? [{ ...columns, places: headed }] : [], [asked])).toEqual(['cards'])
   expect(placedOn([{ ...figures, isGrid: true }], [metricsOf('12', '9')])).toEqual(['metrics'])
   // Its large numbers are years.
   expect(placedOn([form('history', ['2014', '2018', '2025'], { hasFigures: true })], [slide])).toEqual(['metrics'])

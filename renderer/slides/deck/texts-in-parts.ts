@@ -45,7 +45,8 @@ export function inParts(
     return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }
   if (size === 1 && kind === 'cards' && !firsts.some(holdsFigure))
     return { rank: 3, texts: said.map(({ head, text }) => [`${head}\n${text}`]) }
-  if (size !== 2) return undefined
+  // A single line would stand there as the heading that each text has of its own.
+  if (size !== 2 || (kind === 'cards' && promptsAt(1).every(isHeaded))) return undefined
   const texts = said.map(({ head, text }) => [head, text])
   const longest = Math.max(...said.map(({ text }) => text.length))
   if (kind === 'dates' && begins === 'dates') return { rank: 0, texts }
@@ -59,6 +60,11 @@ export function inParts(
 
 /** A line of it begins with one. */
 const holdsFigure = (text: string) => /^\P{L}{0,2}\p{Nd}/mu.test(text)
+
+function isHeaded(text: string): boolean {
+  const [head = '', next = ''] = text.split('\n')
+  return head.length < 0.7 * next.length
+}
 
 const isYear = /^(19|20)\p{Nd}{2}$/u
 
