@@ -66,7 +66,8 @@ function lookOf(row: RectElement[], all: RectElement[]): PanelLook {
     radius: first?.radius,
     stroke: first && outlineOf(first),
     strokeW: first?.strokeW,
-    edge: edge && edges.length === row.length ? { ...edge, colors: edges.map(({ color }) => color) } : undefined,
+    edge:
+      edge && edges.length === row.length ? { ...edge, colors: barsOf(edges.map(({ color }) => color)) } : undefined,
     h: row.length > 1 ? first?.h : undefined,
   }
 }
@@ -94,6 +95,13 @@ function fillsOf(colors: string[]): string[] {
   const fills = [...new Set(colors)]
   const timesOf = (fill: string) => colors.filter(other => other === fill).length
   return fills.length === 2 ? fills.toSorted((one, other) => timesOf(other) - timesOf(one)).slice(0, 1) : fills
+}
+
+/** The same for the bars along them. Two that are there as often are a colour for each side. */
+function barsOf(colors: string[]): string[] {
+  const [usual] = fillsOf(colors)
+  const isUsual = 2 * colors.filter(color => color === usual).length > colors.length
+  return usual && isUsual && new Set(colors).size === 2 ? [usual] : colors
 }
 
 const kindOf = ({ fills, radius, edge }: PanelLook) => `${fills.join()} ${!!radius} ${edge?.side}`

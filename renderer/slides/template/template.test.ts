@@ -300,7 +300,7 @@ test('boxes for figures are square or round, alike among equals and with a bar a
   const { panels } = await framesOf(design('m', plain), [first, page])
   expect(panels).toMatchObject({
     fills: ['#EEF2F6'],
-    edge: { side: 'top', size: expect.closeTo(5), colors: ['#F5A800', '#12508F', '#12508F'] },
+    edge: { side: 'top', size: expect.closeTo(5), colors: ['#12508F'] },
     h: expect.closeTo(130),
   })
   expect(panels?.radius).toBe(undefined)
