@@ -158,7 +158,7 @@ test('a design of the template has words in its own places, which look as if the
   // This template's places all have one number, so they also say where they stand. Its slides have another typeface.
   expect(xml[0]?.match(/<p:ph[^>]*><\/p:nvPr>.*?<a:off x="\d+"/g)).toHaveLength(3)
   expect(xml[0]).toMatch(
-    /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr anchor="t"\/><a:lstStyle\/><a:p><a:r><a:rPr lang="en-US"[^>]*><a:latin[^>]*><\/a:rPr><a:t>First <.*<a:pPr lvl="1"\/>/,
+    /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr anchor="t"\/><a:lstStyle\/><a:p><a:pPr>.*?<\/a:pPr><a:r><a:rPr lang="en-US"[^>]*><a:latin[^>]*><\/a:rPr><a:t>First <.*<a:pPr lvl="1">/,
   )
   // Too many are smaller, in sizes of their own, which no program works out anew.
   expect(xml[1]).toMatch(/<a:rPr[^>]* sz="\d+"[^>]*><a:latin[^>]*><\/a:rPr><a:t>A point/)
