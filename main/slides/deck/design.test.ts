@@ -441,6 +441,10 @@ test('a cover and an end stand on those of a finished deck, where what they say 
       design ? expect.objectContaining({ design, places: [{ text }] }) : expect.objectContaining({ layout: 'title' }),
     ),
   )
+  // Of two people beside each other on the last page, a lone line would take the place of one.
+  const [asked, person] = [table[2][0], { ...line, prompt: 'Ann Novak\nann@example.org' }]
+  const people = { ...slideOf(3, 60, 'Thank you!'), places: [{ ...title, prompt: 'Thank you!' }, person, person] }
+  expect(read(asked, { ...page, designs: [slideOf(1, 60), people] })).toMatchObject({ design: 'slide 1' })
   // A cover is none of the last page's.
   const last = { ...slideOf(9, 60), end: 'last' as const }
   expect(read(table[0][0], { ...page, designs: [last] })).toMatchObject({ layout: 'title' })

@@ -68,14 +68,19 @@ function lastPages(designs: NamedDesign[]): NamedDesign[] {
     design.places.some(({ prompt = '' }) => asksForAddress.test(prompt))
   const isBrief = ({ places }: NamedDesign) =>
     places.every(({ kind, letters }) => kind !== 'text' || letters < mostOnThanks)
-  const saysAddress = ({ places }: NamedDesign) => places.some(({ prompt = '' }) => mailAddress.test(prompt))
+  const saysAddress = ({ places }: NamedDesign) => places.some(hasAddress)
   const own =
     designs.find(one => one.end === 'last' && isBrief(one)) ??
     designs.findLast(one => one.slide && isThanks(one)) ??
     designs.findLast(one => one.slide && !one.end && one.places.length < 4 && saysAddress(one))
   const layout = designs.findLast(one => !one.slide && one.places[0]?.kind === 'title' && isForEnd(one))
-  return [own, layout].flatMap(design => design ?? [])
+  return [own, layout].flatMap(design => (design && !isForSeveral(design) ? design : []))
 }
+
+const hasAddress = ({ prompt = '' }: DesignPlace) => mailAddress.test(prompt)
+
+/** With people beside each other: a lone line would stand where one of them had the name. */
+const isForSeveral = ({ places }: NamedDesign) => places.filter(hasAddress).length > 1
 
 const mailAddress = /[^\s@]@[^\s@]+\.\p{L}/u
 

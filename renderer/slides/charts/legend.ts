@@ -17,6 +17,8 @@ interface LegendEntry {
 
 const apart = 16
 const besideSwatch = 16
+/** At the picture's edge: some programs set the words a little wider. */
+const spare = 4
 export const legendPitch = 18
 
 export const lengthOf = (line: LegendEntry[]) => sum(line.map(({ w }) => w + apart)) - apart
@@ -44,7 +46,8 @@ export function drawLegend(
 ): string[] {
   return legend.flatMap((line, row) => {
     const top = row * legendPitch + (bottom === undefined ? 0 : bottom - legend.length * legendPitch - 4)
-    let next = (width - lengthOf(line)) / (bottom === undefined ? 1 : 2)
+    const free = width - lengthOf(line)
+    let next = bottom === undefined ? Math.max(0, free - spare) : free / 2
     return line.flatMap(({ name, index, w }) => {
       const x = next
       next += w + apart

@@ -29,7 +29,10 @@ export function looksIn(
     ...feetOn(ground, {
       footer: asDesigned(looks.footer, foot, forLargeWords),
       // Only the spot of the number itself has to be free.
-      number: num && asDesigned(looks.number, { ...num, ...looks.number?.box }, forLargeWords),
+      number:
+        num && isSeen(looks.number, ground)
+          ? asDesigned(looks.number, { ...num, ...looks.number?.box }, forLargeWords)
+          : undefined,
       date: asDesigned(looks.date, date, forLargeWords),
     }),
   }
@@ -37,6 +40,10 @@ export function looksIn(
 
 const isRead = (look: PlaceLook | undefined, ground: Ground) =>
   !!look && ground.readable(look.levels[0]?.color ?? '', look.box, forWords) > 0.85
+
+/** Numbers may be pale, but the page can have got another colour than its layout's. */
+const isSeen = (look: PlaceLook | undefined, ground: Ground) =>
+  !!look && ground.readable(look.levels[0]?.color ?? '', look.box, 2) > 0.5
 
 /** Where a house's people have moved their titles away from their layout's place, the new ones begin with them. */
 function beginningWith(title: FrameBox, look: PlaceLook): PlaceLook {

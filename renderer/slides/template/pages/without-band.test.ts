@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, picture, placeholder } from '../../../../shared/office/template.fixture'
+import { block, fill, picture, placeholder } from '../../../../shared/office/template.fixture'
 import { design, framesOf, plain } from '../template.fixture'
 
 const section = { secHead: [placeholder('title', [40, 220, 880, 100])] }
@@ -8,11 +8,15 @@ test('a band for titles that bears the logo fills the page where a section or a 
   const band = [block([0, 0, 960, 90], 'AA0001'), block([0, 90, 960, 4], 'AA0002')]
   const logo = picture('photo', [880, 20, 30, 40])
   const foot = block([40, 500, 880, 2], 'AA0003')
-  const frames = await framesOf(design('m', { ...plain, ...section }, [...band, logo, foot]))
+  const grey = `<a:lstStyle><a:lvl1pPr><a:defRPr sz="1000">${fill('7E7E7E')}</a:defRPr></a:lvl1pPr></a:lstStyle><a:p>`
+  const number = placeholder('sldNum', [880, 510, 40, 20]).replace('<a:p>', grey)
+  const frames = await framesOf(design('m', { obj: [...plain.obj, number], ...section }, [...band, logo, foot]))
   const drawn = [{ w: 960, h: 540, fill: '#AA0001' }, { src: 'tpl:photo.png' }, { fill: '#AA0003' }]
   expect([frames.section?.under, frames.sentence?.under]).toMatchObject([drawn, drawn])
   expect(frames.sentence?.copy).toMatchObject({ bg: expect.stringContaining('AA0001'), instead: [{}, {}] })
   expect([frames.sentence?.colors?.text, frames.content.under.length]).toEqual(['#FFFFFF', 4])
+  expect([frames.sentence?.num?.color, frames.content.num?.color]).toEqual(['#FFFFFF', '#7E7E7E'])
+  expect(frames.sentence?.looks?.number).toBeUndefined()
 
   const ruled = await framesOf(design('m', { ...plain, ...section }, [block([40, 86, 880, 2], 'AA0001'), logo]))
   expect([ruled.section?.under.length, ruled.sentence]).toEqual([1, undefined])

@@ -72,7 +72,8 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const heading = isLoose ? centred : overRule(fromStart(centred, frame.title), frame)
   const title = heading?.turn || heading?.isBetween ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
-  const num = atFoot(spotOf(frame.num), true, asOrnament)
+  // Nobody has seen how pale it is on a page that got another colour.
+  const num = atFoot(spotOf(frame.num), true, frame.copy?.bg ? atEase : asOrnament)
   const day = atFoot(frame.date, true, atEase)
   const isClear = (line: Box) =>
     [foot, num].every(one => !one || areaOf(overlapOf(lineIn(one), line)) < 0.05 * areaOf(line))
