@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -39,11 +40,24 @@ test('on Windows a batch file is found, and no argument becomes a command', () =
   const env = { Path: 'C:\\Windows;C:\\Program Files\\nodejs', ComSpec: 'C:\\cmd.exe' }
   const files = ['C:\\Program Files\\nodejs\\npx', 'C:\\Program Files\\nodejs\\npx.CMD']
   const npx = resolveWindowsCommand('npx', env, path => files.includes(path))
-  expect(windowsLaunch(npx, ['a&calc', 'say "%x%"', 'D:\\'], env)).toEqual({
+  expect(windowsLaunch(npx, ['say "&calc', '%x', 'D:\\'], env)).toEqual({
     command: 'C:\\cmd.exe',
-    args: ['/d', '/s', '/c', String.raw`"C:\Program^ Files\nodejs\npx.CMD ^"a^&calc^" ^"say^ \^"^%x^%\^"^" ^"D:\\^""`],
+    args: [
+      ...['/e:on', '/v:off', '/d', '/s', '/c'],
+      String.raw`""C:\Program Files\nodejs\npx.CMD" "say ""&calc" "%%cd:~,%x" "D:\\""`,
+    ],
     verbatim: true,
   })
-  expect(windowsLaunch('node_modules/.bin/a.cmd', ['&'], env).args[3]).toContain('^^^"^^^&^^^"')
   expect(windowsLaunch('uvx.exe', ['a&b'], env)).toEqual({ command: 'uvx.exe', args: ['a&b'], verbatim: false })
+})
+
+test.runIf(process.platform === 'win32')('what a batch file hands on arrives as it was, and runs nothing', () => {
+  const dir = mkdtempSync(join(tmpdir(), 'a batch '))
+  onTestFinished(() => rmSync(dir, { recursive: true }))
+  writeFileSync(join(dir, 'say.js'), 'console.log(JSON.stringify(process.argv.slice(2)))')
+  writeFileSync(join(dir, 'say.cmd'), `@"${process.execPath}" "%~dp0\\say.js" %*\r\n`)
+  const args = ['a&echo b', 'say "&echo b', 'a|b"|more', '<x">y', 'a^&"b^&c', '!x!', 'a\\"b', '', 'D:\\']
+  const launch = windowsLaunch(join(dir, 'say.cmd'), args, process.env as Record<string, string>)
+  const { stdout } = spawnSync(launch.command, launch.args, { windowsVerbatimArguments: true, encoding: 'utf8' })
+  expect(JSON.parse(stdout)).toEqual(args)
 })

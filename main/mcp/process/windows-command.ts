@@ -20,19 +20,17 @@ export function windowsLaunch(
   env: Environment,
 ): { command: string; args: string[]; verbatim: boolean } {
   if (!/\.(cmd|bat)$/i.test(file)) return { command: file, args, verbatim: false }
-  // A package's own starter hands its arguments on in a line that is read once more.
-  const twice = /node_modules[\\/]\.bin[\\/][^\\/]+\.cmd$/i.test(file)
-  const line = [escapeForCmd(win32.normalize(file)), ...args.map(argument => quoteCmdArgument(argument, twice))].join(
-    ' ',
-  )
-  return { command: envLookup(env, 'COMSPEC') || 'cmd.exe', args: ['/d', '/s', '/c', `"${line}"`], verbatim: true }
+  const line = [win32.normalize(file), ...args].map(quoteForCmd).join(' ')
+  const command = envLookup(env, 'COMSPEC') || 'cmd.exe'
+  return { command, args: ['/e:on', '/v:off', '/d', '/s', '/c', `"${line}"`], verbatim: true }
 }
 
-function quoteCmdArgument(argument: string, twice: boolean): string {
-  const quoted = `"${argument.replace(/(\\*)"/g, '$1$1\\"').replace(/\\+$/, '$&$&')}"`
-  return twice ? escapeForCmd(escapeForCmd(quoted)) : escapeForCmd(quoted)
-}
-
-function escapeForCmd(text: string): string {
-  return text.replace(/[()[\]%!^"`<>&|;, *?]/g, '^$&')
-}
+/**
+ * Most batch files hand their arguments on in a line that is read as code once more. So a quote is doubled, which never
+ * leaves an argument open, and each % is parted from the name after it by a text of no length.
+ */
+const quoteForCmd = (text: string) =>
+  `"${text
+    .replace(/(\\*)"/g, '$1$1""')
+    .replace(/\\+$/, '$&$&')
+    .replaceAll('%', '%%cd:~,%')}"`

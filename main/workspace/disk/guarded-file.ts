@@ -56,4 +56,4 @@ export async function checkedPlace(file: FileHandle, path: string, roots: readon
 }
 
 /** On Windows, some versions of Node.js tell only half of the number for an open file, and all of it for a path. */
-const driveOf = ({ dev }: { dev: bigint }) => BigInt.asUintN(32, dev)
+const driveOf = ({ dev }: { dev: bigint }) => (process.platform === 'win32' ? BigInt.asUintN(32, dev) : dev)

@@ -84,7 +84,9 @@ test.skipIf(isRoot)('a file that may not be written is refused; its folder need 
   expect(space.read('a.txt')).toBe('new')
 })
 
-test('a file is the same one where the number of its drive is told in full only for its path', async () => {
+const isWindows = process.platform === 'win32'
+
+test.runIf(isWindows)('a file is the same one where only its path tells all of its drive', async () => {
   const space = workspace()
   const { lstat: look } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
   vi.mocked(lstat).mockImplementationOnce(async path => {
