@@ -2,7 +2,8 @@ import { execFileSync } from 'node:child_process'
 import { chmodSync, chownSync, lstatSync, readdirSync, statSync, symlinkSync, utimesSync } from 'node:fs'
 import { link, lstat, open, rename } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { ChangedMeanwhile } from '../tool-failure'
 import { Workspace } from '../workspace.fixture'
 import { createGuarded, overwriteGuarded } from './write-whole'
 
@@ -84,15 +85,22 @@ test.skipIf(isRoot)('a file that may not be written is refused; its folder need 
   expect(space.read('a.txt')).toBe('new')
 })
 
-const isWindows = process.platform === 'win32'
-
-test.runIf(isWindows)('a file is the same one where only its path tells all of its drive', async () => {
+test('on Windows a file is the same one where only its path tells all of its drive; elsewhere it is another', async () => {
   const space = workspace()
   const { lstat: look } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
-  vi.mocked(lstat).mockImplementationOnce(async path => {
+  vi.mocked(lstat).mockImplementation(async path => {
     const lying = await look(path, { bigint: true })
     return Object.assign(lying, { dev: lying.dev | (5n << 32n) }) as never
   })
+  const { platform } = process
+  const runOn = (value: string) => Object.defineProperty(process, 'platform', { value })
+  onTestFinished(() => {
+    runOn(platform)
+    vi.mocked(lstat).mockReset()
+  })
+  runOn('linux')
+  await expect(space.overwrite('a.txt')).rejects.toThrow(ChangedMeanwhile)
+  runOn('win32')
   await space.overwrite('a.txt')
   expect(space.read('a.txt')).toBe('new')
 })
