@@ -280,7 +280,7 @@ function templateTheme(
   const [accent, accent2] = accents
   const lent = { background, text, accent, accent2 }
   // The page is the template's, whatever colour the deck would like.
-  const surface = paleBox(panels, panel, lent) ?? mixColor(text, background, luminance(background) < 0.3 ? 0.12 : 0.06)
+  const surface = paleBox(panels, panel, lent) ?? paleTone(text, background)
   const style = { ...lent, surface, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
   const asFill = (color: string, i: number) => (color === accents[i] ? (fills[i] ?? color) : color)
@@ -323,6 +323,13 @@ function paleBox(
   const ofBoxes = panels?.fills.find(fill => isPale(fill) && colorDistance(fill, background) > 12)
   const isOwn = !!panel && luminance(background) > 0.75 && colorDistance(panel, background) > 12
   return ofBoxes ?? (isOwn ? panel : undefined)
+}
+
+/** Where a house's words aren't black, it takes more of their colour to be seen on the page. */
+function paleTone(text: string, background: string): string {
+  if (luminance(background) < 0.3) return mixColor(text, background, 0.12)
+  const tones = [0.06, 0.09, 0.12, 0.15].map(weight => mixColor(text, background, weight))
+  return tones.find(tone => contrast(tone, background) >= 1.1) ?? mixColor(text, background, 0.15)
 }
 
 function isDarkerTone(color: string, of: string): boolean {

@@ -35,6 +35,8 @@ export interface HeadedColumns {
   /** They stand on the page itself. */
   isOpen: boolean
   fits: boolean
+  /** Of their points. */
+  size: number
   /** The middle of each that is in the first row. */
   middles: number[]
   /** On a slide that builds, the first appears on click `step`. */
@@ -156,6 +158,7 @@ export function headedColumns(
     h: rows * h + (rows - 1) * gap,
     isOpen: !!theme.isOpen,
     fits,
+    size: measured[0]?.points.size ?? 0,
     middles: columns.slice(0, Math.ceil(columns.length / rows)).map((_, i) => left(i) + w / 2),
     at: (top, step = 1) => measured.flatMap((column, i) => columnAt(top, step, i, column)),
   }

@@ -1,13 +1,16 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
+import { shrinkToFloor } from '../pieces/fit'
 import { bottomOf, contentTop, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
-import { boxCorner, finished, inkOn, panelAt, withoutEdge } from '../pieces/panels'
+import { boxCorner, finished, forWorse, inkOn, panelAt, withoutEdge } from '../pieces/panels'
 import { arrow, type Layer, layers, line, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, textAt } from '../pieces/text'
+import { heading, plain, spaced, textAt } from '../pieces/text'
 import { headedColumns } from './comparison'
+import { usualSize } from './open-columns'
 
 const pad = 20
 
@@ -23,16 +26,25 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const caption = captionBlock(slide.caption, whole.w, context, context.frame && 'c')
   const room = { ...whole, h: whole.h - withGap(10, caption) }
   const parts = slide.parts.slice(0, 4).map(({ title, items }) => ({ heading: title, points: items.slice(0, 8) }))
-  const [goal, base] = [goalBand(slide, room, context), baseBand(slide, room, context)]
+  const inBoxes = { ...context, theme: boxed(theme) }
+  const base = baseBand(slide, room, inBoxes)
   // Room for the lines that join them.
   const link = 24
-  const around = goal.h + link + withGap(link, base)
-  const columns = headedColumns(parts, { ...room, h: room.h - around }, title, context)
+  const around = (goal: Band) => goal.h + link + withGap(link, base)
+  // What leads the parts is no smaller than their headings, and no larger than it need be.
+  const [{ goal, columns }] = shrinkToFloor(
+    { from: Math.max(24, Math.round(usualSize(context))), to: 17 },
+    size => {
+      const goal = goalBand(slide, room, size + 2, inBoxes)
+      const left = { ...room, h: room.h - around(goal) }
+      return { size, goal, columns: headedColumns(parts, left, title, inBoxes) }
+    },
+    ({ size, columns }) => columns.fits && columns.size >= size,
+  )
   if (!columns.fits) warn('too much in the framework — fewer points under each part')
 
-  const h = around + columns.h
-  // Words on the page itself begin at its left, and an arrow would point beside them.
-  const joints = columns.isOpen ? [] : columns.middles
+  const h = around(goal) + columns.h
+  const joints = columns.middles
   const top = contentTop(room, h, context, 0.4)
   const partsY = top + goal.h + link
   const baseY = partsY + columns.h + link
@@ -57,13 +69,24 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   return { els }
 }
 
+/** It is one drawing, also in a house that has all else on the page itself, and what leads it is its only strong part. */
+function boxed(theme: DeckTheme): DeckTheme {
+  const panel = theme.panel ?? { fills: [theme.surface] }
+  return { ...(theme.isOpen ? { ...theme, panel, isOpen: false } : forWorse(theme)), hasBareSides: false }
+}
+
 /** Between two bands words have less room than elsewhere: no other slide's are to be as small. */
 const asPart = (element: SlideElement) => (element.name === 'Points' ? { ...element, name: 'Part Points' } : element)
 
-function goalBand({ goalLabel, goal }: SlideOf<'framework'>, { x, w }: Box, { m, theme, frame }: LayoutContext): Band {
+function goalBand(
+  { goalLabel, goal }: SlideOf<'framework'>,
+  { x, w }: Box,
+  size: number,
+  { m, theme, frame }: LayoutContext,
+): Band {
   const inner = w - 2 * pad
   const label = m.text(plain(goalLabel, 'c'), inner, { size: 15, line: 21, bold: true })
-  const words = m.words(goal, inner, { ...heading, size: 19, line: 27, align: 'c', stress: theme.onAccent })
+  const words = m.words(goal, inner, { ...heading, ...spaced(size, 1.42), align: 'c', stress: theme.onAccent })
   const h = withGap(4, label) + words.h + 26
   const at = (y: number) => [
     finished(
@@ -81,7 +104,7 @@ function baseBand({ base }: SlideOf<'framework'>, { x, w }: Box, { m, theme, fra
   const words = m.words(base, w - 2 * pad, { size: 16, line: 22, bold: true, align: 'c', stress: ink.accent })
   const h = words.h > 0 ? words.h + 22 : 0
   const at = (y: number) => [
-    panelAt({ x, y, w, h }, 0, withoutEdge({ ...theme, isOpen: false }), frame ? 0 : 12),
+    panelAt({ x, y, w, h }, 0, withoutEdge(theme), frame ? 0 : 12),
     textAt('Base', words, x + pad, y + 11, ink.text),
   ]
   return { h, at }
