@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { placeholder } from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { inThemeOf } from '../../deck/template-theme'
-import { design, framesOf, near } from '../../template/template.fixture'
+import { design, framesOf, near, plain } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
 test('beside a title in a column of its own, a chart has all the room, and what it says stands below that title', async () => {
@@ -22,4 +22,39 @@ test('beside a title in a column of its own, a chart has all the room, and what 
   const { slides } = layoutDeck(deck, theme, new Map(), options)
   const drawn = slides[0]?.els.filter(({ t, name }) => t === 'chart' || name === 'Takeaway')
   expect(drawn).toMatchObject([near({ x: 380, w: 540 }), near({ x: 40, y: 240, w: 230 })])
+})
+
+test("a house's tall box beside a chart is as high as that only with words that fill it", async () => {
+  // Here, a text is as high as it is long.
+  const measured = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    return new DOMRect(0, 0, 100, this.textContent?.length)
+  })
+  const chart = { type: 'bar' as const, labels: ['May', 'June'], series: [{ name: 'Owls', values: [3, 5] }] }
+  const deck: DeckSpec = {
+    title: 'Owls',
+    theme: 'clarity',
+    slides: [1, 20].map(times => ({
+      layout: 'chart',
+      title: 'More',
+      chart,
+      takeaway: 'They are back. '.repeat(times),
+    })),
+  }
+  const template = inThemeOf(deck, await framesOf(design('m', plain)))
+  const { theme } = template.content
+  if (!theme) throw new Error('no theme')
+  const words = { font: 'body', color: '#000000', size: 16, bold: false } as const
+  const box = { plate: { w: 200, h: 300 }, fill: '#FFEEDD', inset: { x: 16, y: 16 } }
+  const own = { ...theme, chart: { remark: { box, words, isTall: true, top: 0, width: 0.3 } } }
+  const frames = { ...template, content: { ...template.content, theme: own } }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: frames }
+  const { slides } = layoutDeck(deck, own, new Map(), options)
+  const heights = slides.map(({ els }) => {
+    const drawn = els.find(({ t }) => t === 'chart')
+    const board = els.find(one => one.t === 'rect' && one.fill === box.fill)
+    return [drawn, board].map(one => (one && 'h' in one ? one.h : 0))
+  })
+  const [[, snug] = [], [whole, tall] = []] = heights
+  expect([snug, tall]).toEqual(['They are back.'.length + 32, whole])
+  measured.mockRestore()
 })

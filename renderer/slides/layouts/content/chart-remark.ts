@@ -58,8 +58,8 @@ export function remarkOfHouse(
   const isFree = !!box?.plate.outline
   const beside = isFree ? inItsForm(box.plate, column) : column
   // A line along the chart holds a few words at its top, and a card is as high as the chart's, or as the chart.
-  const [isHeld, isLevel] = [!!look.side, isFree || look.gap !== undefined || !!look.isTall]
-  const top = !isFree && (isHeld || isLevel) ? Math.min(look.top, 0.25) * beside.h : 0
+  const [isHeld, isBeside] = [!!look.side, isFree || look.gap !== undefined]
+  const top = !isFree && (isHeld || isBeside || look.isTall) ? Math.min(look.top, 0.25) * beside.h : 0
   const inset = insetOf(box, beside)
   const [x, y] = [beside.x + inset.x + (look.side?.inset ?? 0), beside.y + top + inset.y]
   const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
@@ -68,9 +68,11 @@ export function remarkOfHouse(
   // Others would leave the rest of their column bare there.
   const down = isHeld ? 0 : Math.max(0, room.h - used) / 2
   const words = written.map(one => movedDown(one, down))
-  const place = isLevel
-    ? { ...beside, y: beside.y + top, h: beside.h - top }
-    : { ...beside, y: beside.y + top + down, h: used + 2 * inset.y }
+  // A few words would be lost in a box as high as the chart, unless that has one, too.
+  const place =
+    isBeside || (look.isTall && used > 0.4 * room.h)
+      ? { ...beside, y: beside.y + top, h: beside.h - top }
+      : { ...beside, y: beside.y + top + down, h: used + 2 * inset.y }
   const shadows = box?.shadows?.map(({ fill, x, y }) =>
     plateAt(box.plate, { ...place, x: place.x + x, y: place.y + y }, fill),
   )
