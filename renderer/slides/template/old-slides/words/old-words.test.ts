@@ -10,7 +10,11 @@ test("a footer that names the old talk, if only without its articles, is none of
       ['ftr', foot],
     ].map(([type = '', text = '']) => placeholder(type).replace('<a:p>', `<a:p><a:r><a:t>${text}</a:t></a:r>`))
     const slide = (xml = '') => ({ part: '', rels: {}, layout: '', xml })
-    return nameTalkAtFoot({ slides: [slide(`${cover}${below}`), slide(inner), slide(inner), slide(inner)] })
+    const first = slide(`${cover}${below}`)
+    const layouts = [slide(inner)]
+    return [[first, slide(inner), slide(inner), slide(inner)], [first]].map(slides =>
+      nameTalkAtFoot({ slides, layouts }),
+    )
   }
   const named = [
     'Owls of the valley: year in review',
@@ -19,8 +23,10 @@ test("a footer that names the old talk, if only without its articles, is none of
     'Ranger team meeting',
     'Valley owls, ring count',
   ]
-  expect(named.map(withFoot)).toEqual([true, true, true, true, true])
-  expect(withFoot('Valley Trust')).toBe(false)
+  expect(named.map(foot => withFoot(foot)[0])).toEqual([true, true, true, true, true])
+  // "Apply to all" has written it into the layouts, but no slide shows it.
+  expect(withFoot('the year in review')).toEqual([true, true])
+  expect(withFoot('Valley Trust')).toEqual([false, false])
 })
 
 test('a line is of the old talk that takes its words from the title and from what stands below that', () => {

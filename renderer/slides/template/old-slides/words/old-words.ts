@@ -69,19 +69,24 @@ export function standingFooter(text: string): string | undefined {
 }
 
 /** All slides name their talk at the foot: what their layouts have there was only to be written over. */
-export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boolean {
+export function nameTalkAtFoot({ slides, layouts }: Pick<TemplateParts, 'slides' | 'layouts'>): boolean {
   const said = slides.flatMap(({ xml }) => wordsAtFoot(xml) || [])
   const [first = ''] = said
-  const [title, below] = [/<p:ph [^<>]*type="(ctrT|t)itle"/, /<p:ph [^<>]*type="subTitle"/].map(type =>
+  const [title = '', below = ''] = [/<p:ph [^<>]*type="(ctrT|t)itle"/, /<p:ph [^<>]*type="subTitle"/].map(type =>
     wordsIn(slides[0]?.xml ?? '', type),
   )
+  if (!first) return layouts.some(({ xml }) => isUnseenTitle(wordsAtFoot(xml), title, below))
   const isOfTalk =
     standingFooter(first) === undefined ||
     isMeeting(first) ||
-    namesTalk(first, title ?? '') ||
-    isLikeTitle(first, title ?? '', [below ?? ''])
+    namesTalk(first, title) ||
+    isLikeTitle(first, title, [below])
   return said.length > 2 && said.every(text => text === first) && isOfTalk
 }
+
+/** "Apply to all" wrote it into the layouts, though no slide shows it. A single word may be the house's name. */
+const isUnseenTitle = (foot: string, title: string, below: string) =>
+  foot.includes(' ') && !namesHouse(foot) && (title.includes(foot) || isLikeTitle(foot, title, [below]))
 
 /** What a slide has in its place for the footer. */
 export const wordsAtFoot = (slide: string) => wordsIn(slide, /<p:ph [^<>]*type="ftr"/)
