@@ -245,6 +245,17 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
     'name="Equation 2" descr="a&lt;b"',
   ],
   [
+    'a drawing, which says its labels',
+    {
+      t: 'draw',
+      ...box,
+      src: 'photo',
+      kind: 'svg',
+      code: '<svg><style>text{x:1}</style><text>Up</text><text>Down</text>',
+    },
+    /name="Drawing 2" descr="Up Down"/,
+  ],
+  [
     'a chart, which says its numbers, with its words on its picture',
     {
       t: 'chart',

@@ -1,4 +1,5 @@
-import type { ChartElement, ImageElement, LaidSlide } from '../../../../shared/slides/elements'
+import { textOfHtml, titleOfHtml } from '../../../../shared/formats/html-text'
+import type { ChartElement, DrawElement, ImageElement, LaidSlide } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 
@@ -12,6 +13,12 @@ export function subjectOf({ els }: LaidSlide): string {
 
 export function describePicture({ alt, name }: ImageElement, subject: string): string | undefined {
   return alt || (name === 'Picture' && subject) || undefined
+}
+
+/** What a drawing's own title or its labels say. Small ones without any are ornaments. */
+export function describeDrawing({ code, w, h }: DrawElement, subject: string): string | undefined {
+  const said = titleOfHtml(code) || textOfHtml(code)
+  return said.slice(0, longest) || (Math.min(w, h) > 100 && subject) || undefined
 }
 
 /** All that the picture of a chart says. */

@@ -8,7 +8,7 @@ import type {
   VideoElement,
 } from '../../../../shared/slides/elements'
 import { identity, type ShapeContext } from './context'
-import { describeChart, describePicture } from './descriptions'
+import { describeChart, describeDrawing, describePicture } from './descriptions'
 import { groupPosition, position, rectangle, writeCustomGeometry } from './geometry'
 import { noFill } from './paint'
 import { markOfPlace, writeTextBox } from './text'
@@ -23,11 +23,12 @@ export function writeImage(image: ImageElement, context: ShapeContext): string {
   return writePicture(image, image.src, known, context, { crop, radius, outline })
 }
 
-const photographNames = { math: 'Equation', draw: 'Drawing' }
-
-/** The source of a formula or drawing is kept as the picture's description, so that it can be made again. */
+/** The source of a formula is kept as the picture's description, so that it can be made again. */
 export function writePhotograph(element: MathElement | DrawElement, context: ShapeContext): string {
-  const known = { ...identity(photographNames[element.t], context), descr: sourceOf(element) }
+  const known =
+    element.t === 'math'
+      ? { ...identity('Equation', context), descr: element.latex }
+      : { ...identity('Drawing', context), descr: describeDrawing(element, context.subject) }
   return writePicture(element, element.src, known, context)
 }
 
@@ -50,9 +51,6 @@ export function writeChart(chart: ChartElement, context: ShapeContext): string {
     )
   )
 }
-
-const sourceOf = (element: MathElement | DrawElement) =>
-  element.t === 'math' ? element.latex : element.code.slice(0, 1500)
 
 /** A video that isn't in the file shows its still. */
 export function writeVideo(video: VideoElement, context: ShapeContext): string {

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { bottomOf, medianOf, middleAcross, middleDown, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, medianOf, middleAcross, middleDown, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { Leaf } from './leaves'
 
 /** An icon that stood over its words on the page itself, or on the card of these. */
@@ -40,10 +40,9 @@ export function iconsOverWords(icons: Leaf[], texts: Leaf[]): BareIcon[] {
     })
 }
 
-const isOn = (one: Box, other: Box) => {
-  const { w, h } = overlapOf(one, other)
-  return w > 0 && h > 0
-}
+/** Level and upright lines have a box without area. */
+const isOn = (one: Box, other: Box) =>
+  one.x < rightOf(other) && other.x < rightOf(one) && one.y < bottomOf(other) && other.y < bottomOf(one)
 
 function isOver(icon: Box, words: Box): boolean {
   const below = words.y - bottomOf(icon)

@@ -105,7 +105,9 @@ function inksOn(plates: Plate[], text: string): string[] {
 const iconsIn = (leaves: Leaf[], gone: number[]) =>
   gone.flatMap(order => {
     const leaf = leaves[order]
-    return leaf?.box && leaf.node.localName === 'sp' && !wordsOf(leaf.node) ? { node: leaf.node, box: leaf.box } : []
+    return leaf?.box && ['sp', 'cxnSp'].includes(leaf.node.localName) && !wordsOf(leaf.node)
+      ? { node: leaf.node, box: leaf.box }
+      : []
   })
 
 function platesIn(

@@ -21,9 +21,18 @@ export const polygon = (...numbers: number[]) => pathText('M', ...numbers, 'Z')
 
 export const ellipse: Outline = ({ w, h }) => ellipseIn(0, 0, w, h)
 
+/** By quarters: a half turn bulges by far more than what its radius is rounded. */
 export function ellipseIn(x: number, y: number, w: number, h: number): string {
-  const halfTo = (end: number) => pathText('A', w / 2, h / 2, '0 1 1', end, y + h / 2)
-  return pathText('M', x, y + h / 2, halfTo(x + w), halfTo(x), 'Z')
+  const [left, middle, right] = [x, x + w / 2, x + w]
+  const [top, centre, bottom] = [y, y + h / 2, y + h]
+  const quarterTo = (...end: [number, number]) => pathText('A', w / 2, h / 2, '0 0 1', ...end)
+  const quarters = [
+    quarterTo(middle, top),
+    quarterTo(right, centre),
+    quarterTo(middle, bottom),
+    quarterTo(left, centre),
+  ]
+  return pathText('M', left, centre, ...quarters, 'Z')
 }
 
 /**

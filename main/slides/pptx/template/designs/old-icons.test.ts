@@ -13,6 +13,14 @@ test('small drawings about old words are gone, and stay where they are the same 
     ...drawings,
   ]
   const logo = drawing('9', 900, 20)
+  const stroke = (x: number, y: number, w: number, h: number) =>
+    `<p:cxnSp><p:nvCxnSpPr/><p:spPr>${xfrm([x, y, w, h])}<a:prstGeom prst="line"/></p:spPr></p:cxnSp>`
+  const clock = (x: number) => [
+    disc(x),
+    shape(`${xfrm([x + 15, 215, 30, 30])}<a:prstGeom prst="ellipse"/>`),
+    stroke(x + 30, 219, 0, 11),
+    stroke(x + 30, 230, 8, 0),
+  ]
   const leaf = (x: number) => drawing('5" h="5', x)
   const slides = [
     page('Seasons', drawing('1', 100), drawing('2', 400), logo),
@@ -21,6 +29,8 @@ test('small drawings about old words are gone, and stay where they are the same 
     page('Three leaves', leaf(100), drawing('20', 110, 210), leaf(400), drawing('70', 410, 210)),
     // A disc with its shadow behind each.
     page('Discs', ...[100, 400].flatMap(x => [disc(x), disc(x + 4), drawing(`${x * x}`, x + 15, 215, 30)])),
+    // An upright hand belongs to its drawing, and a clock of usual shapes goes with the icon beside it.
+    page('Hands of clocks', disc(100), drawing('31', 115, 215, 30), stroke(130, 205, 0, 12), ...clock(400)),
     // A little beside where another slide has the same one.
     page('A little', drawing('1', 107), drawing('3', 400), logo),
     // With a door and a tree.
@@ -47,6 +57,7 @@ test('small drawings about old words are gone, and stay where they are the same 
     undefined,
     [5, 7],
     [6, 9],
+    [5, 6, 8, 9, 10],
     [4, 5],
     undefined,
     undefined,

@@ -53,9 +53,10 @@ interface Icon {
 /** `most`: how wide or high one is. */
 function smallDrawings(leaves: Leaf[], most: number): number[][] {
   const isSmall = ({ w, h }: Box) => Math.max(w, h) < most
-  const drawn = leaves.flatMap(({ kind, box }, order) =>
-    kind === 'drawn' && isSmall(box) && box.w > 0 && box.h > 0 ? order : [],
-  )
+  const shapes = leaves.filter(({ kind, box }) => kind === 'drawn' && isSmall(box) && box.w > 0 && box.h > 0)
+  // A line is one of its strokes, or leads from one to the next.
+  const isStroke = (line: Leaf) => line.kind === 'drawn' && shapes.some(({ box }) => isWithin(line.box, box, 0))
+  const drawn = leaves.flatMap((leaf, order) => (shapes.includes(leaf) || isStroke(leaf) ? order : []))
   // Two figures on one segment of a ring are no drawing with it.
   return touching(drawn, leaves).flatMap(drawing =>
     isSmall(around(drawing.flatMap(order => leaves[order]?.box ?? [])))
@@ -68,10 +69,17 @@ function iconOn(plates: Set<number>, drawing: number[], leaves: Leaf[], cx: numb
   const orders = drawing.filter(order => !plates.has(order))
   const parts = orders.flatMap(order => leaves[order] ?? [])
   const box = around(parts.map(part => part.box))
-  const outline = parts.flatMap(part => part.outline ?? []).join()
+  const isOnPlate = orders.length < drawing.length
+  const outline = parts.flatMap(part => part.outline ?? []).join() || (isOnPlate ? usualShapes(parts, box) : '')
   const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
   const isSized = Math.max(box.w, box.h) < 0.1 * cx && Math.min(box.w, box.h) > 0.012 * cx
-  return outline && !holdsWords && isSized ? [{ orders, outline, box, isOnPlate: orders.length < drawing.length }] : []
+  return outline && !holdsWords && isSized ? [{ orders, outline, box, isOnPlate }] : []
+}
+
+/** A clock of a circle and two hands is known by how these lie. One such shape alone is no drawing. */
+function usualShapes(parts: Leaf[], { x, y, w, h }: Box): string {
+  const share = (length: number) => Math.round((100 * length) / Math.max(w, h))
+  return parts.length > 1 ? parts.flatMap(({ box }) => [box.x - x, box.y - y, box.w, box.h].map(share)).join() : ''
 }
 
 /** A house has a door, and much else that is no icon. `least`: how wide or high it is. */
