@@ -64,7 +64,7 @@ export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] 
   const place = series.findIndex(({ name }) => name === counts)
   const isLacking = place >= 0 && !!picked && usual.every(color => colorDistance(color, picked) > 60)
   const colors = toldApart(isLacking ? usual.with(place, picked) : usual, spare, areThin)
-  return place < 0 ? colors : withStrongest(colors, place, bg)
+  return place < 0 ? colors : withStrongest(colors, place, bg, mainColor(theme))
 }
 
 /** What isn't picked out. `usual`: what it would have if nothing were. */

@@ -10,12 +10,13 @@ test.each([
   ['a deep red before ochre', [maroon, ochre], [ochre, maroon]],
   ['but not yellow on white before blue', [yellow, navy], [yellow, navy]],
 ])('the series that counts is seen first: %s', (_, colors, expected) => {
-  expect(withStrongest(colors, 1, '#FFFFFF')).toEqual(expected)
+  expect(withStrongest(colors, 1, '#FFFFFF', teal)).toEqual(expected)
 })
 
-test('the first keeps the main colour of a house, but not its grey', () => {
-  expect(withStrongest([teal, red], 0, '#FFFFFF')).toEqual([teal, red])
-  expect(withStrongest([grey, red], 0, '#FFFFFF')).toEqual([red, grey])
+test('the first keeps the main colour of a house, but not its grey or one that only its charts begin with', () => {
+  expect(withStrongest([teal, red], 0, '#FFFFFF', teal)).toEqual([teal, red])
+  expect(withStrongest([teal, red], 0, '#FFFFFF', red)).toEqual([red, teal])
+  expect(withStrongest([grey, red], 0, '#FFFFFF', grey)).toEqual([red, grey])
 })
 
 test('two thin lines are not both grey, unless one in a colour is picked out', () => {

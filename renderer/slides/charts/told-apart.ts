@@ -28,10 +28,11 @@ const areTones = (one: string, other: string) =>
 
 const areGreys = (one: string, other: string) => Math.max(chroma(one), chroma(other)) < 40
 
-/** The series that counts and the one that is seen first change their colours, unless it has the main one of all. */
-export function withStrongest(colors: string[], counts: number, page: string): string[] {
+/** The series that counts and the one that is seen first change their colours, unless it is the first and has the house's `main` one. */
+export function withStrongest(colors: string[], counts: number, page: string, main: string): string[] {
   const own = colors[counts] ?? page
-  if (counts === 0 && chroma(own) >= 40 && contrast(own, page) >= leastSeen) return colors
+  const isMain = counts === 0 && colorDistance(own, main) < 30
+  if (isMain && chroma(own) >= 40 && contrast(own, page) >= leastSeen) return colors
   const [strongest] = colors.toSorted((one, other) => strengthOn(page, other) - strengthOn(page, one))
   return strongest && strengthOn(page, own) < 0.95 * strengthOn(page, strongest)
     ? colors.map(color => (color === own ? strongest : color === strongest ? own : color))
