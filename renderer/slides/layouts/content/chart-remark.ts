@@ -160,5 +160,11 @@ export function inFewLines(
     size => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
     block => block.h <= room.h && block.h < 5.5 * block.line && holdWords([block], context.m),
   )
-  return areFew ? block : fitText(context, paras, room, { ...sizes, from: sizes.usual ?? sizes.from }, style)[0]
+  if (areFew) return block
+  const { usual = sizes.from } = sizes
+  const [full] = fitText(context, paras, room, { ...sizes, from: usual }, style)
+  // Many large lines would outshout the chart.
+  return full.h < 7.5 * full.line
+    ? full
+    : fitText(context, paras, room, { ...sizes, from: Math.min(usual, 16) }, style)[0]
 }

@@ -50,3 +50,28 @@ test("of a house's bars over what is compared, only that of the better side has 
   expect(contrast(inks?.[0] ?? rent, rent)).toBeGreaterThan(4.5)
   expect(boxes.filter(({ stroke, name }) => stroke || name === 'Edge')).toEqual([])
 })
+
+test('where the headings of a house are as dark as its text, the better one has another of its colours, or the other is grey', () => {
+  const [black, navy, red] = ['#1A1A1A', '#202040', '#C4122F']
+  const colorsWith = (...series: string[]) => {
+    const theme: DeckTheme = {
+      ...deckThemes.clarity,
+      text: black,
+      accent: navy,
+      series: [navy, ...series],
+      isOpen: true,
+    }
+    const columns = [
+      { heading: 'Rent', points: ['Cheap'] },
+      { heading: 'Buy', points: ['Ours'], good: true as const },
+    ]
+    const slides = [{ layout: 'comparison' as const, title: 'Which one', columns }]
+    const options = { page: usualPage, drawings: new Map(), html: new Map() }
+    const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
+    return slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Heading' ? [one.color] : [])) ?? []
+  }
+  expect(colorsWith(red)).toEqual([black, red])
+  const [rent = '', buy] = colorsWith()
+  expect(buy).toBe(navy)
+  expect(contrast(rent, '#FFFFFF')).toBeLessThan(0.5 * contrast(navy, '#FFFFFF'))
+})

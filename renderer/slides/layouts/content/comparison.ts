@@ -1,4 +1,4 @@
-import { channelsOf, chroma, contrast, hueDistance, mixColor } from '../../../../shared/slides/colors'
+import { channelsOf, chroma, colorDistance, contrast, hueDistance, mixColor } from '../../../../shared/slides/colors'
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { SideFrames } from '../../../../shared/slides/house/box-looks'
@@ -53,7 +53,8 @@ export function headedColumns(
   const { m } = context
   const frames = columns.length === 2 ? context.theme.sideFrames : undefined
   const theme = frames ? inFrames(frames, context.theme) : forSides(columns.length, context.theme)
-  const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
+  // In low boxes, words stand nearer to their edges.
+  const [pad, gap] = theme.isOpen ? [0, 40] : [Math.round(limited(0.1 * room.h, 12, 22)), 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
   // Where a company has its headings over the boxes, and not in them.
@@ -226,8 +227,28 @@ function frameColor({ colors }: SideFrames, i: number, columns: Columns): string
   return (columns[i]?.good ? green : colors.find(color => color !== green)) ?? green
 }
 
-/** That of the better one shows it: green beside a house's red, which says that something is wrong, and else its colour beside black. */
+/** Where a house's headings are nearly as dark as its text, the better one has another of its colours, or the others are grey. */
 function headColor(good: boolean | undefined, columns: Columns, theme: DeckTheme): string {
+  const { panel, isOpen, bg, text, accentOfShapes = text, series } = theme
+  const [better, other] = [true, false].map(good => usualHeadColor(good, columns, theme)) as [string, string]
+  const ground = (!isOpen && panel?.fills[0]) || bg
+  const isTold = colorDistance(better, other) >= leastApart || contrast(text, ground) < 4.5
+  if (isTold || !areTold(columns)) return usualHeadColor(!!good, columns, theme)
+  // A darker yellow is an olive that no house has.
+  const isDull = (color: string) =>
+    hueDistance(color, accentOfShapes) < 0.03 && chroma(color) < 0.7 * chroma(accentOfShapes)
+  const isSeen = (color: string) =>
+    !isDull(color) && chroma(color) > 60 && contrast(color, ground) >= 3 && colorDistance(color, other) >= leastApart
+  const bright = [accentOfShapes, ...series].find(isSeen)
+  if (good) return bright ?? better
+  return bright ? other : mixColor(text, ground, 0.55)
+}
+
+/** Two colours of headings that are seen to differ. */
+const leastApart = 70
+
+/** That of the better one shows it: green beside a house's red, which says that something is wrong, and else its colour beside black. */
+function usualHeadColor(good: boolean, columns: Columns, theme: DeckTheme): string {
   const { subhead, isOpen, accent, text, bg, series } = theme
   const isTold = areTold(columns)
   const isColored = !!subhead && chroma(subhead.color) > 40

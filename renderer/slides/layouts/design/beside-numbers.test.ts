@@ -12,7 +12,7 @@ test('a heading stands as high as its number where the line below it is empty', 
     const box = { x, y, w: 300, h }
     return { kind: 'text', sample, box, outer: box } as PlaceLook
   }
-  const [number, head, below] = [placeAt(0, 100, 60, '1'), placeAt(310, 100, 30), placeAt(310, 130, 30)]
+  const [number, head, below] = [placeAt(0, 100, 60, '58%'), placeAt(310, 100, 30), placeAt(310, 130, 30)]
   const textIn = (look: PlaceLook) =>
     ({ t: 'text', ...look.box, valign: look === number ? 'middle' : 'top', paras: [], size: 16, line: 20 }) as never
   const movedWith = (...filled: PlaceLook[]) => {

@@ -10,7 +10,7 @@ export function besideNumbers(
   places: PlaceLook[],
   { m, theme }: Pick<LayoutContext, 'm' | 'theme'>,
 ): [PlaceLook, FieldFit][] {
-  const numbers = [...texts].filter(([{ sample }]) => /^\p{Nd}{1,2}$/u.test(sample.trim()))
+  const numbers = [...texts].filter(([{ sample }]) => /^\P{L}*\p{Nd}\P{L}*$/u.test(sample))
   return [...texts].flatMap(([look, text]) => {
     const { outer } = look
     const below = places.find(

@@ -127,8 +127,8 @@ test('the unit of a figure is as small beside it as in the old one', () => {
     ['%', 8],
   ])
   expect(piecesOf('£4.5 m')).toEqual([
-    ['£4.5', undefined],
-    ['\u00a0m', 8],
+    ['£4.5\u00a0', undefined],
+    ['m', 8],
   ])
   for (const whole of ['1 in 4', '2,310', 'Owls', '4.7 / 5']) expect(piecesOf(whole)).toEqual([[whole, undefined]])
 })

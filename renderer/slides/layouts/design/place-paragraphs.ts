@@ -218,7 +218,7 @@ function withStart(runs: TextRun[], { start }: PlaceLook): TextRun[] {
 /** "61%" and "5 days", as the house writes its figures. */
 function withSmallUnit(runs: TextRun[], size: number): TextRun[] {
   const [run] = runs
-  const [, number, unit] = /^([^\p{L}]*\p{Nd})(\s?[^\p{Nd}\s/][^\p{Nd}]{0,11})$/u.exec(run?.text ?? '') ?? []
+  const [, number, unit] = /^([^\p{L}]*\p{Nd}\s?)([^\p{Nd}\s/][^\p{Nd}]{0,11})$/u.exec(run?.text ?? '') ?? []
   return run && number && unit && runs.length === 1
     ? [
         { ...run, text: number },

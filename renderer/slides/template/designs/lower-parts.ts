@@ -14,14 +14,16 @@ export function lowerParts(leaves: Leaf[], { parts = [], places, isWithoutLine }
   const words = spanOf(parts.flat().flatMap(boxOf))
   if (!isWithoutLine || !line || !words || overlapOf({ ...line, y: words.y }, words).w < 0.5 * line.w) return
   const others = places.flatMap(({ order }) => (parts.flat().includes(order) ? [] : order))
-  const drawn = leaves.flatMap(({ node, box }, order) => {
-    const isTheirs =
-      !!box &&
-      !others.includes(order) &&
+  const all = leaves.flatMap(({ node, box }, order) => (box && !others.includes(order) ? [{ node, box }] : []))
+  const held = all.filter(
+    ({ box }) =>
       liesInside(box, { ...words, h: line.y - words.y }, 0.1 * words.w) &&
-      bottomOf(box) > words.y
-    return isTheirs && bottomOf(box) <= line.y + 0.5 * line.h ? { node, box } : []
-  })
+      bottomOf(box) > words.y &&
+      bottomOf(box) <= line.y + 0.5 * line.h,
+  )
+  const area = spanOf(held.map(({ box }) => box)) ?? words
+  // A line along the upper edge of their boxes goes with these.
+  const drawn = all.filter(one => held.includes(one) || liesInside(one.box, area, 4))
   const end = Math.max(...drawn.map(({ box }) => bottomOf(box)))
   const down = (bottomOf(line) - end) / 2
   if (down > 0) for (const { node } of drawn) correct(node, { down }, k * scaleIn(node))

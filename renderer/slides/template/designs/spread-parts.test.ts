@@ -23,7 +23,8 @@ test('two parts on a slide that was drawn for three share its width, and the las
     shape(`${xfrm([80 + 300 * i, 200, 190, 190])}<a:prstGeom prst="ellipse"/>${fill(color)}`),
   ])
   const note = words('In May', [40, 400, 300, 40])
-  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...cards, note])
+  const edge = block([40, 120, 880, 4])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...cards, note, edge])
   const parts = [[2], [5], [8]]
   const places = [0, ...parts.flat(), 10].map(order => {
     return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
@@ -80,9 +81,11 @@ test('two parts on a slide that was drawn for three share its width, and the las
     { names: ['slide 1 without its line'], frames, page: usualPage },
     paint,
   )
-  const [, card] = [...lowered.values()][0]?.places ?? []
+  const { places: [, card] = [], behind = [] } = [...lowered.values()][0] ?? {}
   // Half of what the line reached further down.
-  expect(card?.outer.y).toBeCloseTo(140 + (440 - 390) / 2)
+  const down = (440 - 390) / 2
+  expect(card?.outer.y).toBeCloseTo(140 + down)
+  expect(behind.flatMap(one => ('h' in one && one.h < 5 ? one.y : []))).toEqual([expect.closeTo(120 + down)])
 })
 
 test('of three things that each part names, the first two stay in their shapes, each over its words', async () => {

@@ -1,16 +1,33 @@
+import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../layouts'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import type { SlideWord } from '../old-slides/slide-word'
 import type { WrittenBox } from './written-boxes'
 
-/** Wherever key figures stand beside each other, they do so on the page itself. */
+/** Wherever key figures stand beside each other, they do so on the page itself, and none below each other in boxes. */
 export function hasBareFigures(slides: ExampleSlide[], boxes: WrittenBox[]): boolean {
-  const rows = slides.flatMap(({ part, pieces }) => {
+  const rows = slides.flatMap(({ part, pieces, layout }) => {
     const held = boxes.flatMap(({ slide, held }) => (slide === part ? held : []))
+    const isInBox = (one: SlideWord) => held.includes(one) || isOnPlate(one, layout)
     const figures = pieces.flatMap(({ words }) => words).filter(isFigure)
     const inRow = figures.find(one => figures.some(other => isNextTo(one, other)))
-    return inRow ? [{ isBare: !held.includes(inRow) }] : []
+    const inBoxes = figures.filter(isInBox)
+    const areStacked = inBoxes.some(one => inBoxes.some(other => isUnder(one, other)))
+    return inRow || areStacked ? [{ isBare: !!inRow && !areStacked && !isInBox(inRow) }] : []
   })
   return rows.length > 0 && rows.every(({ isBare }) => isBare)
+}
+
+/** Its layout has drawn a box for it. */
+function isOnPlate({ box }: SlideWord, { deco, plates, context }: TemplateLayout): boolean {
+  const middle = { x: middleAcross(box), y: middleDown(box), w: 0, h: 0 }
+  return [...deco, ...plates].some(
+    one =>
+      one.t === 'rect' &&
+      (!!one.fill || !!one.stroke) &&
+      areaOf(one) < 0.25 * areaOf(context.page) &&
+      liesInside(middle, one, 0),
+  )
 }
 
 const isFigure = ({ text, size, ph }: SlideWord) =>
@@ -22,3 +39,6 @@ const isFigure = ({ text, size, ph }: SlideWord) =>
 
 const isNextTo = (one: SlideWord, other: SlideWord) =>
   one.size === other.size && Math.abs(one.box.y - other.box.y) < 3 && one.box.x - other.box.x > one.size
+
+const isUnder = (one: SlideWord, other: SlideWord) =>
+  one.size === other.size && Math.abs(one.box.x - other.box.x) < 3 && one.box.y - other.box.y > one.size
