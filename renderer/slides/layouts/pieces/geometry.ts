@@ -69,8 +69,12 @@ export function contentTop(room: Box, h: number, { frame }: { frame?: unknown },
   return room.h - h <= idle * room.h ? room.y : topIn(room, h, 0.2)
 }
 
-/** Of a company's boxes: two thirds of their room, unless that is too low for their words, or leaves much air around them. */
-export const boxHeight = (needed: number, most: number) => Math.max(needed, Math.min(0.66 * most, 1.3 * needed))
+/**
+ * Of a company's boxes: two thirds of their room, unless that is too low for their words, or leaves much air around them.
+ * In another computer's typeface, words may take a little more than here.
+ */
+export const boxHeight = (needed: number, most: number) =>
+  Math.max(needed, Math.min(most, 1.06 * needed), Math.min(0.66 * most, 1.3 * needed))
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */
 export const isUpright = ({ w, h }: Size) => h > w

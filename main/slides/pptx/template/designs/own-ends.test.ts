@@ -47,6 +47,11 @@ test('a cover and a last page that people set on the slides themselves are desig
       'cover last',
     ],
     [page('Owls', '', [picture('photo', [500, 0, 460, 540])]), page('Thanks'), 'cover'],
+    [
+      page('Owls'),
+      page('Thanks', '', [shape(xfrm([500, 40, 400, 400]) + fill('C00060')), picture('photo', [620, 60, 160, 360])]),
+      'last',
+    ],
     [page('Owls', '', drawing(150)), page('Thanks', '', drawing(15)), 'cover'],
     [
       page('Owls'),

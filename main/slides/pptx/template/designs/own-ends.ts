@@ -44,13 +44,14 @@ export function readOwnEnds(
   })
 }
 
-/** Several shapes that say nothing, and take much of the page. */
+/** Several shapes that say nothing, or a picture with what is drawn around it, that take much of the page. */
 function showsDrawing(leaves: Leaf[], { cx, cy }: TemplateParts['size']): boolean {
-  const shapes = leaves.filter(({ kind, box }) => kind === 'drawn' && box.w > 0 && box.h > 0)
+  const shapes = leaves.filter(({ kind, box }) => ['drawn', 'picture'].includes(kind) && box.w > 0 && box.h > 0)
   const [lefts, tops] = [shapes.map(({ box }) => box.x), shapes.map(({ box }) => box.y)]
   const w = Math.max(...shapes.map(({ box }) => box.x + box.w)) - Math.min(...lefts)
   const h = Math.max(...shapes.map(({ box }) => box.y + box.h)) - Math.min(...tops)
-  return shapes.length > 4 && w * h > 0.1 * cx * cy && Math.min(w / cx, h / cy) > 0.15
+  const hasPicture = shapes.some(({ kind, isPlaced }) => kind === 'picture' && !isPlaced)
+  return (hasPicture || shapes.length > 4) && w * h > 0.1 * cx * cy && Math.min(w / cx, h / cy) > 0.15
 }
 
 const hasAddress = (leaf: Leaf | undefined) => /\S@\S+\.\S/.test(leaf?.words ?? '')
