@@ -77,6 +77,7 @@ test.each<[string[], string | undefined, TableLook]>([
   const theme = { ...deckThemes.clarity, table: { size: 18, ends: '#0D84A1', ...more } }
   const colorsIn = (one: TableElement) => tableRowLook(one, 1, theme).cells.map(cell => cell.color)
   expect(colorsIn(table)).toEqual([undefined, undefined, color])
+  expect(colorsIn({ ...table, rows: rows.map((row, i) => ({ ...row, hi: i === 1 })) })).toEqual(colorsIn(table))
   // The last of several offers counts no more than the others.
   const offers = { ...table, rows: [{ cells: ['', 'Shop', 'Store'], header: true, h: 20 }, ...rows.slice(1)] }
   expect(colorsIn(offers)).toEqual([undefined, undefined, undefined])

@@ -61,7 +61,9 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const { above, below: usualBelow, between, sides } = rulesAt(table, index, theme)
   const below = (!header && rows[index + 1]?.isSum && ruleOverSums(theme)) || usualBelow
   const ink = inkOn(fill, theme)
-  const ended = own?.ends && !header && !hi ? endsColumn(table, own) : undefined
+  // What is picked out among others keeps the colours of its columns.
+  const isTotal = !!isSum || (!!hi && !isPicked)
+  const ended = own?.ends && !header && !isTotal ? endsColumn(table, own) : undefined
   const picked = own?.column ? pickedColumn(table) : undefined
   const groundOfPicked = header ? own?.column?.head : own?.column?.fill
   const isStrong = !!isSum || (!!hi && !(own?.total && own.hasPlainTotal))
@@ -71,6 +73,8 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     const isName = column === namesColumn(table)
     const isPlain = isNameStrong && !isName
     const special = isName ? own?.names : column === ended ? own?.ends : undefined
+    const ofColumn = isTotal ? undefined : shown(special, fill)
+    const ofRow = (isStrong || hi) && !isPlain ? ofPicked : undefined
     const inkOfPicked =
       column === picked && groundOfPicked
         ? (shown(own?.column?.ink, groundOfPicked) ?? (header ? wordsOn(groundOfPicked) : undefined))
@@ -84,13 +88,11 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
         (isStrong && !isPlain) ||
         column === picked ||
         (!header && !!own?.hasBoldNames && isName),
-      color:
-        inkOfPicked ??
-        (header ? shown(own?.onHead, fill) : (((isStrong || hi) && !isPlain ? ofPicked : shown(special, fill)) ?? ink)),
+      color: inkOfPicked ?? (header ? shown(own?.onHead, fill) : (ofRow ?? ofColumn ?? ink)),
       strong:
         header || hi || isSum || inkOfPicked || (isName && own?.hasBoldNames)
           ? undefined
-          : (shown(own?.strong, fill) ?? ink),
+          : (shown(own?.strong, fill) ?? ofColumn ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
       ...(picked !== undefined && besidePicked(column - picked, table, index, groundOfPicked, own?.column?.frame)),
