@@ -245,6 +245,8 @@ export interface TextRun {
   color?: string
   mono?: boolean
   face?: FontTriple
+  /** Extra space between its letters. */
+  letter?: number
   /** Of a sub- or superscript: before it is made smaller. */
   size?: number
   /** It is the slide's number, and changes when the slide is moved. */
@@ -279,8 +281,8 @@ export interface ShapePaint {
   shadow?: Shadow
 }
 
-/** True, which a template's line may carry, means "dash". */
-export type LineDash = Dash | boolean
+/** A template's own lines say how long their dashes and the gaps between them are, in widths of the line. */
+export type LineDash = Dash | number[]
 
 export interface Gradient {
   /** Degrees: 0 runs to the top, 90 to the right. */
@@ -400,6 +402,8 @@ export interface ChartElement extends Photographed {
   zero?: string
   /** The language in whose way they are written. Default: English. */
   lang?: string
+  /** What stands between their thousands, where the deck has another sign there than that language. */
+  group?: string
   /** Their unit stands apart from them, as in "3 cm", or not. Default: as is usual in that language. */
   isUnitApart?: boolean
   /** It has square bars and no grid. */

@@ -105,6 +105,8 @@ export interface DeckLanguages {
   main: string
   /** They say too little to tell. */
   isGuess?: boolean
+  /** What stands between thousands, where most numbers have neither a comma nor a point there: "84’000", "84 000". */
+  group?: string
 }
 
 export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
@@ -115,8 +117,17 @@ export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
   const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
   const isLatin = countOf(/\p{Script=Latin}/gu) > countOf(/\p{L}/gu) / 2
   const script = isLatin ? undefined : scripts.find(([letters]) => letters.test(words))?.[1]
-  const known = { latin, cyrillic, chinese: chineseOf(words) }
+  const known = { latin, cyrillic, chinese: chineseOf(words), group: ownGroupIn(words) }
   return { ...known, main: script ? inDeck(script, known) : latin, isGuess: !script && !told }
+}
+
+function ownGroupIn(words: string): string | undefined {
+  // Neither a telephone's number nor a point of a drawing.
+  const grouped =
+    /(?<![\p{L}+]|\d[.,’' \u00a0\u202f]?)[1-9]\d{0,2}([.,’' \u00a0\u202f])\d{3}(?:\1\d{3})*(?![.,’' \u00a0\u202f]?\d)/gu
+  const marks = [...words.matchAll(grouped)].map(([, mark = '']) => mark.replace(/\s/, '\u00a0'))
+  const own = marks.filter(mark => !/[.,]/.test(mark))
+  return own.length > marks.length / 2 ? own[0] : undefined
 }
 
 /** Where several languages share a script, all of its words are in the one that the deck tells. */

@@ -18,8 +18,11 @@ const at = (style: string, inner: string) => `<div style="position:absolute;font
 const bar = (width: number) =>
   at(`left:100px;top:200px;width:${width}px;height:40px;background:#bcd;white-space:nowrap`, 'Owls hunt by night')
 
-const line = (y: number) =>
-  `<svg style="position:absolute;left:0;top:0" width="960" height="540"><path d="M80 ${y}L500 ${y}" stroke="#900"/></svg>`
+const drawing = (inner: string) => `<svg style="position:absolute;left:0;top:0" width="960" height="540">${inner}</svg>`
+
+const line = (y: number) => drawing(`<path d="M80 ${y}L500 ${y}" stroke="#900"/>`)
+
+const owls = at('left:120px;top:200px', 'Owls by night')
 
 const column = (left: number, figure: string) =>
   at(`left:${left}px;top:100px;width:160px`, `<p style="font-size:40px;margin:0 0 20px">${figure}</p><p>Owls</p>`)
@@ -27,8 +30,13 @@ const column = (left: number, figure: string) =>
 test.each<[string, string, RegExp | undefined]>([
   ['words that end with their bar', bar(165), /"Owls hunt by night" stands right at the edge/],
   ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
-  ['a line through words', at('left:100px;top:200px', 'Owls by night') + line(212), /a line runs through "Owls/],
-  ['a line under words', at('left:100px;top:200px', 'Owls by night') + line(232), undefined],
+  ['a line through words', owls + line(212), /a line runs through "Owls/],
+  ['a line under words', owls + line(232), undefined],
+  [
+    'a line that a drawing hides behind words',
+    line(212) + drawing('<path d="M90 212Q90 150 190 150T290 212T190 280T90 212" fill="#bcd"/>') + owls,
+    undefined,
+  ],
   [
     'a column that stands lower',
     column(100, '12') + column(300, '40') + column(500, 'Three hundred'),

@@ -6,7 +6,9 @@ import { tag } from '../markup'
 
 export const baseSize = 12
 
-export interface DrawnChart extends ChartSpec, Pick<ChartElement, 'isUnitApart' | 'isPlain' | 'counts' | 'said'> {
+export interface DrawnChart
+  extends ChartSpec,
+    Pick<ChartElement, 'group' | 'isUnitApart' | 'isPlain' | 'counts' | 'said'> {
   /** The language in whose way its numbers are written. */
   lang: string
 }
@@ -91,14 +93,14 @@ export function inTwo(label: string, fonts: string): string[] {
   return ways[widths.indexOf(Math.min(...widths))] ?? [label]
 }
 
-type CountedChart = Pick<DrawnChart, 'lang' | 'series' | 'unit' | 'axis' | 'said'>
+type CountedChart = Pick<DrawnChart, 'lang' | 'group' | 'series' | 'unit' | 'axis' | 'said'>
 
 /** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
 export function formatChartNumber(value: number, chart: CountedChart): string {
   const size = Math.abs(value)
-  if (size >= 1000) return withAllDigits(Math.round(value), chart.lang)
-  if (size < 0.1 && size > 0) return withAllDigits(Number(value.toPrecision(3)), chart.lang)
-  return withAllDigits(twoDecimals(value), chart.lang, decimalsOf(chart))
+  if (size >= 1000) return withAllDigits(Math.round(value), chart)
+  if (size < 0.1 && size > 0) return withAllDigits(Number(value.toPrecision(3)), chart)
+  return withAllDigits(twoDecimals(value), chart, decimalsOf(chart))
 }
 
 /** Beside "6.4" stands "9.0". A price of 2.4 pounds is "£2.40", but 2.4 million aren't. */
@@ -121,8 +123,14 @@ export function shortChartNumber(value: number, { lang }: Pick<DrawnChart, 'lang
 }
 
 /** On one axis, "8 000" stands beside "10 000", also where a text would have "8000". */
-export function withAllDigits(value: number, lang: string, decimals = 0): string {
+export function withAllDigits(
+  value: number,
+  { lang, group }: Pick<DrawnChart, 'lang' | 'group'>,
+  decimals = 0,
+): string {
   const digits = decimals ? { minimumFractionDigits: decimals } : { maximumSignificantDigits: 12 }
+  const parts = new Intl.NumberFormat(lang, { ...digits, useGrouping: 'always' }).formatToParts(value)
+  const written = parts.map(part => (part.type === 'group' && group) || part.value)
   // As a sign, a hyphen would be too short.
-  return value.toLocaleString(lang, { ...digits, useGrouping: 'always' }).replace('-', '−')
+  return written.join('').replace('-', '−')
 }

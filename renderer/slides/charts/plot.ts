@@ -244,7 +244,7 @@ function axisTitle(chart: ChartSpec): string {
 
 /** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */
 function tickLabel(tick: number, chart: DrawnChart): string {
-  const digits = withAllDigits(tick, chart.lang)
+  const digits = withAllDigits(tick, chart)
   return shortUnit(chart) ? withUnit(digits, chart) : digits
 }
 

@@ -115,10 +115,12 @@ test.each([
   ['我们在 Bergen 捕鱼的人不多', 'en-US'],
   ['Los viajes que la prepa paga son 20,100 y cuestan $1,400 al mes', 'es-MX'],
   ['Los viajes que la prepa paga son 20.100 y cuestan 1,425 € al mes', 'es-ES'],
-])('the numbers of charts are written as in the language of the deck: %s', (title, lang) => {
+  ['Das Wasser für die 84’000 Menschen kommt aus dem See', 'de-DE', '’'],
+  ['Call us on 020 555 123 and we will be with you in the hour', 'en-US'],
+])('the numbers of charts are written as in the words of the deck: %s', (title, lang, group?: string) => {
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
   const { slides } = lay([{ layout: 'chart', title, chart }])
-  expect(slides[0]?.els.find(({ t }) => t === 'chart')).toMatchObject({ lang })
+  expect(slides[0]?.els.find(({ t }) => t === 'chart')).toMatchObject({ lang, group })
 })
 
 test('a few words in two columns stand on panels, which fill more than half of the room', () => {

@@ -1,7 +1,7 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, Size, TemplateCopy } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
+import { languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, DesignFrame, PlaceLook } from '../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
@@ -139,6 +139,7 @@ function inOneRhythm(drafts: Draft[], page: Box, m: TextMeasurer): Attempt[] {
 /** Gives charts and tables what only the finished slides tell. */
 function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): void {
   const lang = numberLanguageIn(slides)
+  const { group } = languagesIn(slides)
   for (const { els, theme: own } of slides)
     for (const element of els) {
       if (element.t === 'table') {
@@ -155,6 +156,7 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
         chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els), els),
         said: saidOver(els),
         lang,
+        group,
         ...(isOnTemplate && { isPlain: true, counts: seriesInFront(element.chart, els) }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,
       })

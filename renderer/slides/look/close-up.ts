@@ -67,6 +67,15 @@ export class CloseUp {
     return isNear(x, true) || isNear(x + w, true) || isNear(y, false) || isNear(y + h, false)
   }
 
+  /** Something is seen in the box that the other picture of the page lacks. */
+  differsFrom(other: CloseUp, { x, y, w, h }: Box): boolean {
+    const rows = Array.from({ length: Math.ceil(h) }, (_, i) => 4 * ((Math.floor(y) + i) * this.width + Math.floor(x)))
+    return rows.some(start => {
+      const row = this.rgba.subarray(start, start + 4 * Math.ceil(w))
+      return row.some((value, i) => Math.abs(value - (other.rgba[start + i] ?? value)) > faint)
+    })
+  }
+
   /** Several upright lines go through the words, as on squared paper: where one meets their end says nothing. */
   isRuled(words: Box): boolean {
     const across = Array.from({ length: Math.max(0, Math.round(words.w)) }, (_, i) => words.x + i)

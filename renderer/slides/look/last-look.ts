@@ -7,7 +7,7 @@ import { renderStage, type StageOptions } from '../stage/stage'
 import type { GroundPainter } from './ground-painter'
 import { isWrittenInShape, ornaments, ownTexts } from './looked'
 import { linesOf } from './set-lines'
-import { struckBy } from './struck-words'
+import { linesThrough } from './struck-words'
 
 interface Seen {
   slide: LaidSlide
@@ -44,7 +44,7 @@ export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: 
     const found = [...leftMarks(seen), ...cutLabels(seen)]
     // Words that are too many for their place are so at its edge, too.
     const isTold = laid.warnings.some(text => text.startsWith(at))
-    if (!isTold) found.push(...(await atEdges(seen, painter)), ...struck(seen), ...lower(seen))
+    if (!isTold) found.push(...(await atEdges(seen, painter)), ...(await struck(seen, painter)), ...lower(seen))
     laid.warnings.push(...found.map(text => at + text))
   }
 }
@@ -87,9 +87,21 @@ async function atEdges({ slide, stage, texts }: Seen, painter: GroundPainter): P
   return named.length > 0 ? [`${named.join(', ')} ${verb} right at the edge of the shape behind ${them} — ${way}`] : []
 }
 
-function struck({ slide, texts }: Seen): string[] {
-  const found = texts.find(({ text, lines }) => lines.some(line => struckBy(line, text, slide)))
-  return found ? [`a line runs through "${describeElement(found.text)}" — move one of them`] : []
+async function struck({ slide, stage, texts }: Seen, painter: GroundPainter): Promise<string[]> {
+  const crossed = texts.flatMap(({ text, lines }) =>
+    lines.flatMap(words => linesThrough(words, text, slide).map(line => ({ text, words, line }))),
+  )
+  for (const { text, words, line } of crossed) {
+    const over = Math.max(slide.els.indexOf(text), slide.els.indexOf(line) + 1)
+    const under = slide.els.slice(0, over).filter(({ t }) => t !== 'text')
+    const drawn = await painter.closeUp(stage.theme, under)
+    const without = await painter.closeUp(
+      stage.theme,
+      under.filter(one => one !== line),
+    )
+    if (drawn.differsFrom(without, words)) return [`a line runs through "${describeElement(text)}" — move one of them`]
+  }
+  return []
 }
 
 /** Of several things side by side, one takes a line more, and what is under that stands lower than in the others. */

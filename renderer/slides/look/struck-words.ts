@@ -1,16 +1,15 @@
 import type { Box, LaidSlide, SlideElement, TextElement } from '../../../shared/slides/elements'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { bottomOf, rightOf } from '../layouts/pieces/geometry'
 
 type Point = [x: number, y: number]
 
 /** How much of a line's length may lie on letters, as where an arrow ends at its label. */
 const leastLength = 8
 
-/** A line of a drawing runs through these words, or right under them at a slant, and nothing hides it there. */
-export function struckBy(words: Box, text: TextElement, { els }: LaidSlide): SlideElement | undefined {
-  if (text.highlight) return undefined
-  const place = els.indexOf(text)
-  return els.find((line, at) => {
+/** The lines of drawings that run through these words, or right under them at a slant. Something may hide them there. */
+export function linesThrough(words: Box, text: TextElement, { els }: LaidSlide): SlideElement[] {
+  if (text.highlight) return []
+  return els.filter(line => {
     const [from, to] = endsOf(line)
     if (!from || !to) return false
     const isLevel = from[1] === to[1]
@@ -18,14 +17,8 @@ export function struckBy(words: Box, text: TextElement, { els }: LaidSlide): Sli
     const onWords = pointsBetween(from, to).filter(
       ([x, y]) => x > words.x && x < rightOf(words) && y > words.y && y < foot,
     )
-    const isHidden = els.slice(at + 1, Math.max(at + 1, place)).some(shape => covers(shape, words))
-    return onWords.length >= leastLength && !isHidden
+    return onWords.length >= leastLength
   })
-}
-
-function covers(shape: SlideElement, words: Box): boolean {
-  const isFilled = (shape.t === 'rect' || shape.t === 'ellipse') && !!shape.fill && (shape.alpha ?? 1) > 0.8
-  return isFilled && areaOf(overlapOf(shape, words)) > 0.9 * areaOf(words)
 }
 
 function endsOf(element: SlideElement): Point[] {

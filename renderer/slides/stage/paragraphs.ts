@@ -88,6 +88,7 @@ function runStyle(run: TextRun, theme: DeckTheme, highlight?: string): string {
     color: run.color,
     background: highlight,
     'font-family': run.mono ? theme.mono.css : run.face?.css,
+    'letter-spacing': run.letter,
     'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',
     'vertical-align': run.script && (run.script === 'sup' ? 'super' : 'sub'),
     // It stands on the line of the others, however small it is.

@@ -4,6 +4,7 @@ import {
   fadeUp,
   type Gradient,
   type HeadSize,
+  type LineDash,
   type LineElement,
   type PathElement,
   type RectElement,
@@ -103,6 +104,9 @@ function svgGradient(id: string, { angle, stops }: Gradient): string {
 type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart' | 'headSize'> &
   Pick<LineElement, 'isFlat'>
 
+/** Dots are round. */
+const lengthsOf = (dash: LineDash) => (dash === 'dot' ? [0.01, 2] : dash === 'dash' ? [4, 3] : dash)
+
 /** A line in a drawing that covers the slide, so that its points are the slide's. */
 function stroked(name: string, outline: Settings, pen: Pen, tip = 0.6 / headWidths(pen.headSize)): string {
   const { strokeW = 1.5, dash, arrow, arrowStart, headSize } = pen
@@ -114,7 +118,11 @@ function stroked(name: string, outline: Settings, pen: Pen, tip = 0.6 / headWidt
     'stroke-width': strokeW,
     'stroke-linecap': pen.isFlat && dash !== 'dot' ? 'butt' : 'round',
     'stroke-linejoin': 'round',
-    'stroke-dasharray': dash && (dash === 'dot' ? `0.01 ${2 * strokeW}` : `${4 * strokeW} ${3 * strokeW}`),
+    'stroke-dasharray':
+      dash &&
+      lengthsOf(dash)
+        .map(length => length * strokeW)
+        .join(' '),
     'marker-end': arrow && `url(#${head})`,
     'marker-start': arrowStart && `url(#${head})`,
   }

@@ -17,7 +17,7 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
     'line-height': tableLine(table, theme),
     color: theme.text,
     'overflow-wrap': 'anywhere',
-    'white-space': 'pre-line',
+    'white-space': 'pre-wrap',
   })
   const looks = columnLooks(table)
   const columns = table.cols.map(width => `<col style="${css({ width })}">`)

@@ -1,4 +1,4 @@
-import type { Align } from '../deck'
+import type { Align, Dash } from '../deck'
 import type { Box, Gradient, Shadow } from '../elements'
 import type { PathSegment } from '../paths'
 import type { RemarkWords } from './chart-look'
@@ -85,7 +85,7 @@ export interface BoxFinish {
   shades?: Record<string, Gradient>
   shadow?: Shadow
   /** A thin one inside the edge, this far from it. */
-  line?: { inset: number; color: string; w: number; dash?: boolean }
+  line?: { inset: number; color: string; w: number; dash?: Dash }
 }
 
 /** What a template's people sum a slide up in, below all else on it. */

@@ -1,3 +1,4 @@
+import type { Dash } from '../deck'
 import type { BoxFinish, PanelLook } from './box-looks'
 
 /** Shapes for key figures, with the words about them below. */
@@ -87,7 +88,7 @@ export interface CountedLook {
 export interface Rail {
   color: string
   w: number
-  dash?: boolean
+  dash?: Dash
 }
 
 /** The small discs on a thin line that stand for dates. */

@@ -19,5 +19,5 @@ export function textAt(text: string, x: number, y: number, words: ChartWords, an
 export const pen = ({ color, width, dash }: Stroke) => ({
   stroke: color,
   'stroke-width': width,
-  'stroke-dasharray': dash && `${3 * width} ${2 * width}`,
+  'stroke-dasharray': dash?.map(length => length * width).join(' '),
 })

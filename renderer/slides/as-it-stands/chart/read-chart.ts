@@ -61,7 +61,8 @@ export interface ChartWords {
 export interface Stroke {
   color: string
   width: number
-  dash?: boolean
+  /** In widths of the line. */
+  dash?: number[]
 }
 
 const kinds = {

@@ -143,7 +143,7 @@ function wordsIn(
 
 /** A remark that names several figures, none of which counts most, stays as it is. */
 function withFigureOfBar(takeaway: string, chart: ChartSpec, { languages }: LayoutContext) {
-  const text = /\p{Nd}/u.test(takeaway) ? undefined : figureOfBar(chart, languages.main)
+  const text = /\p{Nd}/u.test(takeaway) ? undefined : figureOfBar(chart, languages)
   return text === undefined ? undefined : { text, rest: takeaway.replaceAll('**', '') }
 }
 

@@ -25,7 +25,8 @@ test.each([
 })
 
 test('a remark without a figure has that of the bar that counts over it, as it is written there', () => {
-  expect(figureOfBar({ ...chart, unit: '%' }, 'de-DE')).toBe('1.390 %')
-  expect(figureOfBar({ ...chart, highlight: undefined }, 'de-DE')).toBeUndefined()
-  expect(figureOfBar({ ...chart, series: [...chart.series, ...chart.series] }, 'de-DE')).toBeUndefined()
+  expect(figureOfBar({ ...chart, unit: '%' }, { main: 'de-DE' })).toBe('1.390 %')
+  expect(figureOfBar({ ...chart, unit: '%' }, { main: 'de-DE', group: '’' })).toBe('1’390 %')
+  expect(figureOfBar({ ...chart, highlight: undefined }, { main: 'de-DE' })).toBeUndefined()
+  expect(figureOfBar({ ...chart, series: [...chart.series, ...chart.series] }, { main: 'de-DE' })).toBeUndefined()
 })

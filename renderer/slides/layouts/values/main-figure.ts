@@ -1,4 +1,5 @@
 import type { ChartSpec } from '../../../../shared/slides/deck'
+import type { DeckLanguages } from '../../../../shared/slides/language'
 import { formatChartNumber, withUnit } from '../../charts/chart-text'
 
 /** With its sign and unit: "+62%", "R$ 24 milhões", "3,7 mil. Kč", "390명". */
@@ -67,11 +68,14 @@ function stressedFrom({ index, isStressed }: { index: number; isStressed: boolea
 }
 
 /** What stands large over a remark without any figure: the one of the bar that counts, as it stands there. */
-export function figureOfBar(chart: ChartSpec, lang: string): string | undefined {
+export function figureOfBar(
+  chart: ChartSpec,
+  { main: lang, group }: Pick<DeckLanguages, 'main' | 'group'>,
+): string | undefined {
   const { type, series, labels, highlight = '' } = chart
   const value = series[0]?.values[labels.indexOf(highlight)]
   if (type === 'line' || series.length > 1 || value === undefined) return undefined
-  return withUnit(formatChartNumber(value, { ...chart, lang }), { ...chart, lang })
+  return withUnit(formatChartNumber(value, { ...chart, lang, group }), { ...chart, lang })
 }
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')

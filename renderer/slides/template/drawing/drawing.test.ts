@@ -59,9 +59,9 @@ describe('decorations', () => {
       [{ t: 'draw', ...near({ x: 150, y: 50, w: 100, h: 200 }) }],
     ],
     [
-      'dashes',
+      'dots',
       preset('rect', outline.replace('</a:ln>', '<a:prstDash val="dot"/></a:ln>')),
-      [svg('stroke-dasharray="3 2"')],
+      [svg('stroke-dasharray="1 3"')],
     ],
     [
       'dashes of its own',
@@ -84,6 +84,11 @@ describe('decorations', () => {
     ['a bent connector', preset('bentConnector3', outline), [svg('M 0 0 H 100 V 100 H 200')]],
     ['a curved connector', preset('curvedConnector3', outline), [svg('C 50 0 100 25 100 50 C 100 75 150 100 200 100')]],
     ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
+    [
+      'a dotted line',
+      preset('line', outline.replace('</a:ln>', '<a:prstDash val="sysDot"/></a:ln>')),
+      [{ t: 'line', dash: [1, 1] }],
+    ],
     ['a connector that points', preset('line', arrow), [{ t: 'line', arrow: true }]],
     ['a cross', preset('mathMultiply'), [svg('M 42.78 34.54 53.29 13.5 100 36.85')]],
     ['a scroll with the lines of its rolls', preset('horizontalScroll', outline), [svg('M 187.5 12.5 L 193.75 12.5')]],
@@ -115,6 +120,22 @@ describe('decorations', () => {
       'of a rare shape the room it takes, and its words',
       preset('gear9', undefined, '', textBody('Lab')),
       [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],
+    ],
+    [
+      'a name in bold over small letters that stand apart',
+      shape(
+        xfrm([0, 0, 200, 60]),
+        textBody('Owls', 20)
+          .replace('sz=', 'b="1" sz=')
+          .replace('</a:p>', '$&<a:p><a:r><a:rPr sz="1000" spc="200"/><a:t>EST. 1903</a:t></a:r></a:p>'),
+      ),
+      [
+        {
+          ...near({ size: 20 }),
+          bold: true,
+          paras: [{}, { inherited: near({ size: 10, line: 12 }), runs: [{ bold: false, ...near({ letter: 2 }) }] }],
+        },
+      ],
     ],
     [
       'words at the side',

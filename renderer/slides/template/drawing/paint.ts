@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
-import type { Crop } from '../../../../shared/slides/deck'
+import type { Crop, Dash } from '../../../../shared/slides/deck'
 import type { Box, Shadow } from '../../../../shared/slides/elements'
 import { type Settings, tag } from '../../markup'
 import { attribute, child, children, type Node, share, whole } from '../nodes'
@@ -11,9 +11,8 @@ export interface TemplateLine {
   col: ResolvedColor
   /** The width in points. */
   w: number
-  dash: boolean
-  /** Its dashes and the gaps between them, in line widths, where they are the template's own. */
-  dashes?: number[]
+  /** The lengths of its dashes and of the gaps between them, in line widths. */
+  dash?: number[]
 }
 
 /** The child that says how something is filled, if only that it isn't. */
@@ -141,9 +140,31 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
     readFill(fillChild(own) ?? fillChild(styled), context, given) ?? (!own && index ? solid(given) : undefined)
   const col = fill?.kind === 'solid' ? fill.col : fill?.kind === 'grad' ? fill.stops[0]?.col : undefined
   const width = whole(own, 'w') ?? whole(styled, 'w') ?? 12700
-  const dashes = children(child(own, 'custDash'), 'ds').flatMap(dash => [share(dash, 'd'), share(dash, 'sp')])
-  const dash = dashes.length > 0 || (attribute(child(own, 'prstDash'), 'val') ?? 'solid') !== 'solid'
-  return col && { col, w: Math.max(0.25, width * context.k), dash, ...(dashes.length > 0 && { dashes }) }
+  const dash = dashesOf(own)
+  return col && { col, w: Math.max(0.25, width * context.k), ...(dash && { dash }) }
+}
+
+function dashesOf(line: Node): number[] | undefined {
+  const own = children(child(line, 'custDash'), 'ds').flatMap(dash => [share(dash, 'd'), share(dash, 'sp')])
+  return own.length > 0 ? own : lookUp(readyDashes, attribute(child(line, 'prstDash'), 'val'))
+}
+
+const readyDashes: Record<string, number[]> = {
+  dot: [1, 3],
+  dash: [4, 3],
+  lgDash: [8, 3],
+  dashDot: [4, 3, 1, 3],
+  lgDashDot: [8, 3, 1, 3],
+  lgDashDotDot: [8, 3, 1, 3, 1, 3],
+  sysDot: [1, 1],
+  sysDash: [3, 1],
+  sysDashDot: [3, 1, 1, 1],
+  sysDashDotDot: [3, 1, 1, 1, 1, 1],
+}
+
+/** In lines that we draw like it. */
+export function kindOfDash({ dash: [length = 0] = [] }: TemplateLine): Dash | undefined {
+  return length > 0 ? (length > 1 ? 'dash' : 'dot') : undefined
 }
 
 /** Of a shape, or of letters. */

@@ -11,8 +11,9 @@ import { pathText } from './outline'
 import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
 import { cornerRadius, creasesIn, farTip, presetPath } from './preset-path'
-import { shapeTextElement } from './text'
+
 import type { PartContext } from './theme'
+import { shapeTextElement } from './words-in-shape'
 
 /** The decorations of a master, a layout or a group: neither placeholders nor tables, charts and diagrams. */
 export function treeElements(tree: Node, mapping: Mapping, context: PartContext): SlideElement[] {
@@ -157,7 +158,7 @@ export function drawnShape(
     stroke: line.col.c,
     'stroke-width': line.w,
     'stroke-opacity': opacityOf(line.col),
-    'stroke-dasharray': line.dash && pathText(...(line.dashes ?? [3, 2]).map(length => length * line.w)),
+    'stroke-dasharray': line.dash && pathText(...line.dash.map(length => length * line.w)),
   }
   // As PowerPoint fills: an outline inside another is a hole.
   const path = tag('path', { d, transform, 'fill-rule': 'evenodd', ...attr, ...stroke })

@@ -1,6 +1,6 @@
 // The boxes, arrows and bubbles that a template's people draw around words, as themselves and in diagrams.
 import { chroma, hueDistance, mixColor } from '../../../../shared/slides/colors'
-import type { Align } from '../../../../shared/slides/deck'
+import type { Align, Dash } from '../../../../shared/slides/deck'
 import type { Box, Gradient, Shadow } from '../../../../shared/slides/elements'
 import type { Plate } from '../../../../shared/slides/house/box-looks'
 import type { PathSegment } from '../../../../shared/slides/paths'
@@ -9,11 +9,12 @@ import { boxOf, liesInside, middleAcross, middleDown } from '../../layouts/piece
 import { parsePathData } from '../../layouts/values/path-data'
 import { customPath } from '../drawing/custom-path'
 import type { TemplateFill } from '../drawing/fills'
-import { opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
+import { kindOfDash, opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
 import { cornerRadius, measuresOf } from '../drawing/preset-path'
-import { boldOf, faceOf, pageColors, shapeTextElement, sizeOf, textOf } from '../drawing/text'
+import { boldOf, faceOf, pageColors, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
+import { shapeTextElement } from '../drawing/words-in-shape'
 import type { TemplateLayout } from '../layouts'
 import {
   attribute,
@@ -38,7 +39,7 @@ export interface DrawnShape extends Box {
   shadow?: Shadow
   stroke?: string
   strokeW?: number
-  dash?: boolean
+  dash?: Dash
   /** None: its corners are square. */
   radius?: number
   /** Of one that was drawn freely. */
@@ -130,7 +131,7 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
     shadow: shadowOf(spPr, context),
     stroke: line?.col.c,
     strokeW: line?.w,
-    dash: line?.dash,
+    dash: line && kindOfDash(line),
     radius: shape === 'roundRect' ? cornerRadius(preset, box) : undefined,
     ...(path && { outline: () => parsePathData(path) ?? undefined }),
     tip: preset ? measuresOf(preset, box).cut(shape === 'parallelogram' ? 25000 : 50000) : (arrow?.tip ?? 0),
