@@ -7,7 +7,7 @@ import type { MadeDeck } from './made-deck'
 const nothingFound =
   'No fault found on any slide, as far as that is checked: words that are cut off, too small, too pale, on top of something or at its edge. How it looks as a whole was not judged.'
 
-const notCompared = " Compare them with the template's own: marks before points or pictures may be missing."
+const notCompared = " Compare them with the template's own."
 
 /** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
 export function deckAnswer(made: MadeDeck): string {

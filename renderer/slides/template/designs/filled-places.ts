@@ -1,6 +1,6 @@
 // How the template's own slides fill a layout's places, where that isn't as the layout says.
 import type { TemplateParts } from '../../../../shared/slides/template'
-import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { colorOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
@@ -87,7 +87,10 @@ export function leadIn(
   return { color: others.length === 0 ? color : undefined }
 }
 
-/** Short lines with points below them, as slides have these in this place: all in bold, and in one colour. */
+/**
+ * Short lines with points below them, as slides have these in this place: all in bold, and in one colour. Some layouts have a
+ * level of their own for them, deeper than that of the points.
+ */
 export function headsOverPoints(
   place: Placeholder,
   slides: TemplateParts['slides'],
@@ -95,32 +98,36 @@ export function headsOverPoints(
   { context }: TemplateLayout,
   media: TemplateParts['media'],
 ): PlaceLook['overPoints'] {
+  const lookOf = (sp: Element, line: Spoken, level: number) => {
+    const own = { level: asLevel(sp, line), rels: context.rels }
+    return readLevel([own, ...levelSources(place, level + 1, master, context)], context, media)
+  }
   const groups = slides.flatMap(({ xml }) => {
     const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
     const sp = places.find(({ type, idx }) => type === place.type && idx === place.idx)?.sp
     const lines = sp ? levelsIn(sp) : []
-    return lines.flatMap((head, i) => {
-      const point = lines[i + 1]
-      const isOver = !head.level && !!point?.level && !sentenceEnd.test(head.paragraph?.textContent?.trim() ?? '')
-      return sp && isOver ? { sp, head, point } : []
+    return lines.flatMap((line, i) => {
+      const next = lines[i + 1]
+      if (!sp || !next?.level || sentenceEnd.test(line.paragraph?.textContent?.trim() ?? '')) return []
+      const [head, point] = [lookOf(sp, line, line.level), lookOf(sp, next, next.level)]
+      const isOver = line.level ? line.level > next.level && isHead(head) : !isHead(point)
+      const isStrong = !!line.level || (!!line.paragraph && isBold(line.paragraph))
+      return isOver ? [{ head, point, isStrong }] : []
     })
   })
-  const colors = new Set(groups.map(({ head }) => colorOf(child(head.run, 'rPr'), context)))
-  const areAlike = colors.size === 1 && groups.every(({ head: { paragraph } }) => paragraph && isBold(paragraph))
+  const areAlike = new Set(groups.map(({ head }) => head.color)).size === 1 && groups.every(({ isStrong }) => isStrong)
   // Above the first, many have no distance.
   const last = groups.at(-1)
   if (groups.length < 2 || !areAlike || !last) return undefined
-  const lookOf = (line: Spoken, level: number) => {
-    const own = { level: asLevel(last.sp, line), rels: context.rels }
-    return readLevel([own, ...levelSources(place, level, master, context)], context, media)
-  }
-  const { size, before, after, color, bold } = lookOf(last.head, 1)
-  const point = lookOf(last.point, 2)
+  const { size, before, after, color, bold } = last.head
+  const { point } = last
   return {
     head: { size, before, after, color, bold },
     point: { size: point.size, before: point.before, after: point.after },
   }
 }
+
+const isHead = ({ bold, mark }: LevelLook) => !!bold && !mark
 
 /** Covers on which all lines of a place but the first are smaller, by hand. */
 export function smallerBelow(

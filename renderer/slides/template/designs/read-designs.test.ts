@@ -456,8 +456,9 @@ test('lines over points are as the slides have them where all of these are alike
   const line = (words: string, look = '', level = 0) =>
     `<a:p><a:pPr lvl="${level}"/><a:r><a:rPr ${look}</a:rPr><a:t>${words}</a:t></a:r></a:p>`
   const strong = `b="1">${fill('80102A')}`
-  const lookWith = async (second: string) => {
-    const paras = [line('Ships', strong), line('18 sail', '>', 1), line('Crews', second), line('All are new', '>', 1)]
+  const lookWith = async (second: string, level = 0) => {
+    const [head, other] = [line('Ships', strong, level), line('Crews', second, level)]
+    const paras = [line('What we have', '>'), head, line('18 sail', '>', 1), other, line('All are new', '>', 1)]
     const xml = sheet('sld', [placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, paras.join(''))])
     const parts = {
       ...design('m', { obj: [placeholder('body')] }),
@@ -471,6 +472,8 @@ test('lines over points are as the slides have them where all of these are alike
     return designs.get('Text')?.places[0]?.overPoints
   }
   expect(await lookWith(`sz="2000" ${strong}`)).toMatchObject({ head: { size: 20, color: '#80102A', bold: true } })
+  // Some layouts have a deeper level for them.
+  expect(await lookWith(`sz="2000" ${strong}`, 3)).toMatchObject({ head: { size: 20, color: '#80102A', bold: true } })
   expect(await lookWith('>')).toBeUndefined()
   expect(await lookWith(`b="1">${fill('0B7A5E')}`)).toBeUndefined()
 })
