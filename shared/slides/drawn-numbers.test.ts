@@ -82,6 +82,18 @@ test('parts of one bar have new shares of it, and their words go with them', () 
   })
 })
 
+test('areas are as large as new numbers say, on their line and no larger than before', () => {
+  const squares = [
+    ...[leaf([100, 100, 300, 300], '36%'), leaf([100, 410, 300, 40], '2026')],
+    ...[leaf([500, 300, 100, 100]), leaf([530, 330, 40, 30], '4%')],
+  ]
+  expect(drawnAnew(squares, { 0: '32%', 1: '2027', 3: '8%' })).toEqual({
+    ...{ 0: [100, -100], 1: [0, -100] },
+    ...{ 2: [0, 0], 3: [0, 0] },
+  })
+  expect(drawnAnew(squares, { 0: '4%', 1: '2027', 3: '36%' })).toBeUndefined()
+})
+
 test('what new numbers cannot be drawn for is known, and other shapes say nothing of numbers', () => {
   const circles = [300, 200, 100].map((size, i) => leaf([100 + 50 * i, 100 + 100 * i, size, size]))
   const sizes = ['41m', '16m', '1.2m'].map((text, i) => leaf([200, 120 + 100 * i, 100, 40], text))

@@ -1,6 +1,7 @@
 // On a finished slide, shapes may be as long or as large as its numbers say. New numbers want other ones.
 import { type Amount, amountIn, haveOneUnit, sumOf } from './amounts'
 import { type CountedShapes, countedShapes, recounted } from './counted-shapes'
+import { type DrawnArea, drawnAreas, redrawnAreas } from './drawn-areas'
 import { type Arc, type DrawnArcs, drawnArcs, redrawnArcs } from './drawn-rings'
 import type { Box } from './elements'
 
@@ -20,6 +21,7 @@ export interface DrawnNumbers {
   isOfSum?: boolean
   counted?: CountedShapes
   rings?: DrawnArcs
+  areas?: DrawnArea[]
 }
 
 interface DrawnBar extends Pick<Box, 'x' | 'w'> {
@@ -74,7 +76,9 @@ export function drawnNumbersIn(leaves: Leaf[], places: number[]): DrawnNumbers |
   if (numbers.length < 2) return undefined
   const lying = linesIn(shapes, numbers)
   const standing = lying ?? linesIn(shapes.map(onItsSide), numbers.map(onItsSide))
-  return lying ?? (standing && { ...standing, isUpright: true }) ?? areasIn(shapes, numbers)
+  const areas = lying || standing ? undefined : drawnAreas(shapes, numbers)
+  if (areas) return { places: areas.map(({ place }) => place), areas }
+  return lying ?? (standing && { ...standing, isUpright: true }) ?? orderedIn(shapes, numbers)
 }
 
 /** What stands on a line then begins at it. */
@@ -160,7 +164,7 @@ function stackFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumbe
 }
 
 /** Each lies around its number, or in a larger one. */
-function areasIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
+function orderedIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
   const round = shapes.filter(({ box, order }) => isNear(box.w, box.h) && !numbers.some(one => one.order === order))
   const own = numbers.flatMap(number => {
     const around = round.filter(({ box }) => holdsMiddle(box, number.box))
@@ -195,6 +199,7 @@ export function stretchesFor(drawn: DrawnNumbers, textOf: (place: number) => str
   if (drawn.counted) return recounted(drawn.counted, valueAt)
   if (drawn.rings) return redrawnArcs(drawn.rings, place => amounts.get(place))
   if (known.length < 2) return undefined
+  if (drawn.areas) return redrawnAreas(drawn.areas, valueAt)
   const parts = known[0]?.unit === '%' ? 100 : drawn.isOfSum ? sumOf(known.map(({ value }) => value)) : 0
   if (bars) {
     const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn.whole, parts)

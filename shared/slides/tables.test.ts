@@ -190,6 +190,13 @@ test('what is compared in columns stands alike in all of them', () => {
     'lccc',
     'lrrl',
   ])
+  const rows = [
+    ['', '2027', '2028', 'Why'],
+    ['Trams', '−96', '−101', '1.3 million rides'],
+    ['Paint', '−45', '–', 'Fewer bridges'],
+    ['Rails', '−340', '−60', 'A new line to the harbour'],
+  ].map((cells, i) => ({ cells, header: i === 0 }))
+  expect(columnLooks({ cols: [90, 90, 90, 90], rows }).map(({ align }) => align)).toEqual(['l', 'r', 'r', 'l'])
 })
 
 test('sums stand under a line where all words of a house are bold and none of its rows are filled', () => {

@@ -235,8 +235,10 @@ type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'centred' | 
 export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   const { cols, spare, rows, rtl, centred, inset = side } = table
   const names = namesColumn(table)
+  const cellsIn = (column: number) =>
+    rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
   const own = cols.map((_, column) => {
-    const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
+    const cells = cellsIn(column)
     // The same everywhere is no amount to compare.
     const isSame = cells.length > 2 && new Set(cells).size === 1 && lettersIn(cells[0] ?? '') < 5
     if (column !== names && holdsAmounts(cells)) return isSame ? 'marks' : 'amounts'
@@ -244,7 +246,10 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     return column === names || length > 3.5 ? 'words' : 'marks'
   })
   // What is compared stands alike, also where one of several offers says more in words.
-  const isMixed = comparesColumns(table) && new Set(own.toSpliced(names, 1)).size > 1
+  const isMixed =
+    comparesColumns(table) &&
+    new Set(own.toSpliced(names, 1)).size > 1 &&
+    !hasRemarks(cols.map((_, column) => cellsIn(column)).toSpliced(names, 1))
   const isShort = rows.every(({ cells }) => cells.toSpliced(names, 1).every(cell => cell.length <= longestCentred))
   const columns = own.map((kind, column) => (isMixed && column !== names ? (isShort ? 'marks' : 'words') : kind))
   return columns.map((kind, column): ColumnLook => {
@@ -260,6 +265,13 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     const end = side + (spare?.[column] ?? 0) / (isBeforeWords ? 1 : 2)
     return { align: 'r', left: side, right: column === cols.length - 1 && inset < side ? inset : end }
   })
+}
+
+/** Beside nothing but figures, a column that mostly says something else tells of them, and isn't compared with them. */
+function hasRemarks(columns: string[][]): boolean {
+  const figuresIn = (cells: string[]) => cells.filter(cell => /\p{Nd}/u.test(cell) || isNothing.test(cell)).length
+  const others = columns.filter(cells => figuresIn(cells) < cells.length)
+  return others.length === 1 && others.every(cells => figuresIn(cells) < cells.length / 2)
 }
 
 /** Where no name stands over what begins the rows, the columns are things to compare. */

@@ -259,11 +259,12 @@ test('the room for html is told, also where no design has a place for content, b
   expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs, slides: drawn } })).toContain(
     'free for html on a page with a title: x 80–880, y 190–450',
   )
-  // A finished deck has a chart there, and a card beside it.
+  // A finished deck has a chart there, a card beside it and a remark below.
   const charted = [1, 2, 3, 4].map(i => {
     const boxes: At[] = [
       [60, 140, 320, 200],
       [420, 150, 240, 80],
+      [60, 345, 320, 15],
     ]
     return {
       part: `s${i}`,
@@ -276,7 +277,7 @@ test('the room for html is told, also where no design has a place for content, b
     }
   })
   expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs: [], slides: charted } })).toMatch(
-    /free for html on a page with a title: x 80–880, y 187–453/,
+    /free for html on a page with a title: x 80–880, y 187–480/,
   )
 })
 

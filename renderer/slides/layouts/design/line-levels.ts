@@ -79,7 +79,7 @@ export function underHead(
   const isForPoints = kind === 'content' || (rest.length > 1 && mark.type !== 'subTitle')
   const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
   if (rest.some(({ level }) => level > 0))
-    return pointed && deeper?.mark && deeper.indent > below.indent ? amongPoints(lines) : lines
+    return pointed && deeper?.mark && deeper.indent > below.indent ? amongPoints(lines, kind === 'content') : lines
   if (!bullets && isForHead(head, below) && isOverSentences(first, rest)) {
     const text = first.text.replaceAll('**', '')
     return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
@@ -96,11 +96,11 @@ export function underHead(
   return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
 }
 
-/** Where some have others under them and some have none, all are points. */
-function amongPoints(lines: Line[]): Line[] {
+/** Where some have others under them and some have none, all are points, but for sentences in a place for remarks. */
+function amongPoints(lines: Line[], isForLists: boolean): Line[] {
   const points = pointsAmong(
     lines.filter(({ level }) => !level),
-    true,
+    isForLists,
   )
   if (!points.some(point => !lines[lines.indexOf(point) + 1]?.level)) return lines
   const isDeeper = (i: number): boolean => (lines[i]?.level ? isDeeper(i - 1) : points.some(one => one === lines[i]))

@@ -154,6 +154,9 @@ test('where only the next level has marks, points have them from there, and head
   const prices = { text: 'Tickets', sub: ['Adults 9 euros', 'Children free'] }
   expect(levelsOf(prices, 'Closed on Mondays')).toEqual([1, 2, 2, 1])
   expect(levelsOf(prices, { text: 'Hours', sub: ['From seven'] })).toEqual([0, 1, 1, 0, 1])
+  expect(levelsOf('We open at seven.', { text: 'Bring with you:', sub: ['A coat'] }, 'Dogs stay outside.')).toEqual([
+    0, 0, 1, 0,
+  ])
   expect(levelsOf('Buy a ticket.', 'Take a seat.', 'Be quiet.')).toEqual([0, 0, 0])
   expect(levelsOf('**Town Theatre**', 'Mill Lane 7', '29221 Celle')).toEqual([0, 0, 0])
   expect(written({ text: 'Open at seven\nClosed on Mondays' }, { levels }).some(para => para.level)).toBe(false)

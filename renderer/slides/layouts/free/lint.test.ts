@@ -43,6 +43,7 @@ test.each<[string, SlideElement[], string[]]>([
   ['a sentence in the middle of a box', [box({ h: 200 }), words(100, { y: 155, h: 90 })], []],
   ['the sea of a drawing', [box({ h: 200 }), box({ t: 'path', segs: [], x: 120, y: 110, w: 90, h: 90 })], []],
   ['a figure in the middle of a ring', [box({ t: 'ellipse', h: 200 }), words(100, { y: 180, h: 40 })], []],
+  ['a large figure in the middle of a box', [box({ h: 200 }), words(100, { y: 170, h: 60, size: 48 })], []],
   [
     'a large box with one line and a drawing',
     [box({ h: 200 }), words(100), box({ t: 'path', segs: [], x: 120, y: 190, w: 90, h: 90 })],

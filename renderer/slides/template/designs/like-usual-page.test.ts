@@ -54,3 +54,16 @@ test('a title over the whole page stays there, where the usual page has its titl
   const usual = { part: '', name: '', role: 'content' as const, under: [], body: { x: 300, y: 50, w: 620, h: 430 } }
   expect(likeUsualPage(places, usual, at(40, 50, 220, 280, 'title'), await paint([]))).toBe(places)
 })
+
+test('a line under the title stays with that, also where the usual page has its content below such a line', async () => {
+  const at = (y: number, h: number, kind: PlaceLook['kind']): PlaceLook => {
+    const box = { x: 40, y, w: 880, h }
+    return { kind, name: '', mark: {}, box, outer: box, levels: [], sample: '' }
+  }
+  const usual = { part: '', name: '', role: 'content' as const, under: [], body: { x: 40, y: 120, w: 880, h: 360 } }
+  const places = [at(30, 50, 'title'), at(82, 22, 'text'), at(120, 360, 'content')]
+  const ground = await paint([])
+  expect(likeUsualPage(places, usual, at(30, 50, 'title'), ground)).toBe(places)
+  const lower = likeUsualPage(places, usual, at(44, 50, 'title'), ground)
+  expect(lower.map(({ box }) => box.y)).toEqual([44, 96, 120])
+})

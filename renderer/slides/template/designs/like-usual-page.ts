@@ -16,9 +16,18 @@ export function likeUsualPage(
   ground: Ground,
 ): PlaceLook[] {
   const title = places.find(({ kind }) => kind === 'title')
-  const others = places.filter(one => one !== title)
+  if (!title || !usualTitle || !body) return places
+  const alongTitle = ({ x, y, w, h }: Box) => ({
+    x: x + usualTitle.outer.x - title.outer.x,
+    y: y + bottomOf(usualTitle.outer) - bottomOf(title.outer),
+    w,
+    h,
+  })
+  // A line between the title and the content.
+  const lines = places.filter(({ kind, box }) => kind === 'text' && bottomOf(alongTitle(box)) < body.y + 4)
+  const others = places.filter(one => one !== title && !lines.includes(one))
   const own = spanOf(others.map(({ box }) => box))
-  if (!title || !usualTitle || !body || !own || own.w < 0.7 * body.w || own.h < 0.5 * body.h) return places
+  if (!own || own.w < 0.7 * body.w || own.h < 0.5 * body.h) return places
   if ([usualTitle, ...places].some(({ box }) => box.turn)) return places
   // On a page that is drawn for something else, the title has another place for good.
   const isAlike =
@@ -49,7 +58,7 @@ export function likeUsualPage(
   return places.map(look => {
     if (look === title)
       return { ...title, box: { ...title.box, ...boxWithin(usualTitle) }, outer: usualTitle.outer, isShared: true }
-    const box = settled.find(one => one.look === look)?.box
+    const box = lines.includes(look) ? alongTitle(look.box) : settled.find(one => one.look === look)?.box
     return box ? { ...look, box: { ...look.box, ...box }, outer: around(box, look), isShared: true } : look
   })
 }

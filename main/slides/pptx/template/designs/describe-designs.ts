@@ -65,6 +65,7 @@ function describeDrawn({ drawn, parts = [], gone = [], isForm }: NamedDesign): s
   }
   if (rings)
     return [rings.isPie ? 'its pie will show your numbers' : 'its rings will show your numbers: give percentages']
+  if (drawn.areas) return ['its shapes will be as large as your numbers say: give all in one unit']
   return drawn.bars
     ? ['its bars will be as long as your numbers say: give all in one unit']
     : ['its shapes stay as large as these numbers were: only for others in the same order']

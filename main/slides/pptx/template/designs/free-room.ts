@@ -45,12 +45,17 @@ function overTitle(boxes: Box[], body: Box | undefined, { cx, cy }: TemplatePart
 
 const isBetween = (value: number, from: number, to: number) => value >= from && value <= to
 
-/** Where most slides of a finished deck have their largest thing under the title, with what stands beside that. */
+/**
+ * Where most slides of a finished deck have their largest thing under the title, with what stands beside that, down to where
+ * many have their last words.
+ */
 export function largestOnSlides({ slides, size: { cx, cy } }: Pick<TemplateParts, 'slides' | 'size'>): Box | undefined {
   const isContent = ({ isTitle, box }: Leaf) => !isTitle && box.h < 0.85 * cy
   const rightOf = ({ x, w }: Box) => x + w
-  const largest = slides.slice(1).flatMap(({ xml }): Box[] => {
-    const boxes = leavesOf(treeOf(xml)).flatMap(leaf => (isContent(leaf) ? leaf.box : []))
+  const pages = slides
+    .slice(1)
+    .map(({ xml }) => leavesOf(treeOf(xml)).flatMap(leaf => (isContent(leaf) ? leaf.box : [])))
+  const largest = pages.flatMap((boxes): Box[] => {
     const [first] = boxes.toSorted((one, other) => areaOf(other) - areaOf(one))
     if (!first || areaOf(first) < 0.2 * cx * cy) return []
     const isBeside = ({ y, h }: Box) => y + h / 2 > first.y && y + h / 2 < first.y + first.h
@@ -59,10 +64,16 @@ export function largestOnSlides({ slides, size: { cx, cy } }: Pick<TemplateParts
     return [{ ...first, w: Math.max(rightOf(first), ...ends) - first.x }]
   })
   if (largest.length < 3) return undefined
-  const middle = (side: (box: Box) => number) =>
-    largest.map(side).toSorted((one, other) => one - other)[Math.floor(largest.length / 2)] ?? 0
+  const at = (share: number, sides: number[]) =>
+    sides.toSorted((one, other) => one - other)[Math.floor(share * sides.length)] ?? 0
+  const middle = (side: (box: Box) => number) => at(0.5, largest.map(side))
   const [x, y] = [middle(box => box.x), middle(box => box.y)]
-  return { x, y, w: middle(box => box.x + box.w) - x, h: middle(box => box.y + box.h) - y }
+  const lowest = pages.map(boxes => Math.max(0, ...boxes.map(box => box.y + box.h).filter(end => end < 0.9 * cy)))
+  const end = Math.max(
+    middle(box => box.y + box.h),
+    at(0.75, lowest),
+  )
+  return { x, y, w: middle(rightOf) - x, h: end - y }
 }
 
 const areaOf = ({ w, h }: Box) => w * h
@@ -73,11 +84,7 @@ export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<Templat
     const boxes = leavesOf(treeOf(xml)).flatMap(leaf => (leaf.isPlaced || leaf.box.y > 0.85 * cy ? [] : leaf.box))
     return boxes.length > 0 ? [boxes] : []
   })
-  const usual = (own: number, length: number, sides: number[], isEnd = false) => {
-    // What the layouts leave free may lie under a band that most slides keep clear of.
-    const inner = sides.toSorted((one, other) => (isEnd ? other - one : one - other))[Math.floor(0.3 * sides.length)]
-    const isFurther = (side: number) => (isEnd ? own - side : side - own) > 0.06 * length
-    if (inner !== undefined && sides.length >= 5 && isFurther(inner)) return inner
+  const usual = (own: number, length: number, sides: number[]) => {
     const near = (side: number) => sides.filter(other => Math.abs(other - side) < 0.002 * length).length
     // What reaches the page's edge is an ornament.
     const inside = sides.filter(side => side > 0.02 * length && side < 0.98 * length)
@@ -99,7 +106,6 @@ export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<Templat
     room.x + room.w,
     cx,
     placed.map(boxes => Math.max(...boxes.map(box => box.x + box.w))),
-    true,
   )
   // Pictures that reach the edge may end right at the title, which nothing else should touch.
   const offEdges = placed.map(boxes => boxes.filter(box => box.x > 0.02 * cx && box.x + box.w < 0.98 * cx))
