@@ -138,6 +138,8 @@ export interface PlaceLook {
   }
   /** As its people write the words of a line that count. */
   stressed?: StressedWords
+  /** The colour of the only bold line there. */
+  stressedLine?: string
   /** With these words, such as a company's name, the old line began in another look than it had further on. */
   start?: Pick<LevelLook, 'color' | 'bold'> & { text: string }
   /** Its own fill and outline, which show with what stands there. */

@@ -62,7 +62,7 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
   if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
   const isOverAll = rest.every(({ level }) => level === 1)
   if (isOverAll && hasPoints) return lines
-  const isOverPoints = isBold(first) && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
+  const isOverPoints = isBoldHead(first) && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
   if (!isOverAll && !isOverPoints) return lines
   return [{ ...first, isHeading: true }, ...(isOverAll ? rest.map(({ text }) => ({ text, level: 0 as const })) : rest)]
 }
@@ -89,7 +89,7 @@ export function underHead(
     const size = points.length === lines.length && below.size < leastPoint && Math.min(head.size, leastPoint)
     return lines.map(line => (points.includes(line) ? { ...line, level: 1, ...(size && { size }) } : line))
   }
-  if (!isBold(first)) return lines
+  if (!isBoldHead(first)) return lines
   const arePoints = !!bullets && kind === 'content' && !!below.mark && rest.length > 1
   const isHeaded = !!head?.bold && !below.bold && !below.mark
   const isOver = isHeaded && rest.some(({ text }) => text.length > first.text.length)
@@ -125,7 +125,7 @@ const leastPoint = 14
  * are several in a place for lists. Where to find somebody is no list either.
  */
 function pointsAmong(lines: Line[], isForLists: boolean): Line[] {
-  const start = lines.length > 2 && lines.slice(0, 1).some(isBold) ? 1 : 0
+  const start = lines.length > 2 && lines.slice(0, 1).some(isBoldHead) ? 1 : 0
   const isPoint = (line: Line, i: number) => i >= start && !isFullSentence(line) && !isContact(line)
   const [first, last] = [lines.findIndex(isPoint), lines.findLastIndex(isPoint)]
   const areSentences = first < 0 && isForLists && lines.length > start + 2
@@ -148,6 +148,11 @@ const isFullSentence = ({ text }: Line) => sentenceEnd.test(text)
 const sentenceEnd = /[.!?…:。！？：]["\p{Pf}]?\**\s*$/u
 
 const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
+
+/** "**£2.6m in the first year**" is a point that counts more than the others. */
+const isBoldHead = (line: Line) => isBold(line) && !amount.test(line.text)
+
+const amount = /[$£€¥]\s?\p{Nd}|\p{Nd}\s?[%‰$£€¥]|\p{Nd}[.,’]\p{Nd}/u
 
 /** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
 export function isContact({ text }: Line): boolean {

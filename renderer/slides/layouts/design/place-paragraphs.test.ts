@@ -27,6 +27,7 @@ test('a single point over others is their heading, unless the house writes such 
   const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
   expect(marksOf(false, owls)).toEqual(['0', '•0', '•0'])
   expect(marksOf(false, '**Owls**', 'They hunt', 'They rest')).toEqual(['0', '•0', '•0'])
+  expect(marksOf(false, '**1,200 owls for £30**', 'They hunt', 'They rest')).toEqual(['•0', '•0', '•0'])
   expect(marksOf(false, '**Owls**', 'They hunt', { text: 'They rest', sub: ['By day'] })).toEqual([
     '0',
     '•0',
@@ -229,6 +230,8 @@ test('words that count in a line look as a company writes such, and so does a li
   expect(marked('Owls **never** sleep', 'text')).toEqual([{ text: 'never', ...stressed, isStressed: true }])
   expect(marked('Owls\n*at night*', 'title')).toEqual([{ text: 'at night', ...stressed, isStressed: true }])
   expect([marked('*Owls*', 'title'), marked('**Owls**\nThey hunt', 'text')]).toEqual([[], []])
+  const [, whole] = written({ text: 'Come and see\n**Ann, 0123**\nWe wait' }, { stressedLine: '#E4572E' })
+  expect(whole?.runs).toMatchObject([{ text: 'Ann, 0123', bold: true, color: '#E4572E', isStressed: true }])
   const bold = { ...stressed, bold: true, italic: false }
   expect(written({ text: 'See *Owls* today' }, { stressed: bold })[0]?.runs[1]).toEqual({ text: 'Owls', italic: true })
 })

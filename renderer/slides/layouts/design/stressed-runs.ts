@@ -9,9 +9,12 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 export function asHouseStresses(
   runs: TextRun[],
   usual: Omit<TextRun, 'text'>,
-  { kind, stressed }: Pick<PlaceLook, 'kind' | 'stressed'>,
+  { kind, stressed, stressedLine }: Pick<PlaceLook, 'kind' | 'stressed' | 'stressedLine'>,
   isOnly: boolean,
 ): TextRun[] {
+  const [first, ...others] = runs
+  if (stressedLine && !isOnly && others.length === 0 && first?.bold && !usual.bold)
+    return [{ ...first, color: stressedLine, isStressed: true }]
   // A whole line is a heading, but in a title it stands out from the others.
   if (!stressed || (runs.length === 1 && (isOnly || kind !== 'title'))) return runs
   const { color, bold, italic } = stressed

@@ -1,5 +1,5 @@
 import { textOf } from '../drawing/text'
-import { attribute, child, children, type Node, whole } from '../nodes'
+import { attribute, child, children, flag, type Node, whole } from '../nodes'
 
 export interface Spoken {
   paragraph: Node
@@ -25,6 +25,7 @@ interface OldLine extends Spoken {
 /** Heads in one look and words in another take turns in a shape, perhaps below a line that is over all of them. */
 export function headedLines(shape: Element): HeadedLines | undefined {
   const lines = oldLines(shape)
+  if (isInTwoColors(lines)) return undefined
   const usual = lines.at(-1)?.look
   const isText = (line: OldLine | undefined) => !!line && line.look === usual
   const isHead = (line: OldLine, i: number) => !isText(line) && isText(lines[i + 1])
@@ -55,9 +56,25 @@ export function headedLines(shape: Element): HeadedLines | undefined {
   }
 }
 
+/** Two lines as large as a title, of which only one has the house's colour. */
+function isInTwoColors([first, second, ...others]: OldLine[]): boolean {
+  const [size = 0, next] = [first, second].map(line => whole(child(line?.run, 'rPr'), 'sz'))
+  return others.length === 0 && size >= 2800 && size === next && first?.look !== second?.look
+}
+
+/** The only bold one among lines that are all alike, as whom to ask. */
+export function stressedLine(shape: Element): Spoken | undefined {
+  const lines = oldLines(shape)
+  const [stressed, ...more] = lines.filter(({ run }) => isBold(run))
+  const [first, ...others] = lines.filter(line => line !== stressed)
+  const areAlike = others.length > 0 && others.every(({ look }) => look === first?.look)
+  return areAlike && more.length === 0 && stressed !== lines[0] ? stressed : undefined
+}
+
 /** Each line has its own role, as a name, an office and a sentence have, and no two of these take turns. */
 export function linesInOrder(shape: Element): Spoken[] | undefined {
   const lines = oldLines(shape)
+  if (isInTwoColors(lines)) return lines
   const looks = new Set(lines.map(({ look }) => look))
   const isOnFirstLevel = lines.every(({ paragraph }) => !whole(child(paragraph, 'pPr'), 'lvl'))
   const hasTurns = (headedLines(shape)?.count ?? 0) > 1
@@ -92,10 +109,14 @@ function newRoles(
 const oldLines = (shape: Element) =>
   children(child(shape, 'txBody'), 'p').flatMap(paragraph => oldLine(paragraph) ?? [])
 
-/** Most of its letters tell how a line looks: it may begin with a stressed word. */
+const isBold = (run: Node) => flag(child(run, 'rPr'), 'b') === true
+
+/** Most of its letters tell how a line looks, and where it begins with a stressed sentence, what follows that. */
 function oldLine(paragraph: Element): OldLine | undefined {
   const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
-  const run = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)[0]
+  const [longest, ...others] = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)
+  const isText = (run: Element) => !isBold(run) && textOf(run).length > 20
+  const run = (longest && isBold(longest) && others.find(isText)) || longest
   const own = child(run, 'rPr')
   const color = children(child(own, 'solidFill'))[0]
   const marks = ['sz', 'b', 'i', 'cap'].map(name => attribute(own, name))

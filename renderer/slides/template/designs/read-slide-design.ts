@@ -21,6 +21,7 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { standingAlone } from '../old-slides/slide-look'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
+import { stressedLine } from './headed-lines'
 import { inheritedFrom, showPlaces, withOwnBoxes } from './inherited-looks'
 import { type Leaf, leavesOf } from './leaves'
 import { startIn } from './line-starts'
@@ -210,6 +211,7 @@ function lookOf(
   const speaker = others && speakerUnder(node)
   const people = kind === 'title' ? undefined : oldPeople(node)
   const each = eachLineIn(node)?.map(line => lookOf(asLevel(node, line)))
+  const stressed = kind === 'title' ? undefined : stressedLine(node)
   const subPoint = kind === 'title' ? undefined : subPointIn(node)
   // Words that don't wrap may go on to the page's edge.
   const free = { ...own, w: Math.max(own.w, context.page.w - own.x - 24) }
@@ -256,6 +258,7 @@ function lookOf(
       },
     }),
     ...(each && { each }),
+    ...(stressed && { stressedLine: lookOf(asLevel(node, stressed)).color }),
     ...(people && { people: { ...people, looks: people.lines.map(line => lookOf(asLevel(node, line))) } }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
     // What is round or slanted has air of its own around its words.

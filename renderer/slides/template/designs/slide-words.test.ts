@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { prefixes, shape } from '../../../../shared/office/template.fixture'
 import type { TextElement } from '../../../../shared/slides/elements'
 import { children, descendants, rootOf } from '../nodes'
+import { headedLines, stressedLine } from './headed-lines'
 import { unitBeside, withWords } from './slide-words'
 
 const line = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
@@ -103,6 +104,31 @@ test('words look as most of an old line does, which began with a stressed one', 
     '<a:r><a:rPr sz="1400"/><a:t> the barn is full</a:t></a:r></a:p>',
   )
   expect(looksOf(written([risk], ['Owls come late']), 'b')).toEqual([null])
+})
+
+test('lines that begin with a stressed sentence are alike, however long that is', () => {
+  const stressed = (sentence: string) =>
+    line(sentence, 'b="1"').replace('</a:p>', '<a:r><a:rPr/><a:t> They come late in the year.</a:t></a:r></a:p>')
+  const old = ['The barn is full.', 'Owls need a new barn before the first snow.'].map(stressed)
+  expect(headedLines(shapeWith(old))).toBeUndefined()
+})
+
+test('a title in two colours keeps them on as many lines, and the one bold line of a text is known', () => {
+  const inked = (text: string, color: string, look = 'sz="6000"') =>
+    line(text, look).replace(
+      /<a:rPr(.*?)\/>/,
+      `<a:rPr$1><a:solidFill><a:srgbClr val="${color}"/></a:solidFill></a:rPr>`,
+    )
+  const title = [inked('Owl', 'FFFFFF'), inked('Barn', 'E3A52F')]
+  const colorsOf = (lines: string[]) =>
+    written(title, lines).map(one => descendants(one, 'srgbClr')[0]?.getAttribute('val'))
+  expect([colorsOf(['Bat', 'Tower']), colorsOf(['Bats'])]).toEqual([['FFFFFF', 'E3A52F'], ['FFFFFF']])
+  const [plain, whom] = [inked('Come and see', 'FFFFFF', ''), inked('Bo, 0123', 'E3A52F', 'b="1"')]
+  const found = [
+    [plain, whom, plain],
+    [whom, plain, plain],
+  ].map(old => !!stressedLine(shapeWith(old)))
+  expect(found).toEqual([true, false])
 })
 
 test('a unit that stands small beside its figure is no note behind a sentence', () => {

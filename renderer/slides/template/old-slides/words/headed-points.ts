@@ -2,16 +2,22 @@ import type { TemplateParts } from '../../../../../shared/slides/template'
 import { child, children, whole } from '../../nodes'
 import { textHolders } from './text-holders'
 
-/** Whether a finished deck writes most of what it says in short points with others below each, as headings have them. */
+/**
+ * Whether a finished deck writes most of what it says in short points with others below each, as headings have them. A whole
+ * sentence only leads to its points.
+ */
 export function hasHeadedPoints({ slides }: Pick<TemplateParts, 'slides'>): boolean {
   const lists = slides.slice(1).flatMap(slide => {
-    const levels = textHolders(slide).flatMap(({ node }) => {
+    const texts = textHolders(slide).flatMap(({ node }) => {
       const spoken = children(child(node, 'txBody'), 'p').filter(para => para.textContent?.trim())
-      return spoken.length < 3 ? [] : [spoken.map(para => whole(child(para, 'pPr'), 'lvl') ?? 0)]
+      const isSentence = /[.!?…。！？]\s*$/u.test(spoken[0]?.textContent ?? '')
+      const levels = spoken.map(para => whole(child(para, 'pPr'), 'lvl') ?? 0)
+      return spoken.length < 3 ? [] : [{ levels, isSentence }]
     })
-    return levels.length > 0 ? [levels] : []
+    return texts.length > 0 ? [texts] : []
   })
-  const isHeaded = (levels: number[]) => levels[0] === 0 && levels[1] === 1
-  const headed = lists.filter(texts => texts.some(isHeaded))
+  const headed = lists.filter(texts =>
+    texts.some(({ levels: [first, second], isSentence }) => first === 0 && second === 1 && !isSentence),
+  )
   return headed.length >= 4 && headed.length >= lists.length / 2
 }
