@@ -4,7 +4,7 @@ import { type Card, noTag, type SlideOf } from '../../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { fill, holdWords, shrinkToFloor } from '../pieces/fit'
+import { fill, holdWords, houseShare, shrinkToFloor } from '../pieces/fit'
 import {
   bottomOf,
   boxHeight,
@@ -25,7 +25,7 @@ import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { given, heading, plain, spaced, subheadStyle, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { layoutComparison } from './comparison'
-import { largestWords, openColumns } from './open-columns'
+import { isBesideTitle, largestWords, openColumns } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 
 const gap = 20
@@ -67,7 +67,8 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
   const isRequest = around.isLast && slide.cards.length <= 3 && !slide.cards.some(({ image }) => image)
   const context = isRequest ? { ...around, theme: onStrongCards('request', around.theme) } : around
   const [title, whole] = underTitle(slide.title, 26, context)
-  const cards = uncounted(slide.cards.slice(0, 6), context)
+  const isStacked = isBesideTitle(slide.cards, whole, context)
+  const cards = uncounted(slide.cards.slice(0, 6), isStacked, context)
   if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)
   const { bar, panel } = context.theme
   const columns = bar && context.frame && !panel?.ink ? underBars(cards) : undefined
@@ -78,7 +79,7 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
     return layoutComparison({ layout: 'comparison', title: slide.title, columns }, { ...context, theme })
   }
   const room = narrowed(whole, 440 * cards.length)
-  const perRow = Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
+  const perRow = isStacked ? 1 : Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * gap) / rows
@@ -91,6 +92,7 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
       heightOf: ({ needed }) => needed,
       most,
       isInTemplate: !!context.frame,
+      ...(isStacked && { share: houseShare }),
       mostSize: largestWords(context),
       suits: ({ measured, size, areValues }) =>
         !(areValues && size > 18) &&
@@ -126,9 +128,9 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
   return { els: layers(title, grid) }
 }
 
-/** A company counts steps and requests. Over a figure, a number that nobody asked for would be one more. */
-function uncounted(cards: Card[], { frame, isLast, theme }: LayoutContext): Card[] {
-  if (frame && theme.panel?.isUncounted && cards.every(({ tag }) => !tag))
+/** A company counts steps and requests. Over a figure or in a low box, a number that nobody asked for would be one more. */
+function uncounted(cards: Card[], isStacked: boolean, { frame, isLast, theme }: LayoutContext): Card[] {
+  if (frame && (isStacked || theme.panel?.isUncounted) && cards.every(({ tag }) => !tag))
     return cards.map(card => ({ ...card, tag: noTag }))
   const areFigures = cards.every(({ tag }) => !tag) && cards.some(({ title }) => /\p{Nd}/u.test(title))
   return frame && !isLast && areFigures ? cards.map(card => ({ ...card, tag: noTag })) : cards

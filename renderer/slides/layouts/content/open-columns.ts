@@ -22,10 +22,16 @@ export const largestWords = (context: LayoutContext) =>
 /** Of the name of a step or a part, over words in that size. */
 export const nameSize = (context: LayoutContext) => 1.2 * usualSize(context)
 
+/** Where a title has a column of its own, a few parts lie below each other: side by side they would be narrow and leave most of the page bare. */
+export function isBesideTitle(cards: Card[], room: Box, { frame, page }: LayoutContext): boolean {
+  const isNarrow = room.w < 0.75 * page.w && columnsIn(room, cards.length, gap).w < 220
+  return !!frame && isNarrow && cards.length <= 3 && room.h > 110 * cards.length && !cards.some(({ image }) => image)
+}
+
 /** None where the words would be much smaller than on the company's own slides. */
 export function openColumns(cards: Card[], tags: string[], room: Box, context: LayoutContext): Layer {
   const { m, theme } = context
-  if (isUpright(room) || cards.length > 4) return undefined
+  if (isUpright(room) || cards.length > 4 || isBesideTitle(cards, room, context)) return undefined
   const { w, left } = columnsIn(room, cards.length, gap)
   const usual = usualSize(context)
   const mostLines = w < 220 ? 2 : 4

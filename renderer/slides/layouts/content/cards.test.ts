@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { type At, placeholder } from '../../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../../shared/slides/deck'
+import { usualPage } from '../../../../shared/slides/elements'
+import { inThemeOf } from '../../deck/template-theme'
+import { design, framesOf } from '../../template/template.fixture'
+import { layoutDeck } from '../layout-deck'
+
+test.each<[title: At, body: At, areStacked: boolean]>([
+  [[40, 40, 230, 80], [340, 60, 580, 400], true],
+  [[40, 40, 880, 60], [40, 120, 880, 360], false],
+])('cards beside a title at %j lie below each other, and else side by side', async (title, body, areStacked) => {
+  const cards = ['Barn owl', 'Tawny owl', 'Eagle owl'].map(title => ({ title, text: 'It hunts at night' }))
+  const deck: DeckSpec = { title: 'Owls', theme: 'clarity', slides: [{ layout: 'cards', title: 'Three', cards }] }
+  const places = [placeholder('title', title), placeholder('body', body)]
+  const template = inThemeOf(deck, await framesOf(design('m', { obj: places })))
+  const { theme } = template.content
+  if (!theme) throw new Error('no theme')
+  const boxed = { ...theme, panel: { fills: ['#EEEEEE'] }, isOpen: false }
+  const frames = { ...template, content: { ...template.content, theme: boxed } }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: frames }
+  const [slide] = layoutDeck(deck, boxed, new Map(), options).slides
+  const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.fill === '#EEEEEE' ? [one] : [])) ?? []
+  const [columns, rows] = [new Set(boxes.map(({ x }) => x)).size, new Set(boxes.map(({ y }) => y)).size]
+  expect([columns, rows]).toEqual(areStacked ? [1, 3] : [3, 1])
+})
