@@ -414,6 +414,8 @@ export interface ChartElement extends Photographed {
   counts?: string
   /** What stands over it on its slide. */
   said?: string
+  /** The lowest and the highest value that it has room for, where others are compared with it. */
+  ends?: [least: number, most: number]
 }
 
 export interface DrawElement extends Photographed {

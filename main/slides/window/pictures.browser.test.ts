@@ -1,6 +1,7 @@
 import sharp, { type Sharp } from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { picture } from '../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../shared/slides/deck'
 import { withoutCutOff } from './cut-pictures'
 import { convertPicture, lightPictures } from './pictures'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
@@ -72,4 +73,23 @@ test('a job that fails leaves the window fit for the next', async () => {
   const slide = await plain(160, 90).jpeg().toBuffer()
   const sheet = await window.queueSlidesJob('sheet', { images: [slide, slide, slide], labels: [] })
   expect(await sharp(sheet).metadata()).toMatchObject({ format: 'jpeg', width: 1616, height: 930 })
+})
+
+test('a page that is narrower than the last one is photographed with as many pixels as were asked for', async () => {
+  const deck = {
+    title: 'Owls',
+    theme: 'clarity',
+    slides: [{ layout: 'bullets', title: 'Owls', bullets: ['They hunt'] }],
+  }
+  const widths = await slides.window.use(async page => {
+    const widthAt = async (w: number) => {
+      await page.send('layout', { deck: deck as DeckSpec })
+      page.resize({ w, h: 540 })
+      await page.send('show', { index: 0 })
+      const shot = await page.photograph({ area: { x: 0, y: 0, width: w, height: 540 }, scale: 2, jpeg: 80 })
+      return (await sharp(shot).metadata()).width
+    }
+    return [await widthAt(960), await widthAt(720)]
+  })
+  expect(widths).toEqual([1920, 1440])
 })

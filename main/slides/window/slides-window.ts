@@ -69,6 +69,7 @@ export class SlidesWindow {
 const sizeOf = ({ w, h }: Size) => ({ width: w, height: h })
 
 function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?: AbortSignal): SlidesPage {
+  let size: Size | undefined
   return {
     async send(type, payload) {
       signal?.throwIfAborted()
@@ -78,11 +79,16 @@ function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?:
       return (await result.finally(() => signal?.removeEventListener('abort', stop))) as JobResult<typeof type>
     },
     async photograph(options) {
+      // What was shown since it got another size would be photographed with fewer pixels.
+      if (size) page.resize(sizeOf(size))
       const bytes = await page.photograph(options)
       if (bytes.length === 0) throw new Error('the slide could not be drawn')
       return bytes
     },
     print: options => page.print(options),
-    resize: size => page.resize(sizeOf(size)),
+    resize(to) {
+      size = to
+      page.resize(sizeOf(to))
+    },
   }
 }

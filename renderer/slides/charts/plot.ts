@@ -64,10 +64,10 @@ const flatFrom = 0.65
 export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
   const values = chart.series.flatMap(series => series.values)
-  const [least, most] = [Math.min(...values), Math.max(...values)]
+  const [least, most] = chart.ends ?? [Math.min(...values), Math.max(...values)]
   const isOnZero = chart.type === 'bar' || (least >= 0 && least < flatFrom * most)
   // Rooms and children are counted in whole ones.
-  const rounded = niceTicks(least, most, isOnZero, values.every(Number.isInteger))
+  const rounded = niceTicks(least, most, isOnZero, (chart.ends ?? values).every(Number.isInteger))
   // There is no more than all.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const [first = 0, second = 1] = ticks
@@ -101,11 +101,11 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const isTight = !!written && most > 0 && yOf(most) - 6 - number < above
   if (written && most > 0 && lacksAxis) {
     // No line has to stand at a round value, so bars may take all the height that their numbers leave.
-    const least = Math.min(0, ...values)
-    const underBars = least < 0 ? number + 10 : 0
+    const foot = Math.min(0, least)
+    const underBars = foot < 0 ? number + 10 : 0
     const room = y + h - (y > 10 ? y + 2 : above) - 8 - number - underBars
-    const perPixel = (most - least) / Math.max(1, room)
-    const lowest = least - underBars * perPixel
+    const perPixel = (most - foot) / Math.max(1, room)
+    const lowest = foot - underBars * perPixel
     ticks.splice(0, ticks.length, lowest, lowest + h * perPixel)
   } else if (isTight) ticks.push(tidy(ends()[1] + second - first))
   const x = besideTicks()

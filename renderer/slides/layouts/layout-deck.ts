@@ -17,6 +17,7 @@ import { clearOfLine } from './pieces/line-under-title'
 import { seriesInFront, withMainSeries } from './pieces/main-series'
 import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
+import { setOnOneScale } from './pieces/one-scale'
 import { withBothSeries, withPickedBar } from './pieces/picked-bar'
 import { columnThatCounts } from './pieces/picked-column'
 import { noRoom } from './pieces/slide-title'
@@ -140,7 +141,8 @@ function inOneRhythm(drafts: Draft[], page: Box, m: TextMeasurer): Attempt[] {
 function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): void {
   const lang = numberLanguageIn(slides)
   const { group } = languagesIn(slides)
-  for (const { els, theme: own } of slides)
+  for (const { els, theme: own } of slides) {
+    setOnOneScale(els)
     for (const element of els) {
       if (element.t === 'table') {
         element.centred = own?.table?.centred
@@ -161,6 +163,7 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
         isUnitApart: unit ? writesApart(unit, slides) : undefined,
       })
     }
+  }
 }
 
 /** A slide in one of the template's designs. */
