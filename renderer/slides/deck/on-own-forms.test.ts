@@ -84,6 +84,9 @@ test("figures, steps, dates and columns go on the company's own slides for such,
     'metrics',
     'metrics',
   ])
+  // Nobody writes into the colours that a company shows there.
+  const swatches = form('swatches', ['Forest\n#1E4D3A', 'Sun\n#F5B81F', 'Sky\n#2F7891'])
+  expect(placedOn([swatches], slides.slice(4, 5))).toEqual(['cards'])
 })
 
 test('a line under the parts may be missing and a place beside them may not, arrows are for steps, and rows for as many parts as they have', () => {

@@ -13,6 +13,7 @@ export function inParts(
   const own = parts.map(part => part.flatMap(order => places.find(place => place.order === order) ?? []))
   const promptsAt = (at: number) => own.map(part => part[at]?.prompt ?? '')
   const firsts = promptsAt(0)
+  if (own.flat().some(({ prompt }) => namesColor.test(prompt ?? ''))) return undefined
   const size = own[0]?.length ?? 0
   const counting = countingOf(firsts)
   const begins = counting ? 'counts' : beginningsOf(firsts, form)
@@ -57,6 +58,9 @@ export function inParts(
   const isFilled = !!form.slide || places.every(({ kind, letters }) => kind !== 'text' || 4 * longest >= letters)
   return begins === 'heads' && isOfColumns && isFilled ? { rank: form.isChain ? 1 : 3, texts } : undefined
 }
+
+/** Such a page shows which colours a company has, and no content in them. */
+const namesColor = /#[\dA-F]{6}\b|\b(RGB|CMYK|HEX)\b.*\d/i
 
 /** A line of it begins with one. */
 const holdsFigure = (text: string) => /^\P{L}{0,2}\p{Nd}/mu.test(text)
