@@ -239,6 +239,5 @@ test("a model's page reaches no port and runs no script, and its file has neithe
     [],
     [],
   ])
-  expect(xml[0]).toMatch(/descr="[^"]*zivel-file:\/\/att/)
-  expect(xml.join()).not.toContain('localhost/~')
+  expect(xml.join()).not.toMatch(/zivel-file:|localhost\/~/)
 })
