@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { placeholder } from '../../../../shared/office/template.fixture'
 import type { Box } from '../../../../shared/slides/elements'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import type { SlideWord } from '../old-slides/slide-word'
+import { design, framesOf, plain } from '../template.fixture'
 import { hasBareFigures } from './bare-figures'
 import type { WrittenBox } from './written-boxes'
 
@@ -24,4 +26,13 @@ test.each<[where: string, words: SlideWord[], held: SlideWord[], drawn: Box[], i
   const slide = { part: 'b', pieces: [{ words }], layout: { deco: [], plates, context: { page } } }
   const boxes = [{ slide: 'b', held }] as unknown as WrittenBox[]
   expect(hasBareFigures([bare, slide] as unknown as ExampleSlide[], boxes)).toBe(isBare)
+})
+
+test('key figures on a layout that waits for them tell how the house has them, too', async () => {
+  const prompt = (x: number, text: string) =>
+    placeholder('body', [x, 200, 200, 60], text).replace('<a:r>', '<a:r><a:rPr sz="4000"/>')
+  const framesWith = (...texts: string[]) =>
+    framesOf(design('m', { ...plain, tx: texts.map((text, i) => prompt(40 + 300 * i, text)) }))
+  const [figures, words] = [await framesWith('00%', '00%'), await framesWith('Owls', 'Bats')]
+  expect([figures.hasBareFigures, words.hasBareFigures]).toEqual([true, false])
 })

@@ -1,12 +1,14 @@
 import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import type { ExampleSlide } from '../old-slides/example-slide'
-import type { SlideWord } from '../old-slides/slide-word'
+import { type SlideWord, wordsIn } from '../old-slides/slide-word'
+import { placeholdersOf } from '../placeholders'
 import type { WrittenBox } from './written-boxes'
 
 /** Wherever key figures stand beside each other, they do so on the page itself, and none below each other in boxes. */
-export function hasBareFigures(slides: ExampleSlide[], boxes: WrittenBox[]): boolean {
-  const rows = slides.flatMap(({ part, pieces, layout }) => {
+export function hasBareFigures(slides: ExampleSlide[], boxes: WrittenBox[], layouts: TemplateLayout[] = []): boolean {
+  const rows = [...slides, ...layouts.map(withPrompts)].flatMap(({ part, pieces, layout }) => {
     const held = boxes.flatMap(({ slide, held }) => (slide === part ? held : []))
     const isInBox = (one: SlideWord) => held.includes(one) || isOnPlate(one, layout)
     const figures = pieces.flatMap(({ words }) => words).filter(isFigure)
@@ -16,6 +18,14 @@ export function hasBareFigures(slides: ExampleSlide[], boxes: WrittenBox[]): boo
     return inRow || areStacked ? [{ isBare: !!inRow && !areStacked && !isInBox(inRow) }] : []
   })
   return rows.length > 0 && rows.every(({ isBare }) => isBare)
+}
+
+/** A layout as if its places were filled with what they say until then. */
+function withPrompts(layout: TemplateLayout): Pick<ExampleSlide, 'part' | 'pieces' | 'layout'> {
+  const { part, context, sheets } = layout
+  const places = placeholdersOf(sheets.at(-1)?.tree)
+  const pieces = places.map(({ sp }) => ({ words: wordsIn(sp, slideMapping(context.k), context, layout) }))
+  return { part, pieces, layout }
 }
 
 /** Its layout has drawn a box for it. */

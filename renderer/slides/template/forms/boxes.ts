@@ -84,7 +84,7 @@ export async function boxesOf(
     sideFrames: sides,
     sideBoxes: boxesOfSides,
     hasBareSides: !boxesOfSides && !sides && !boxes?.sides && drawnFor.some(isForBareSides),
-    hasBareFigures: hasBareFigures(oldSlides, written),
+    hasBareFigures: hasBareFigures(oldSlides, written, drawnFor),
     closing: closingBox(allShapes, page),
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
