@@ -115,6 +115,8 @@ export interface PlaceLook {
   roomBelow?: number
   /** Of the title of a cover or a last page: how much higher it may begin for more words. */
   roomAbove?: number
+  /** And the same with shorter lines, which end clear of what is drawn beside them: with some air, and just so. */
+  narrower?: PlaceLook[]
   /** By how much it is wider than its people drew it, like others. */
   wider?: number
   /** Of the title of a cover: after a free line, who speaks stands there, too. */

@@ -40,6 +40,7 @@ import { hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { withRoomOfEmpty } from './room-of-empty'
+import { inShorterLines } from './shorter-lines'
 import { startingTogether } from './side-by-side'
 import { inSnugFields } from './snug-fields'
 import { areNearlyEmpty, enlargedQuote, isBody, onFewerLines, spreadWords } from './spread'
@@ -78,8 +79,13 @@ export function layoutDesign(
     hasStress: typed.some(({ content }) => hasStress(content)),
     hasPoints: typed.some(({ content }) => hasPointsOverOthers(content)),
   }
-  const words = typed.map(
-    ({ look, content }) => overNext(content, look, inPlaces) ?? goingOnBelow(content, look, inPlaces),
+  const words = typed.map(({ look, content }) =>
+    inShorterLines(
+      look,
+      placeWords({ text: look.sample }, look, context).at(0),
+      tried => overNext(content, tried, inPlaces, look) ?? goingOnBelow(content, tried, inPlaces),
+      context,
+    ),
   )
   const isSpread = !design.filled || (!isDrawnOn && hasOneList(words, design, context))
   const spreads = isSpread

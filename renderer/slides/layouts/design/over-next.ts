@@ -6,12 +6,20 @@ import type { LayoutContext } from '../context'
 import { bottomOf, overlapOf } from '../pieces/geometry'
 import { type PlacedWords, placeWords } from './placed-words'
 
-/** On a company's cover, a title ends where the old one did: right over the line that follows it, however long both are. */
-export function overNext(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords | undefined {
+/**
+ * On a company's cover, a title ends where the old one did: right over the line that follows it, however long both are.
+ * `own`: the place of that, where the new one has shorter lines.
+ */
+export function overNext(
+  content: ColumnContent,
+  look: PlaceLook,
+  context: LayoutContext,
+  own = look,
+): PlacedWords | undefined {
   const { box, roomAbove } = look
   if (roomAbove === undefined) return undefined
   const { m, theme, design } = context
-  const was = placeWords({ text: look.sample }, look, context).at(0)
+  const was = placeWords({ text: own.sample }, own, context).at(0)
   const heightOf = ({ paras, w, ...text }: TextElement) => m.text(paras, w, text).h
   const old = wordsBox(was, m, theme)
   const size = look.levels[0]?.size ?? 36
@@ -31,8 +39,12 @@ export function overNext(content: ColumnContent, look: PlaceLook, context: Layou
 }
 
 /** How the box of such a title changes. */
-export function fitOverNext({ box, roomAbove }: PlaceLook, text: TextElement | undefined): FieldFit | undefined {
+export function fitOverNext(
+  { box, roomAbove, levels }: PlaceLook,
+  text: TextElement | undefined,
+): FieldFit | undefined {
   if (roomAbove === undefined || !text) return undefined
-  const more = text.h - box.h
-  return { across: 0, wider: 0, taller: more, down: 0, wordsAcross: 0, up: more }
+  const [more, wider] = [text.h - box.h, text.w - box.w]
+  const isFromRight = (levels[0]?.align ?? box.align) === 'r'
+  return { across: 0, wider, taller: more, down: 0, wordsAcross: isFromRight ? -wider : 0, up: more }
 }

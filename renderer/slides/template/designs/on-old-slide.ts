@@ -12,6 +12,7 @@ import { child, flag, rootOfSlide } from '../nodes'
 import { withStressedParts } from '../old-slides/words/stressed-parts'
 import { paletteOf } from '../palette'
 import type { Placeholder } from '../placeholders'
+import { clearOfDrawings } from './clear-of-drawings'
 import type { Corrections } from './correct-place'
 import { frameOf } from './design-frame'
 import { missingFeet } from './feet'
@@ -57,7 +58,7 @@ export async function onOldSlide(
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
   const places = inked.map(look => {
-    const free = isOuter ? withRoomAbove(look, inked, ground) : look
+    const free = isOuter ? onCover(look, inked, ground) : look
     return withStressedParts(withRoomBelow(free, inked, ground), habits?.stressed, ground)
   })
   const old = parts.slides.find(({ part }) => part === design.slide)
@@ -72,6 +73,12 @@ export async function onOldSlide(
   const titleAbove = design.hasRoomForTitle ? overAll(content?.title, slide.places, ground) : undefined
   const showsOldNumbers = design.stretches === 'old'
   return { ...slide, places, hole, usualFeet: line ? { foot: line } : missing, frame, titleAbove, showsOldNumbers }
+}
+
+/** Beside a picture, there may be more room over shorter lines. */
+function onCover(look: PlaceLook, all: PlaceLook[], ground: Ground): PlaceLook {
+  const narrower = clearOfDrawings(look, ground).map(one => withRoomAbove(one, all, ground))
+  return { ...withRoomAbove(look, all, ground), ...(narrower.length > 0 && { narrower }) }
 }
 
 /** What lay under words was their ground. */

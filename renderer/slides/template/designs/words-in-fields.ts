@@ -94,7 +94,7 @@ export function fitField(words: Element | undefined, field: Element | undefined,
   if (!words) return
   const { across, wider, taller, down, wordsAcross, up } = fit
   if (field) correct(field, { across, wider, taller, down: down - up }, k * scaleIn(field))
-  const own = { across: wordsAcross, down: -up, ...(!field && { taller }) }
+  const own = { across: wordsAcross, down: -up, ...(!field && { wider, taller }) }
   if (words !== field) correct(words, own, k * scaleIn(words))
 }
 
