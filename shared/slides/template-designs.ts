@@ -84,6 +84,8 @@ export interface PlaceLook {
   isShared?: boolean
   /** It is none of the layout's: words stand there in a text box of their own. */
   isLoose?: boolean
+  /** It names the slide's subject right over the title. */
+  isOverTitle?: boolean
   /** For words, inside its insets, and for all else. */
   box: FrameBox
   outer: Box

@@ -14,6 +14,8 @@ export interface TemplateParts extends TemplateDesign {
   designs?: NamedDesign[]
   /** Where most of its slides have a line of their own under the title, in EMU. */
   line?: Box
+  /** Or one over it, which names their subject. */
+  lineOver?: Box
   /** As it stands beside the title of its cover, and perhaps of its last page. */
   houseNames?: string[]
   /** Beside a chart, its people write one large figure and a few words on it. */

@@ -64,7 +64,7 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
       // Nobody asks for the one that quotes take by themselves.
       const designs = parts ? parts.designs?.filter(({ isForQuotes }) => !isForQuotes) : undefined
       return parts
-        ? { ...pageLike(parts.size), designs, houseNames: parts.houseNames, hasLine: !!parts.line }
+        ? { ...pageLike(parts.size), designs, houseNames: parts.houseNames, hasLine: !!(parts.line ?? parts.lineOver) }
         : usualPage
     },
   })

@@ -21,11 +21,17 @@ export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplatePart
   const forms = [...drawn, ...layouts.flatMap(withPartsOfLayout)]
   const forOthers = forms.filter(form => !forAgenda.includes(form))
   const atFoot = job.deck.footer ?? job.deck.title
-  const hasLine = !!job.template?.line
+  const { line, lineOver } = job.template ?? {}
+  const hasLine = ({ subtitle }: SlideSpec) => !!line || (!!lineOver && !!subtitle)
   const slides = job.deck.slides.map(slide =>
     slide.layout === 'agenda'
-      ? onOwnForm({ ...slide, title: slide.title || agendaTitle(isChinese(job.deck)) }, forAgenda, atFoot, hasLine)
-      : onOwnForm(slide, forOthers, atFoot, hasLine),
+      ? onOwnForm(
+          { ...slide, title: slide.title || agendaTitle(isChinese(job.deck)) },
+          forAgenda,
+          atFoot,
+          hasLine(slide),
+        )
+      : onOwnForm(slide, forOthers, atFoot, hasLine(slide)),
   )
   return forms.length > 0 ? { ...job, deck: { ...job.deck, slides } } : job
 }
@@ -91,7 +97,7 @@ function longestAt({ order }: DesignPlace, { parts = [], places }: NamedDesign):
 
 /**
  * By the order of the places that belong to no part. None where the form has other ones than the slide needs. `hasLine`: the
- * first of them is the one under the title in which the house sums up each slide.
+ * first of them is the one next to the title in which the house sums up each slide or names its subject.
  */
 function besideParts({ subtitle, remark }: Said, places: DesignPlace[], hasLine: boolean) {
   const own = places.filter(({ isOfLayout }) => !isOfLayout)

@@ -92,7 +92,7 @@ export function describeTemplate(
         .map(([number, look]) => `${id}#${number} "${look}"`)
         .join(', ')}`,
   )
-  const designs = describeDesigns(parts.designs ?? [], !!parts.line)
+  const designs = describeDesigns(parts.designs ?? [], parts)
   const letters = designs.length === 0 && lettersOfTitles(parts)
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [

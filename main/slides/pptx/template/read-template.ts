@@ -10,7 +10,7 @@ import { withoutBurst } from './bursts'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
 import { houseNames } from './designs/house-names'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
-import { lineUnderTitles } from './designs/line-under-titles'
+import { lineOverTitles, lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
@@ -128,6 +128,7 @@ async function readParts(
     // The model chose a picture after it had been told of the designs: these stay as they were.
     designs: withoutShapes(slides, chosenOut, designs),
     line: lineUnderTitles(used, slides, size),
+    lineOver: lineOverTitles(used, slides, size),
     houseNames: houseNames(used, slides),
     hasFiguresByCharts: hasFiguresByCharts(used, slides, size),
     slides: slides.map(slide => withoutPictures(slide, chosenOut, emptyShape)),

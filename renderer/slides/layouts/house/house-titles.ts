@@ -1,6 +1,6 @@
 import type { SlideLayout, SlideSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { DesignFrame } from '../../../../shared/slides/template-designs'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
 import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
@@ -31,6 +31,13 @@ export interface TitledSlide {
 export const hasSignAt = (place: Box, under: SlideElement[]) =>
   under.some(one => 'h' in one && one.h <= 2.5 * place.h && areaOf(overlapOf(one, place)) >= 0.8 * areaOf(place))
 
+/** One of the company's own slides may have a place there. */
+function isFilledAt(box: Box, slide: SlideSpec, { places }: DesignFrame): boolean {
+  const at = places.slice(1).findIndex(({ outer }) => liesInside(box, outer, 4))
+  const content = slide.layout === 'design' ? slide.places?.[at] : undefined
+  return !!content && 'text' in content && !!content.text
+}
+
 /** Gives the slides of one deck, one after another, what the company's own have at their titles. */
 export class HouseTitles {
   /** Slides that lack the line which the company's own have under their titles. */
@@ -56,22 +63,32 @@ export class HouseTitles {
     if (number === 1 || !this.isUsualPage(slide, design)) return { slide, design }
     const line = houseLine(this.template.content)
     const titled = this.isNumbered ? this.numbered(slide, part) : { slide }
-    if (design?.filled) return { slide: this.withNumber(titled.slide, design), design }
+    const subtitle = this.template.content.looks?.subtitle
+    if (design?.filled) {
+      if (subtitle?.isOverTitle && isFilledAt(subtitle.outer, slide, design)) this.said++
+      return { slide: this.withNumber(titled.slide, design), design }
+    }
     if (!line) {
-      if (this.template.content.looks?.subtitle) this.noteSubtitle(slide, number, design)
-      return { ...titled, design }
+      if (subtitle) this.noteSubtitle(slide, number, design, subtitle)
+      return { ...titled, design: design && subtitle?.isOverTitle ? designWithLine(design, subtitle) : design }
     }
     const said = sayingInLine(titled.slide, line, this.m)
     if (!said.subtitle && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
     return { ...titled, slide: said, design: design && said.subtitle ? designWithLine(design, line) : design }
   }
 
-  private noteSubtitle(slide: SlideSpec, number: number, design: DesignFrame | undefined): void {
+  private noteSubtitle(
+    slide: SlideSpec,
+    number: number,
+    design: DesignFrame | undefined,
+    { isOverTitle }: PlaceLook,
+  ): void {
     const [title, next] = design?.places ?? []
     const isPlace = next?.kind === 'text' && next.outer.w > 0.8 * (title?.outer.w ?? 0)
     const [first] = slide.layout === 'design' ? (slide.places ?? []) : []
     if (slide.subtitle || (isPlace && first && 'text' in first && first.text)) this.said++
-    else if (!design && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
+    // What is drawn freely, or in a design, needs no line under the title.
+    else if (isOverTitle || (!design && slide.layout !== 'html' && slide.layout !== 'canvas')) this.unsaid.push(number)
   }
 
   /** Beside its title, a quote has the field for the number that all others fill. */
@@ -130,7 +147,7 @@ export class HouseTitles {
     return [
       isLined
         ? `${slides}: the company's own slides all say their point in a bar under the title — give subtitle`
-        : `${slides}: the line under the title that the others have is empty — give subtitle`,
+        : `${slides}: the line next to the title that the others have is empty — give subtitle`,
     ]
   }
 }

@@ -11,8 +11,9 @@ import type { TextMeasurer } from './measurer'
 import { type Layer, layers } from './shapes'
 import { readable } from './table-size'
 
-/** The line that the house's slides have in a box of their own, where no layout has a place for one. */
-export const houseLine = ({ looks }: TemplateFrame) => (looks?.subtitle?.isLoose ? looks.subtitle : undefined)
+/** The line that the house's slides have under their titles in a box of their own, where no layout has a place for one. */
+export const houseLine = ({ looks }: TemplateFrame) =>
+  looks?.subtitle?.isLoose && !looks.subtitle.isOverTitle ? looks.subtitle : undefined
 
 /** What a slide sums up elsewhere stands in the house's line, if it is as short as that. */
 export function sayingInLine(slide: SlideSpec, { box, levels: [look] }: PlaceLook, m: TextMeasurer): SlideSpec {
@@ -83,8 +84,8 @@ export function lineUnderTitle(text: string, look: PlaceLook, els: SlideElement[
   )
   if (title?.t !== 'text') return undefined
   if (!look.isLoose) return title.inherits && { ...placeWords({ text }, look, context).at(0), name: 'Subtitle' }
-  if (bottomOf(title) > look.outer.y + 8) return undefined
+  if (!look.isOverTitle && bottomOf(title) > look.outer.y + 8) return undefined
   const words = placeWords({ text }, look, context)
-  if (words.isTooSmall) context.warn(`"${text}" is too long for the line under the title — shorten it`)
+  if (words.isTooSmall) context.warn(`"${text}" is too long for the line next to the title — shorten it`)
   return layers(look.plate && { ...look.plate }, words.at(words.step))
 }

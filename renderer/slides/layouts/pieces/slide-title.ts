@@ -68,7 +68,9 @@ const inPanel = 12
 export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: LayoutContext): Box {
   const words = title.find(({ name }) => name === 'Title')
   if (frame?.isOnPanel) return { ...room, y: room.y + inPanel, h: room.h - inPanel }
-  if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || frame.looks?.subtitle?.isLoose) return room
+  const { isLoose, isOverTitle } = frame?.looks?.subtitle ?? {}
+  const isOverLine = isLoose && !isOverTitle
+  if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || isOverLine) return room
   const { paras, w, valign = 'top' } = words
   const { h } = m.text(paras, w, words)
   const end = words.y + h + { top: 0, middle: 0.5, bottom: 1 }[valign] * Math.max(0, words.h - h)

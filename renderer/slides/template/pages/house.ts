@@ -33,7 +33,7 @@ export interface House {
   colored: Set<string>
   /** None of its slides has a word in a colour. */
   isPlain: boolean
-  /** For a line under the title, which its slides have in a box of their own. */
+  /** For a line next to the title, which its slides have in a box of their own. */
   line?: PlaceLook
 }
 
@@ -54,7 +54,9 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   const hasCover = !!cover || (!!opening && !!seen && others.length >= 4 && opensTalk(opening, seen))
   const slides = withoutContent(oldSlides, page, hasCover)
   const colored = designs.filter(design => isMainColorUsed(design, parts))
-  const line = parts.line && lineLook(parts.line, oldSlides, page.w / parts.size.cx)
+  const lineAt = (place: Box | undefined) => place && lineLook(place, oldSlides, page.w / parts.size.cx)
+  const over = lineAt(parts.lineOver)
+  const line = lineAt(parts.line) ?? (over && { ...over, isOverTitle: true })
   return {
     page,
     parts,

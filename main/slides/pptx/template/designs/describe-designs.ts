@@ -1,5 +1,6 @@
 import { ellipsize } from '../../../../../shared/basics/values'
 import type { Size } from '../../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 
 const mostDesigns = 30
@@ -9,8 +10,11 @@ export function toldDesigns(designs: NamedDesign[]): NamedDesign[] {
   return designs.filter(({ places, isUntold }) => places.length > 0 && !isUntold)
 }
 
-/** What the model is told of the designs that it can fill. `hasLine`: its slides have one under their titles. */
-export function describeDesigns(designs: NamedDesign[], hasLine = false): string[] {
+/** What the model is told of the designs that it can fill. */
+export function describeDesigns(
+  designs: NamedDesign[],
+  { line, lineOver }: Pick<TemplateParts, 'line' | 'lineOver'> = {},
+): string[] {
   const usable = toldDesigns(designs)
   if (usable.length === 0) return []
   const lines = new Map<string, string[]>()
@@ -34,9 +38,12 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone: use the user's, or make or draw one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
-    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
-    hasLine &&
+    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!line && !lineOver && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
+    line &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
+    !line &&
+      lineOver &&
+      '  All its slides name their subject in a few words over the title: give every slide with content a subtitle for that (or its place, on a finished slide).',
     usable.some(({ places }) => places.some(({ housePicture }) => housePicture)) &&
       '  Where "" keeps the own picture of a design, you need none. Its decks live by these pictures: take such designs where they fit, each once.',
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',

@@ -3,24 +3,34 @@ import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides
 import { leavesInPlace } from './inherited'
 import type { Leaf } from './leaves'
 
-/**
- * Where most slides of a finished deck say their point in one line, in a box of their own right under the title. In EMU.
- */
-export function lineUnderTitles(
-  sheets: TemplateDesign[],
-  slides: TemplateParts['slides'],
-  { cx, cy }: TemplateParts['size'],
+type Deck = [sheets: TemplateDesign[], slides: TemplateParts['slides'], size: TemplateParts['size']]
+
+/** Where most slides of a finished deck say their point in one line, in a box of their own right under the title. In EMU. */
+export const lineUnderTitles = (...deck: Deck): Box | undefined =>
+  lineAtTitles(deck, ({ y, w, h }, title, { cx, cy }) => {
+    const end = title.y + title.h
+    return w >= 0.5 * cx && h < 0.12 * cy && y > end - 0.02 * cy && y < end + 0.08 * cy
+  })
+
+/** Where most of them name their subject, in small words right over the title. */
+export const lineOverTitles = (...deck: Deck): Box | undefined =>
+  lineAtTitles(deck, ({ x, y, h }, title, { cx, cy }) => {
+    const above = title.y - y - h
+    return h < 0.06 * cy && above > -0.02 * cy && above < 0.05 * cy && Math.abs(x - title.x) < 0.02 * cx
+  })
+
+function lineAtTitles(
+  [sheets, slides, size]: Deck,
+  isThere: (box: Box, title: Box, size: TemplateParts['size']) => boolean,
 ): Box | undefined {
   const contents = slides.slice(1).flatMap(slide => {
     const { leaves } = leavesInPlace(slide, sheets)
     const title = leaves.find(({ isTitle, words }) => isTitle && words)
     if (!title) return []
-    const end = title.box.y + title.box.h
-    const isLine = ({ kind, isPlaced, box: { y, w, h } }: Leaf) =>
-      kind === 'words' && !isPlaced && w >= 0.5 * cx && h < 0.12 * cy && y > end - 0.02 * cy && y < end + 0.08 * cy
+    const isLine = ({ kind, isPlaced, box }: Leaf) => kind === 'words' && !isPlaced && isThere(box, title.box, size)
     return [leaves.filter(isLine)]
   })
-  const near = (4 / 540) * cy
+  const near = (4 / 540) * size.cy
   const isAt = (box: Box) => (other: Leaf) =>
     (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(other.box[side] - box[side]) <= near)
   const least = Math.max(3, contents.length / 2)

@@ -79,3 +79,33 @@ test("a slide's subtitle stands in the bar that the house's slides have under th
   expect(down).toBeGreaterThan(30)
   expect([lowHead?.[1], lowBody?.[1]]).toEqual([head?.[1], expect.closeTo((body?.[1] ?? 0) - down)])
 })
+
+test('a subtitle names the subject over the title where the house has that, and takes no room from the content', async () => {
+  const over: At = [40, 10, 300, 16]
+  const slides = ['Food', 'Sleep', 'Nests', 'Eggs'].map(text => ({
+    shapes: [placeholder('title', undefined, `${text} of owls`), shape(xfrm(over), textBody(text, 12))],
+    layout: 'm/titleOnly',
+  }))
+  const [x, y, w, h] = over.map(points => points * 12700) as At
+  const sheet = design('m', { titleOnly: [placeholder('title', [40, 30, 880, 50])] })
+  const frames = await framesOf(Object.assign(sheet, { lineOver: { x, y, w, h } }), slides)
+  const elementsWith = (subtitle?: string) => {
+    const table: SlideSpec = {
+      layout: 'table',
+      title: 'Now',
+      subtitle,
+      kicker: 'Mice sleep',
+      rows: [['Owl', 'by day']],
+    }
+    const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides: [{ layout: 'title', title: 'Owls' }, table] }
+    const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
+    return layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides[1]?.els ?? []
+  }
+  const [bare, named] = [elementsWith(), elementsWith('Prey')]
+  const lineIn = (els: SlideElement[]) => els.find(({ name }) => name === 'Message')
+  expect([lineIn(bare), lineIn(named)]).toEqual([
+    undefined,
+    expect.objectContaining({ ...near({ x: 40, y: 10 }), size: 12 }),
+  ])
+  expect(named.filter(one => one !== lineIn(named))).toEqual(bare)
+})
