@@ -141,13 +141,14 @@ export class HouseTitles {
   }
 
   get warnings(): string[] {
-    const isLined = !!houseLine(this.template.content)
+    const { content } = this.template
+    const isLined = !!houseLine(content)
     if (this.unsaid.length === 0 || (!isLined && this.said < 2)) return []
     const slides = `${this.unsaid.length > 1 ? 'slides' : 'slide'} ${this.unsaid.join(', ')}`
     return [
       isLined
         ? `${slides}: the company's own slides all say their point in a bar under the title — give subtitle`
-        : `${slides}: the line next to the title that the others have is empty — give subtitle`,
+        : `${slides}: the line ${content.looks?.subtitle?.isOverTitle ? 'over' : 'under'} the title that the others have is empty — give subtitle`,
     ]
   }
 }
