@@ -16,6 +16,15 @@ export function isOver(box: FrameBox | undefined, { title }: Places): boolean {
   return isLine && bottomOf(box) < title.y + 0.2 * title.h && bottomOf(box) > title.y - 2 * box.h
 }
 
+/** It is for a few small words level with the title, outside the column of that and the content. */
+export function isBeside(box: FrameBox | undefined, { title, body }: Places, ofMaster: FrameBox | undefined): boolean {
+  const content = body ?? ofMaster
+  if (!box || !title || !content || box.turn || title.turn) return false
+  const isOutside = [title, content].every(({ x, w }) => rightOf(box) <= x || box.x >= x + w)
+  const isSmall = box.w < 0.5 * title.w && (box.size ?? 18) < (title.size ?? 0)
+  return isOutside && isSmall && Math.abs(box.y - title.y) < title.h && box.h < 0.3 * content.h
+}
+
 /** A few words under a title that stands beside the content are none of that: its own room is free. */
 export function isInColumnOfTitle({ title, body }: Places, content: FrameBox | undefined): boolean {
   if (!title || !body || !content || content.w < 1.5 * body.w) return false

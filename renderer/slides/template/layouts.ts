@@ -5,7 +5,7 @@ import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../share
 import type { PlaceLook } from '../../../shared/slides/template-designs'
 import type { FrameBox, FrameLooks, TemplateFrames } from '../../../shared/slides/template-frames'
 import { areaOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
-import { isAside, isInColumnOfTitle, isOver, isUnder } from './around-titles'
+import { isAside, isBeside, isInColumnOfTitle, isOver, isUnder } from './around-titles'
 import { readPlaceLook } from './designs/place-look'
 import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
@@ -270,7 +270,8 @@ function readLayout(
         title: lookOf('title', title),
         subtitle: lookOf(
           'text',
-          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places) || isOver(boxOf(one), places)),
+          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places) || isOver(boxOf(one), places)) ??
+            ofType('body').find(one => isBeside(boxOf(one), places, masterBody) && /\p{L}{3}/u.test(wordsOf(one.sp))),
         ),
         aside: lookOf(
           'text',

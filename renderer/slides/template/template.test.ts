@@ -37,33 +37,37 @@ test('words that fill a place are told what they inherit there, which the sample
 })
 
 test.each([
-  ['under', 74],
-  ['over', 2],
-])("a slide of any layout has its title, the line %s it and its foot in the template's own places", async (_, y) => {
-  const small = (place: string) =>
-    place.replace('<a:p>', '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1000"/></a:lvl1pPr></a:lstStyle><a:p>')
-  const own = [
-    placeholder('title', [40, 20, 880, 50]),
-    placeholder('body', [40, y, 880, 24]).replace('<p:ph', '<p:ph idx="13"'),
-    placeholder('body', [40, 110, 880, 360]),
-    small(placeholder('ftr', [300, 510, 300, 20])),
-    small(placeholder('sldNum', [880, 510, 40, 20])),
-  ]
-  const template = inThemeOf(deck, await framesOf(design('m', { obj: own })))
-  const [slide] = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
-    page: usualPage,
-    drawings: new Map(),
-    html: new Map(),
-    template,
-  }).slides
-  const typed = slide?.els.flatMap(one => (one.t === 'text' && one.inherits ? [[one.name, one.fills]] : []))
-  expect(typed).toMatchObject([
-    ['Title', { type: 'title' }],
-    ['Subtitle', { type: 'body', idx: '13' }],
-    ['Footer', { type: 'ftr' }],
-    ['Slide Number', { type: 'sldNum' }],
-  ])
-})
+  ['under', 40, [40, 74, 880, 24]],
+  ['over', 40, [40, 2, 880, 24]],
+  ['beside', 200, [40, 20, 140, 80]],
+] as const)(
+  "a slide of any layout has its title, the line %s it and its foot in the template's own places",
+  async (_, x, line) => {
+    const small = (place: string) =>
+      place.replace('<a:p>', '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1000"/></a:lvl1pPr></a:lstStyle><a:p>')
+    const own = [
+      placeholder('title', [x, 20, 920 - x, 50]),
+      placeholder('body', [...line], 'Team').replace('<p:ph', '<p:ph idx="13"'),
+      placeholder('body', [x, 110, 920 - x, 360]),
+      small(placeholder('ftr', [300, 510, 300, 20])),
+      small(placeholder('sldNum', [880, 510, 40, 20])),
+    ]
+    const template = inThemeOf(deck, await framesOf(design('m', { obj: own })))
+    const [slide] = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+      page: usualPage,
+      drawings: new Map(),
+      html: new Map(),
+      template,
+    }).slides
+    const typed = slide?.els.flatMap(one => (one.t === 'text' && one.inherits ? [[one.name, one.fills]] : []))
+    expect(typed).toMatchObject([
+      ['Title', { type: 'title' }],
+      ['Subtitle', { type: 'body', idx: '13' }],
+      ['Footer', { type: 'ftr' }],
+      ['Slide Number', { type: 'sldNum' }],
+    ])
+  },
+)
 
 test.each([
   ['no number on any of its slides', [], undefined, []],

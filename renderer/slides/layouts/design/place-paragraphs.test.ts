@@ -41,6 +41,20 @@ test('a single point over others is their heading, unless the house writes such 
   expect(first?.inherited?.mark).toBeTruthy()
 })
 
+test('points begin with the sign that people typed before theirs', () => {
+  const textsIn = (sample: string) =>
+    written({ bullets: ['Owls', 'Bats'] }, { sample }).map(({ runs }) => runsText(runs))
+  expect(textsIn('- Mice\n- Rats')).toEqual(['- Owls', '- Bats'])
+  expect(textsIn('- Mice\nRats')).toEqual(['Owls', 'Bats'])
+})
+
+test('a bold line over points has the colour of such lines on the slides, and a first point has none', () => {
+  const colorOf = (first: string) =>
+    written({ bullets: [first, 'They hunt', 'They rest'] }, { kind: 'content', lead: { color: '#0B7A5E' } })[0]?.runs[0]
+      ?.color
+  expect(['**Owls**', 'They sleep'].map(colorOf)).toEqual(['#0B7A5E', undefined])
+})
+
 test('points are as far from each other where some have others under them, and further than these, whatever a house has there', () => {
   const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
   const distancesWith = (before: number) => {

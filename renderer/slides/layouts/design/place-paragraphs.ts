@@ -12,7 +12,7 @@ import type { TextStyle } from '../pieces/text'
 import { distancesIn } from './distances'
 import { asHeadsAndTexts, isContact, type Line, overPoints, underHead, withAllLevels, withHeading } from './line-levels'
 import { asHouseStresses } from './stressed-runs'
-import { typedPoints } from './typed-points'
+import { typedPoints, typedSign } from './typed-points'
 
 export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
 
@@ -132,10 +132,11 @@ function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceL
     return typedPoints(parts.flat(), look).map((line, i) => {
       return { ...line, ...sizeOf(i), ...(i > 0 && starts.includes(i) && { isApart: true }) }
     })
+  const sign = typedSign(look)
   return bullets.flatMap((point, i) => {
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
     return [
-      { text: withLead(text), level: 0 as const, ...sizeOf(i) },
+      { text: sign + withLead(text), level: 0 as const, ...sizeOf(i) },
       ...sub.map(text => ({ text, level: 1 as const })),
     ]
   })
@@ -187,12 +188,13 @@ function runsFor(
     !context.theme.isAllBold &&
     ((!!bullets && context.hasStress) || lines.some(({ text }, i) => !!looks[i]?.bold && stressesPart.test(text)))
   const isMarked = lines.some(({ text }) => text.includes('**'))
+  // Among points, only a bold line is a heading.
   const isLead = ({ text }: Line, i: number) =>
-    i === 0 && lines.length > 1 && (!isMarked || /^\*\*[^*]+\*\*$/.test(text.trim()))
+    i === 0 && lines.length > 1 && ((!isMarked && look.kind === 'text') || /^\*\*[^*]+\*\*$/.test(text.trim()))
   return (line: Line, i: number, own: LevelLook): TextRun[] => {
     const { text, isHeading, isOverPoints } = line
     const face = faceOf(own)
-    const lead = isLead(line, i) ? look.lead : undefined
+    const lead = isHeading || isLead(line, i) ? look.lead : undefined
     const color = lead?.color ?? own.color
     const usual: Omit<TextRun, 'text'> = {
       color: color === first?.color ? undefined : color,

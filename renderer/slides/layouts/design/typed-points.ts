@@ -18,3 +18,10 @@ export function typedPoints(lines: string[], { levels: [first, second] }: Pick<P
     return { text: line.replace(hyphen, ''), level: first?.mark ? 0 : 1, isPlain: false }
   })
 }
+
+/** What people typed before each line of a place that has no marks of its own. */
+export function typedSign({ sample, levels: [first] }: Pick<PlaceLook, 'sample' | 'levels'>): string {
+  const lines = sample.split('\n').filter(line => line.trim())
+  const [sign = '', ...others] = lines.map(line => hyphen.exec(line)?.[0])
+  return !first?.mark && others.length > 0 && others.every(other => other === sign) ? sign : ''
+}

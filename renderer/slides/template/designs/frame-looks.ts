@@ -1,7 +1,7 @@
 import { luminance } from '../../../../shared/slides/colors'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, FrameLooks, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { forLargeWords, forWords, isStrong } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import { movedTo } from '../settle/body-room'
@@ -21,7 +21,8 @@ export function looksIn(
   // Over free room, a title may have been given a second line below its own.
   const place = title && { ...title, y: title.y - 0.5 * title.h, h: 1.5 * title.h }
   const own = asDesigned(looks.title, place, forLargeWords)
-  const isClear = !!own && !!looks.subtitle && !!body && bottomOf(looks.subtitle.box) < body.y + 4
+  const line = looks.subtitle?.box
+  const isClear = !!own && !!line && !!body && (bottomOf(line) < body.y + 4 || areaOf(overlapOf(line, body)) === 0)
   return {
     title: own && title && beginningWith(title, own),
     subtitle: isClear ? looks.subtitle : undefined,

@@ -219,7 +219,9 @@ function looksOn(
         ...inStyle(asWritten(look, habits?.faces), isInner(layout) ? habits?.titles : undefined),
         isShared,
         ...(kind === 'text' && layout.type === 'title' && smallerBelow(look, one, covers, layout)),
-        lead: kind === 'text' ? (leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout)) : undefined,
+        lead: /^(text|content)$/.test(kind)
+          ? (leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout))
+          : undefined,
         overPoints: /^(text|content)$/.test(kind)
           ? headsOverPoints(one, covers, master, layout, parts.media)
           : undefined,
