@@ -212,6 +212,8 @@ export interface TemplateFrame {
   freeFrom?: number
   /** Its own cover is all ornament, and has no room for words. */
   isInstead?: boolean
+  /** It stands in for a page for sections, which the company lacks. */
+  isForLack?: boolean
   /** It stands in for a cover that has room for few words. */
   isForMore?: boolean
   /** It is the layout for just this: the contents of the talk, or its sources. */

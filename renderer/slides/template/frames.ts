@@ -38,6 +38,7 @@ import { stressedParts } from './old-slides/words/stressed-parts'
 import { stressOn } from './old-slides/words/stressed-words'
 import { countBeside, titleCount } from './old-slides/words/title-numbers'
 import { typefacesOf } from './old-slides/words/typefaces'
+import { chapterPage } from './pages/chapter-page'
 import { isFootless } from './pages/feet'
 import { halvedPage } from './pages/halved-page'
 import { type House, readHouse } from './pages/house'
@@ -95,6 +96,9 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   ])
   const { higher, ...usualOnes } = pages
   const boxes = await boxesOf(house, usualOnes.content, draw)
+  const hued = [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)]
+  const first = await draw(others.cover?.under ?? [])
+  const chapter = chapterPage(others, usualOnes.content, hued, house, first)
   const halved = usual.copy?.xml ? undefined : await halvedPage(house, usualOnes.content, ready, draw)
   return {
     habits,
@@ -124,9 +128,10 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     ...boxes,
     ...usualOnes,
     halved,
-    hued: [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)],
+    hued,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
+    section: chapter ? await ready(chapter) : others.section,
   }
 }
 

@@ -55,7 +55,8 @@ export function onPageForWords(
 function pageFor(slide: SlideOf<'quote' | 'statement'>, { forWords }: DeckDesigns, template: TemplateFrames): string {
   const { quote = '', statement = '' } = forWords ?? {}
   if (slide.layout === 'quote') return quote || statement
-  return statement || (chooseFrame(slide, template).role === 'section' ? '' : quote)
+  const { role, isForLack } = chooseFrame(slide, template)
+  return statement || (role === 'section' && !isForLack ? '' : quote)
 }
 
 const isInCapitals = ({ sample }: PlaceLook) => sample === sample.toUpperCase() && sample !== sample.toLowerCase()

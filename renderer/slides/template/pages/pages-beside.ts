@@ -27,9 +27,6 @@ export function pagesBeside(
   // Where the slides carry the look, a bare layout is what their program began with.
   const isUnused = ({ deco, bg }: TemplateLayout) =>
     !!content.copy?.xml && deco.length === 0 && JSON.stringify(bg) === JSON.stringify(usual?.bg)
-  // A logo that was put on the master is for its paper.
-  const isForLogo = ({ isSwapped, deco }: TemplateLayout) =>
-    !isSwapped || !deco.some(one => one.t === 'image' && one.h < 80)
   const page = (role: keyof typeof roles) => {
     const layout = others.filter(isForLogo).find(roles[role])
     return layout && !isUnused(layout) ? layoutFrame(layout, role) : undefined
@@ -62,23 +59,29 @@ export function pagesBeside(
   }
 }
 
+/** A logo that was put on the master is for its paper. */
+export const isForLogo = ({ isSwapped, deco }: TemplateLayout) =>
+  !isSwapped || !deco.some(one => one.t === 'image' && one.h < 80)
+
 /** A template may have no cover, but begin with a usual page: then the title stands large in its middle. */
 export function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame, ground: Ground): TemplateFrame {
   const { title } = cover
   const { page } = ground
   const isUsual = !!title && !!usual && Math.abs(title.y - usual.y) < 3 && middleDown(title) < 0.33 * page.h
   if (!isUsual || title.turn || JSON.stringify(cover.under) !== JSON.stringify(under)) return cover
-  const { size = 28 } = title
   // It would be left empty.
   if (isOnBand(title, ground)) return cover
   if (isBetweenOrnaments(title, page)) {
     const words = cover.sub && { ...cover.sub, align: title.align, anchor: 'middle' as const, size: 22 }
     return { ...cover, title: { ...title, isBetween: true }, sub: words }
   }
+  return { ...cover, ...cover.untitled, ...inMiddle(title, page) }
+}
+
+/** A title in large letters, and words under it. */
+export function inMiddle(title: FrameBox, page: Box): Required<Pick<TemplateFrame, 'title' | 'sub'>> {
   return {
-    ...cover,
-    ...cover.untitled,
-    title: { ...title, y: 0.26 * page.h, h: 0.26 * page.h, size: Math.max(size, 40), anchor: 'bottom' },
+    title: { ...title, y: 0.26 * page.h, h: 0.26 * page.h, size: Math.max(title.size ?? 28, 40), anchor: 'bottom' },
     sub: { ...title, y: 0.55 * page.h, h: 0.27 * page.h, size: 22, bold: false, caps: false, anchor: 'top' },
   }
 }

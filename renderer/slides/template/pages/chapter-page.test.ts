@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { background, block, picture, placeholder } from '../../../../shared/office/template.fixture'
+import { design, framesOf, places, plain } from '../template.fixture'
+
+const cover = (drawn: string[]) => ({ title: [...drawn, placeholder('ctrTitle', [40, 220, 400, 100])] })
+const photo = picture('photo', [480, 0, 480, 540])
+const logo = picture('other', [40, 20, 60, 40])
+const green = block([0, 0, 480, 540], '115533')
+
+test('without a page for sections, they open on the colour of the cover and with its logo, but without its picture', async () => {
+  const { section } = await framesOf(design('m', { ...cover([green, photo, logo]), ...plain }))
+  expect(section?.under).toMatchObject([{ fill: '#115533', w: 960, h: 540 }, { src: 'tpl:other.png' }])
+  expect(section?.title).toMatchObject({ x: 40, w: 880, color: '#FFFFFF' })
+  // A coloured page alone might be any company's.
+  expect((await framesOf(design('m', { ...cover([green, photo]), ...plain }))).section).toBeUndefined()
+})
+
+test("they open on a company's own page in a colour, also where a layout for them is as white as all others", async () => {
+  const house = design('m', {
+    ...cover([green, photo, logo]),
+    secHead: [placeholder('title')],
+    obj: places,
+    cust: [logo],
+  })
+  const [, , , own] = house.layouts
+  if (own) own.xml = own.xml.replace(/<p:cSld([^>]*)>/, `<p:cSld$1>${background('AA3300')}`)
+  const { section } = await framesOf(house)
+  expect(section).toMatchObject({ part: 'm/cust', under: [{ fill: '#AA3300' }, { src: 'tpl:other.png' }] })
+})

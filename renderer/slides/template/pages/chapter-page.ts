@@ -1,0 +1,74 @@
+import { colorDistance } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
+import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template-frames'
+import { areaOf, bottomOf, overlapOf, seenBox } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
+import { frameOf } from '../old-slides/example-frames'
+import { type SlideLook, smallPicture } from '../old-slides/slide-look'
+import { drawnOn, hiding } from '../old-slides/untitled'
+import { filledWith } from '../settle/settle'
+import type { House } from './house'
+import { inMiddle, isForLogo } from './pages-beside'
+
+/**
+ * Where a company has no page for sections, or one that is as white as all others, they open on a page in a colour of its
+ * own, with its logo: on one that it has, or on its cover without the pictures. The whole cover again would look like a new
+ * talk.
+ */
+export function chapterPage(
+  { cover, section }: { cover?: TemplateFrame; section?: TemplateFrame },
+  usual: TemplateFrame,
+  hued: HuedPage[],
+  house: House,
+  ground: Ground,
+): TemplateFrame | undefined {
+  if (!cover?.title || cover.title.turn || (section && !addsNothing(section, usual))) return undefined
+  const { page } = ground
+  const color = ground.main(seenBox(cover.title))
+  const [own] = hued
+    .toSorted((a, b) => colorDistance(a.color, color) - colorDistance(b.color, color))
+    .map(one => one.frame(one.atEdge))
+    .filter(({ part, copy }) => part !== cover.part && (!!copy || isForLogo(house.layoutOf(part))))
+  const colored = own ?? (section ? undefined : withoutPictures(cover, color, usual, house, ground))
+  if (!colored) return undefined
+  const isAbove = !!usual.title && usual.title.w > 0.5 * page.w
+  const x = Math.min((isAbove ? usual.title : cover.title)?.x ?? 0, 0.12 * page.w)
+  const title = { ...cover.title, x, w: page.w - 2 * x }
+  return { ...colored, role: 'section', isForLack: true, ...inMiddle(title, page) }
+}
+
+const addsNothing = ({ under }: TemplateFrame, usual: TemplateFrame) =>
+  under.every(one => usual.under.some(other => JSON.stringify(other) === JSON.stringify(one)))
+
+/** None without a logo, which alone would make it the company's. */
+function withoutPictures(
+  { copy, part, name, under }: TemplateFrame,
+  color: string,
+  usual: TemplateFrame,
+  { slides, layoutOf }: House,
+  ground: Ground,
+): TemplateFrame | undefined {
+  const { page } = ground
+  if (colorDistance(color, usual.colors?.background ?? color) < 45 || copy?.instead) return undefined
+  const slide = slides.find(one => one.part === copy?.slide)
+  const drawn = drawnOn(layoutOf(part))
+  const looks = [...(slide?.looks ?? []), ...drawn.flatMap(({ look }) => look ?? [])]
+  const isOnColor = ({ box }: SlideLook) => colorDistance(ground.main(around(box)), color) < 45
+  const small = looks.filter(look => isAtEdge(look, page) && isOnColor(look))
+  const names = small.filter(({ hasPicture, els }) => hasPicture || els.some(({ t }) => t === 'text'))
+  // Beside a name stands what is drawn for it.
+  const isNear = (look: SlideLook) => names.some(one => areaOf(overlapOf(around(one.box), look.box)) > 0)
+  const kept = small.filter(isNear)
+  if (kept.length === 0) return undefined
+  const own = slide ? frameOf({ ...slide, looks: slide.looks.filter(look => kept.includes(look)) }) : { under, copy }
+  const gone = looks.filter(look => !kept.includes(look))
+  const bare = hiding(own, gone, drawn, { slide: part, id: `${copy?.id ?? part} without pictures` })
+  return filledWith(color, page, { part, name, role: 'section', ...bare })
+}
+
+/** Small, and near the head or the foot of the page. */
+function isAtEdge({ box, share }: SlideLook, page: Box): boolean {
+  return share < smallPicture && (bottomOf(box) < 0.25 * page.h || box.y > 0.8 * page.h)
+}
+
+const around = ({ x, y, w, h }: Box) => ({ x: x - 12, y: y - 12, w: w + 24, h: h + 24 })
