@@ -63,7 +63,7 @@ test('a line under the title stays with that, also where the usual page has its 
   const usual = { part: '', name: '', role: 'content' as const, under: [], body: { x: 40, y: 120, w: 880, h: 360 } }
   const places = [at(30, 50, 'title'), at(82, 22, 'text'), at(120, 360, 'content')]
   const ground = await paint([])
-  expect(likeUsualPage(places, usual, at(30, 50, 'title'), ground)).toBe(places)
+  for (const h of [50, 90]) expect(likeUsualPage(places, usual, at(30, h, 'title'), ground)).toBe(places)
   const lower = likeUsualPage(places, usual, at(44, 50, 'title'), ground)
   expect(lower.map(({ box }) => box.y)).toEqual([44, 96, 120])
 })

@@ -17,12 +17,10 @@ export function likeUsualPage(
 ): PlaceLook[] {
   const title = places.find(({ kind }) => kind === 'title')
   if (!title || !usualTitle || !body) return places
-  const alongTitle = ({ x, y, w, h }: Box) => ({
-    x: x + usualTitle.outer.x - title.outer.x,
-    y: y + bottomOf(usualTitle.outer) - bottomOf(title.outer),
-    w,
-    h,
-  })
+  const size = title.levels[0]?.size ?? 0
+  const aside = usualTitle.outer.x - title.outer.x
+  const lower = lineIn(usualTitle.box, size) - lineIn(title.box, size)
+  const alongTitle = <Place extends Box>(box: Place) => ({ ...box, x: box.x + aside, y: box.y + lower })
   // A line between the title and the content.
   const lines = places.filter(({ kind, box }) => kind === 'text' && bottomOf(alongTitle(box)) < body.y + 4)
   const others = places.filter(one => one !== title && !lines.includes(one))
@@ -43,7 +41,9 @@ export function likeUsualPage(
   // What begins right under the title stays there.
   const isUnderTitle = Math.abs(own.x - usualTitle.box.x) < 6
   const room = isUnderTitle ? { ...body, x: own.x, w: own.w } : body
-  const isTitleInPlace = liesInside(title.outer, usualTitle.outer, 6) && liesInside(usualTitle.outer, title.outer, 6)
+  // Over such a line, it has room for fewer lines than elsewhere.
+  const newTitle = lines.length > 0 ? { box: alongTitle(title.box), outer: alongTitle(title.outer) } : usualTitle
+  const isTitleInPlace = liesInside(title.outer, newTitle.outer, 6) && liesInside(newTitle.outer, title.outer, 6)
   const isInRoom = Math.abs(own.x - room.x) < 12 && own.y > room.y - 8
   if (isTitleInPlace && isInRoom) return places
   const [across, down] = [room.w / own.w, (bottomOf(own) - room.y) / own.h]
@@ -57,7 +57,7 @@ export function likeUsualPage(
   if (rightOf(room) > ground.page.w || settled.some(({ box }) => ground.evenness(box) < plain)) return places
   return places.map(look => {
     if (look === title)
-      return { ...title, box: { ...title.box, ...boxWithin(usualTitle) }, outer: usualTitle.outer, isShared: true }
+      return { ...title, box: { ...title.box, ...boxWithin(newTitle) }, outer: newTitle.outer, isShared: true }
     const box = lines.includes(look) ? alongTitle(look.box) : settled.find(one => one.look === look)?.box
     return box ? { ...look, box: { ...look.box, ...box }, outer: around(box, look), isShared: true } : look
   })
