@@ -103,7 +103,8 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
         ),
     })
   const airy = tryOut(false)
-  const usual = airy[1] ? airy : tryOut(false, closePad)
+  // In low boxes, too, larger words are worth more than air around them.
+  const usual = airy[1] && !isStacked ? airy : tryOut(false, closePad)
   const large = pictureH || cards.some(({ tag }) => tag === noTag || isLabel(tag)) ? undefined : tryOut(true)
   // Before the words get smaller, the numbers do.
   const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
