@@ -34,7 +34,7 @@ import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
 import { withFittingLines } from './line-sizes'
 import { insideDisc } from './on-discs'
-import { fitOverNext, overNext } from './over-next'
+import { fitOverNext, keepDistance, overNext } from './over-next'
 import { overSpeaker } from './over-speaker'
 import { hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
@@ -238,16 +238,7 @@ function typesetIn(text: TextElement, { kind, highlight, box, outer }: PlaceLook
   keepAddressesWhole(text, theme, m)
   text.paras = wellBroken(text, { theme, m }, kind === 'title')
   breakBetweenWords(text, theme, m)
-  if (kind === 'title') keepMiddle(text, box.y - outer.y, m)
-}
-
-/** A title that is smaller than the old one would stand closer to what is drawn under it. */
-function keepMiddle(text: TextElement, inset: number, m: LayoutContext['m']): void {
-  const { inherits, valign, paras, w } = text
-  if (!inherits || valign !== 'bottom' || text.turn || inherits.scale >= 0.95) return
-  const { h } = m.text(paras, w, text)
-  const down = text.h - h - (h / inherits.scale - h) / 2
-  Object.assign(text, { y: text.y + down, h, valign: 'top', inherits: { ...inherits, down: inset + down } })
+  if (kind === 'title') keepDistance(text, box.y - outer.y, m)
 }
 
 /** And nothing else is drawn where that stands on a finished slide. */

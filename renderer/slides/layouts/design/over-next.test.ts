@@ -4,7 +4,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
-import { fitOverNext, overNext } from './over-next'
+import { fitOverNext, keepDistance, overNext } from './over-next'
 
 test("a title of any length ends where the old one did on a company's cover, over the line that follows it", () => {
   // Letters are half as wide as they are high.
@@ -44,4 +44,14 @@ test("a title of any length ends where the old one did on a company's cover, ove
   ])
   expect(shown('Why all owls and bats of our valley need barns with open doors and roofs')?.size).toBeLessThan(40)
   expect(shown('Bats', lookAt('text', 480, 40, 16))).toBeUndefined()
+})
+
+test('a title that is half as large as the old one stands a little over the end of its place, in one line or in three', () => {
+  const footOf = (lines: number) => {
+    const title = { y: 200, h: 100, w: 400, size: 20, line: 20, valign: 'bottom', paras: [], inherits: { scale: 0.5 } }
+    const text = title as unknown as TextElement
+    keepDistance(text, 0, { text: () => ({ h: 20 * lines }) } as unknown as LayoutContext['m'])
+    return text.y + text.h
+  }
+  expect([1, 3].map(footOf)).toEqual([290, 290])
 })

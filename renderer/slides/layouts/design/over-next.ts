@@ -48,3 +48,12 @@ export function fitOverNext(
   const isFromRight = (levels[0]?.align ?? box.align) === 'r'
   return { across: 0, wider, taller: more, down: 0, wordsAcross: isFromRight ? -wider : 0, up: more }
 }
+
+/** A title that is smaller than the old one would stand closer to what is under it. Of several lines, that is the last one. */
+export function keepDistance(text: TextElement, inset: number, m: LayoutContext['m']): void {
+  const { inherits, valign, paras, w, line } = text
+  if (!inherits || valign !== 'bottom' || text.turn || inherits.scale >= 0.95) return
+  const { h } = m.text(paras, w, text)
+  const down = text.h - h - (line / inherits.scale - line) / 2
+  Object.assign(text, { y: text.y + down, h, valign: 'top', inherits: { ...inherits, down: inset + down } })
+}
