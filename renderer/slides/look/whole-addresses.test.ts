@@ -53,6 +53,9 @@ test('things with dots between them are whole on their lines, which neither begi
   const text: TextElement = { t: 'text', x: 0, y: 0, w: 200, h: 90, size: 20, line: 28, color: '#000000', paras }
   breakAtDots(text, pickDeckTheme({}), m)
   expect(text.paras.map(({ runs }) => runsText(runs))).toEqual(['Ann Lee\nann@big-owl.example\nRoom 12'])
+  const lines = { ...text, paras: [{ runs: [{ text: 'Owls in barns\nAnn Lee · 12 January 2027' }] }] }
+  breakAtDots(lines, pickDeckTheme({}), m)
+  expect(runsText(lines.paras[0]?.runs ?? [])).toBe('Owls in barns\nAnn Lee\n12 January 2027')
   // Here, only smaller letters leave each whole.
   const long = { ...text, paras: [{ runs: [{ text: 'Ann · ann@great-horned.example · 12' }] }] }
   keepAddressesWhole(long, pickDeckTheme({}), m)

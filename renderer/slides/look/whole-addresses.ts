@@ -20,9 +20,11 @@ export function breakAtDots(text: TextElement, theme: DeckTheme, m: TextMeasurer
 /** With breaks in place of some of its dots. */
 export function inRows(para: TextPara, isFitting: (row: string) => boolean): TextPara {
   const words = runsText(para.runs)
-  if (words.includes('\n') || isFitting(words)) return para
+  const lines = words.split('\n')
+  if (lines.every(isFitting)) return para
   let end = 0
-  const gaps = dottedRows(words, isFitting).map(row => {
+  const rows = lines.flatMap(line => dottedRows(line, isFitting))
+  const gaps = rows.map(row => {
     const gap = { from: end, to: words.indexOf(row, end) }
     end = gap.to + row.length
     return gap
