@@ -3,7 +3,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
-import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
+import { areaOf, liesInside, overlapOf, rightOf } from '../pieces/geometry'
 import { designWithLine, houseLine, sayingInLine } from '../pieces/line-under-title'
 import type { TextMeasurer } from '../pieces/measurer'
 import { numberFor, numbersIn } from '../values/title-count'
@@ -148,7 +148,14 @@ export class HouseTitles {
     return [
       isLined
         ? `${slides}: the company's own slides all say their point in a bar under the title — give subtitle`
-        : `${slides}: the line ${content.looks?.subtitle?.isOverTitle ? 'over' : 'under'} the title that the others have is empty — give subtitle`,
+        : `${slides}: the line ${sideOfTitle(content)} the title that the others have is empty — give subtitle`,
     ]
   }
+}
+
+/** Where the house's line stands. */
+function sideOfTitle({ title, looks: { subtitle } = {} }: TemplateFrames['content']): string {
+  if (subtitle?.isOverTitle) return 'over'
+  const isBeside = !!title && !!subtitle && (rightOf(subtitle.outer) <= title.x || subtitle.outer.x >= rightOf(title))
+  return isBeside ? 'beside' : 'under'
 }
