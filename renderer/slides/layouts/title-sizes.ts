@@ -2,7 +2,7 @@ import { colorDistance } from '../../../shared/slides/colors'
 import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, Size, TextElement } from '../../../shared/slides/elements'
 import type { DesignFrame } from '../../../shared/slides/template-designs'
-import { medianOf } from './pieces/geometry'
+import { medianOf, shareAbove } from './pieces/geometry'
 import type { TextMeasurer } from './pieces/measurer'
 
 export interface TitledPage {
@@ -84,7 +84,7 @@ function seenTitle(on: TitledPage, m: TextMeasurer) {
   const used = m.text(paras, w, title).h
   const free = Math.max(0, h - used)
   const start = { l: x, c: x + w / 2, r: x + w }[align]
-  const middle = y + { top: 0, middle: 0.5, bottom: 1 }[valign] * free + title.line / 2
+  const middle = y + shareAbove[valign] * free + title.line / 2
   const isLine = !isAslant && used < 1.5 * title.line
   return { on, align, start, middle, size, color, paper: paperOf(on.laid), isLine, isAslant }
 }

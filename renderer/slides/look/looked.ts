@@ -1,7 +1,7 @@
 import type { Box, LaidSlide, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { paragraphShape } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { seenBox } from '../layouts/pieces/geometry'
+import { seenBox, shareAbove } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { onPlate } from '../layouts/pieces/plates'
 import type { Ground } from './ground'
@@ -47,7 +47,7 @@ export function wordsBox(text: TextElement, m: TextMeasurer, theme: DeckTheme): 
   const width = Math.min(w, natural)
   const height = text.nowrap ? text.line * paras.length : Math.min(h, block.h)
   const left = { l: 0, c: 0.5, r: 1 }[paras[0] ? paragraphShape(paras[0], text, theme).align : 'l']
-  const above = { top: 0, middle: 0.5, bottom: 1 }[valign]
+  const above = shareAbove[valign]
   const box = { x: x + (w - width) * left, y: y + Math.max(0, h - height) * above, w: width, h: height }
   return text.turn ? seenBox({ ...text, ...box, x: x + (w - width) / 2, y: y + (h - height) / 2 }) : box
 }

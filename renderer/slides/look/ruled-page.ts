@@ -2,7 +2,16 @@
 import type { Box, LaidSlide, SlideElement, TextElement, TextPara } from '../../../shared/slides/elements'
 import { paragraphShape } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { bottomOf, liesInside, limited, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
+import {
+  bottomOf,
+  boxOf,
+  liesInside,
+  limited,
+  overlapOf,
+  rightOf,
+  shareAbove,
+  spanOf,
+} from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { rect } from '../layouts/pieces/shapes'
 
@@ -24,12 +33,12 @@ export function fitToRules(slide: LaidSlide, theme: DeckTheme, m: TextMeasurer, 
   const own = slide.els.filter(({ tpl, name = '' }) => !tpl && !apart.includes(name))
   const cards = own.filter(element => element.t === 'rect' && !!element.fill && Math.min(element.w, element.h) > 8)
   const onPaper = own.filter(element => {
-    const box = boxOfElement(element)
-    return Math.min(box.w, box.h) > 2.5 && !cards.some(card => liesInside(box, boxOfElement(card), 2))
+    const box = boxOf(element)
+    return Math.min(box.w, box.h) > 2.5 && !cards.some(card => liesInside(box, boxOf(card), 2))
   })
   const texts = onPaper.filter(element => element.t === 'text')
   const areWords = texts.length === onPaper.length && texts.every(({ name = '' }) => movable.includes(name))
-  const written = !isFree && areWords && writtenOn(rules, texts, cards.map(boxOfElement), theme, m)
+  const written = !isFree && areWords && writtenOn(rules, texts, cards.map(boxOf), theme, m)
   if (written) {
     const [quote, mark] = [texts.find(({ name }) => name === 'Quote'), slide.els.find(({ name }) => name === 'Mark')]
     slide.els = slide.els.flatMap(element => {
@@ -42,12 +51,12 @@ export function fitToRules(slide: LaidSlide, theme: DeckTheme, m: TextMeasurer, 
         return { ...element, y2: Math.max(...[...written.values()].map(bottomOf)) }
       return written.get(element) ?? element
     })
-  } else layPaper(slide, rules, onPaper.map(boxOfElement), theme)
+  } else layPaper(slide, rules, onPaper.map(boxOf), theme)
 }
 
 /** Where the page's lines are. On squares, people write wherever they like. */
 function rulesOf(els: SlideElement[]): Rules | undefined {
-  const lines = els.flatMap(one => (one.tpl && (one.t === 'line' || one.t === 'rect') ? [boxOfElement(one)] : []))
+  const lines = els.flatMap(one => (one.tpl && (one.t === 'line' || one.t === 'rect') ? [boxOf(one)] : []))
   const areSquares = !!evenLines(lines.map(({ x, y, w, h }) => ({ x: y, y: x, w: h, h: w })))
   return areSquares ? undefined : evenLines(lines)
 }
@@ -112,7 +121,7 @@ function onePitch(text: TextElement, pitch: number, theme: DeckTheme, m: TextMea
     return { ...para, before }
   })
   const h = m.text(text.paras, text.w, text).h
-  const top = text.y + Math.max(0, text.h - h) * { top: 0, middle: 0.5, bottom: 1 }[text.valign ?? 'top']
+  const top = text.y + Math.max(0, text.h - h) * shareAbove[text.valign ?? 'top']
   const words = { ...look, paras, h: count * pitch, valign: 'top' as const }
   return { text, words, count, base: top + text.line / 2 + 0.35 * text.size, rise: pitch / 2 + 0.35 * size + clear }
 }
@@ -125,7 +134,7 @@ function layPaper(slide: LaidSlide, { x, w, ys }: Rules, boxes: Box[], theme: De
   if (!content || first === undefined || last === undefined) return
   // An exercise book has a line down its margin too.
   const margins = slide.els.flatMap(element => {
-    const box = boxOfElement(element)
+    const box = boxOf(element)
     return element.tpl && box.w <= 3 && box.h > 100 && box.x > x && box.x < content.x ? rightOf(box) + 2 : []
   })
   const left = Math.max(x - 1, ...margins)
@@ -138,13 +147,7 @@ function layPaper(slide: LaidSlide, { x, w, ys }: Rules, boxes: Box[], theme: De
 }
 
 function isHairline(element: SlideElement): boolean {
-  return (element.t === 'line' || element.t === 'rect') && isFlat(boxOfElement(element))
+  return (element.t === 'line' || element.t === 'rect') && isFlat(boxOf(element))
 }
 
 const isFlat = ({ w, h }: Box) => h <= 2.5 && w > 8
-
-function boxOfElement(element: SlideElement): Box {
-  if (element.t !== 'line') return element
-  const { x1, y1, x2, y2 } = element
-  return { x: Math.min(x1, x2), y: Math.min(y1, y2), w: Math.abs(x2 - x1), h: Math.abs(y2 - y1) }
-}

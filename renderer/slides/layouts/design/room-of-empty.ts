@@ -1,6 +1,6 @@
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Box } from '../../../../shared/slides/elements'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
-import { boxOf, liesInside, spanOf } from '../pieces/geometry'
+import { boxOf, liesInside, spanOf, touches } from '../pieces/geometry'
 
 /**
  * On a finished slide, a chart or a diagram in place of words has the room of those beside it that stay empty, up to what
@@ -14,7 +14,7 @@ export function withRoomOfEmpty(
   const isEmpty = (one: PlaceLook) => !filled.includes(one) && ['text', 'figure'].includes(one.kind)
   const empty = look.kind === 'text' ? places.filter(isEmpty) : []
   const fields = [look, ...empty].map(one => one.outer)
-  const drawn = behind.map(seenAt).filter(box => !fields.some(field => liesInside(box, field, 4)))
+  const drawn = behind.map(boxOf).filter(box => !fields.some(field => liesInside(box, field, 4)))
   const others = places.filter(one => one !== look && !empty.includes(one)).map(one => one.outer)
   const isInWay = (box: Box, room: Box) => touches(box, room) && !liesInside(room, box, 12)
   const room = empty.reduce<Box>((room, one) => {
@@ -23,14 +23,4 @@ export function withRoomOfEmpty(
     return [...drawn, ...others].some(isNew) ? room : larger
   }, boxOf(look.outer))
   return empty.length > 0 ? { ...look, outer: room, box: { ...look.box, ...room } } : look
-}
-
-/** A line has no area. */
-const touches = (box: Box, room: Box) =>
-  box.x < room.x + room.w && box.x + box.w > room.x && box.y < room.y + room.h && box.y + box.h > room.y
-
-function seenAt(one: SlideElement): Box {
-  if ('x' in one) return boxOf(one)
-  const [x, y] = [Math.min(one.x1, one.x2), Math.min(one.y1, one.y2)]
-  return { x, y, w: Math.abs(one.x1 - one.x2), h: Math.abs(one.y1 - one.y2) }
 }

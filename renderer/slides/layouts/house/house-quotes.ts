@@ -5,7 +5,7 @@ import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import { chooseFrame } from '../choose-frame'
 import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
-import { bottomOf, rightOf } from '../pieces/geometry'
+import { bottomOf, boxOf, rightOf } from '../pieces/geometry'
 import { inQuotes, isQuotationMark, withoutOwnMarks } from '../pieces/quotation'
 import { given } from '../pieces/text'
 import { hasSignAt } from './house-titles'
@@ -80,7 +80,7 @@ function isMarkOf({ box }: PlaceLook, one: SlideElement, usual: SlideElement[]):
 
 /** Between the words and who says them. */
 function isStrokeOver({ box }: PlaceLook, one: SlideElement): boolean {
-  const { x, y, h } = one.t === 'line' ? { x: one.x1, y: one.y1, h: Math.abs(one.y2 - one.y1) } : one
+  const { x, y, h } = boxOf(one)
   return h < 8 && x >= box.x - 12 && x < rightOf(box) && Math.abs(y - box.y) < 40
 }
 

@@ -5,7 +5,6 @@ import { inTwoLines } from '../../look/title-lines'
 import type { LayoutContext, Placed } from '../context'
 import { type Fitted, fitPlaceholder, headingLetters, type PlaceholderOptions, reserve } from '../pieces/fit'
 import {
-  areaOf,
   bottomOf,
   boxOf,
   isAlongSide,
@@ -13,10 +12,11 @@ import {
   limited,
   middleAcross,
   middleDown,
-  overlapOf,
   rightOf,
   seenBox,
+  shareAbove,
   spanOf,
+  touches,
 } from '../pieces/geometry'
 import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
@@ -145,14 +145,10 @@ function onLabels(said: string[], labels: FrameLabel[], share: number, { m, fram
   })
 }
 
-function placeOf(one: SlideElement): Box {
-  return one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: Math.max(1, one.y2 - one.y1) } : boxOf(one)
-}
-
 /** Dots or a short line are drawn under its middle, where they have to stay. */
 function hasOrnamentBelow(label: Box, under: SlideElement[]): boolean {
   const near = under.flatMap(one => {
-    const box = placeOf(one)
+    const box = boxOf(one)
     const isNear = box.y >= bottomOf(label) && bottomOf(box) < bottomOf(label) + label.h
     return isNear && box.x > label.x && rightOf(box) < rightOf(label) ? box : []
   })
@@ -215,7 +211,7 @@ function spareAbove(sub: FrameBox, title: FrameBox, h: number, under: SlideEleme
   const isNext = !title.turn && !sub.turn && gap >= -4 && gap < line && (sub.anchor ?? 'top') === 'top'
   if (!isNext || spare < line) return 0
   const between = { ...boxOf(sub), y: bottomOf(title) - spare, h: sub.y - bottomOf(title) + spare }
-  const isDrawn = under.map(placeOf).some(one => !liesInside(between, one, 1) && areaOf(overlapOf(between, one)) > 0)
+  const isDrawn = under.map(boxOf).some(one => !liesInside(between, one, 1) && touches(one, between))
   return isDrawn ? 0 : spare
 }
 
@@ -237,8 +233,6 @@ function columnBefore({ color, align }: FrameBox, title: Box): FrameBox {
   const column = { x: title.x - 110, y: title.y + 0.15 * title.h, w: 90, h: 0.85 * title.h }
   return { ...seenBox({ ...column, turn: 90 }), turn: 90, downwards: true, color, align, anchor: 'top' }
 }
-
-const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
 
 function drawSmallWords({ subtitle, names, h }: SmallWords, box: FrameBox, { theme, warn }: LayoutContext): Layer {
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")

@@ -1,4 +1,4 @@
-import type { Box, Size } from '../../../../shared/slides/elements'
+import type { Box, LineElement, Size } from '../../../../shared/slides/elements'
 import { twoDecimals } from '../../../../shared/slides/paths'
 
 export const rightOf = (box: Box) => box.x + box.w
@@ -19,10 +19,15 @@ export function seenBox(box: Box & { turn?: number }): Box {
 /** Of a title that was turned upright. */
 export const isAlongSide = ({ w, h }: Size) => h > 4 * w
 
-/** Only the box of something that has more. */
-export function boxOf({ x, y, w, h }: Box): Box {
-  return { x, y, w, h }
+/** Only the box of something that has more, and the one around a line from corner to corner. */
+export function boxOf(one: Box | LineElement): Box {
+  if ('x' in one) return { x: one.x, y: one.y, w: one.w, h: one.h }
+  const { x1, y1, x2, y2 } = one
+  return { x: Math.min(x1, x2), y: Math.min(y1, y2), w: Math.abs(x2 - x1), h: Math.abs(y2 - y1) }
 }
+
+/** Of what is free in the box of some words, the share that lies above them. */
+export const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
 
 export function rounded({ x, y, w, h }: Box): Box {
   return { x: twoDecimals(x), y: twoDecimals(y), w: twoDecimals(w), h: twoDecimals(h) }
@@ -132,6 +137,10 @@ export function overlapOf(a: Box, b: Box): Box {
   const w = Math.max(0, Math.min(rightOf(a), rightOf(b)) - x)
   return { x, y, w, h: Math.max(0, Math.min(bottomOf(a), bottomOf(b)) - y) }
 }
+
+/** Unlike the area that they share, this holds for a line, too. */
+export const touches = (one: Box, other: Box) =>
+  one.x < rightOf(other) && rightOf(one) > other.x && one.y < bottomOf(other) && bottomOf(one) > other.y
 
 export function liesInside(inner: Box, outer: Box, tolerance: number): boolean {
   const beyond = [

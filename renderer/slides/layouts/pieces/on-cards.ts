@@ -2,7 +2,7 @@
 import type { SlideSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TableElement, TextElement } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
-import { bottomOf, boxOf, columnsIn, liesInside, middleDown, rightOf, spanOf, sum } from './geometry'
+import { bottomOf, boxOf, columnsIn, liesInside, middleDown, rightOf, shareAbove, spanOf, sum } from './geometry'
 import { panelAt } from './panels'
 import { layers, movedDown } from './shapes'
 
@@ -117,8 +117,7 @@ function inCard(column: Content[], { x, y, w }: Box, pad: number, context: Layou
 function seenOf(one: Content, { m }: LayoutContext): Box {
   if (one.t !== 'text') return boxOf(one)
   const { h } = m.text(one.paras, one.w, one)
-  const share = one.valign === 'bottom' ? 1 : one.valign === 'middle' ? 0.5 : 0
-  return { ...boxOf(one), y: one.y + share * Math.max(0, one.h - h), h }
+  return { ...boxOf(one), y: one.y + shareAbove[one.valign ?? 'top'] * Math.max(0, one.h - h), h }
 }
 
 /** Its columns give what they have to spare. Where that is too little, it reaches the sides of its box. */

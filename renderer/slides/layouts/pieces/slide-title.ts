@@ -9,7 +9,7 @@ import type { LayoutContext, Logo } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
 import { uprightTitle } from '../values/upright-words'
 import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve, shrink } from './fit'
-import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, rightOf, seenBox } from './geometry'
+import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, rightOf, seenBox, shareAbove } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
 import { heading, headingIn, paragraph, spaced, type TextBlock, textAt } from './text'
@@ -54,11 +54,7 @@ function clearOfBand(top: number, { frame, page }: LayoutContext): number {
 
 /** What a template draws around a slide's content. */
 function drawnOn(frame: LayoutContext['frame']): (Box & Pick<SlideElement, 't'>)[] {
-  return [...(frame?.under ?? []), ...(frame?.plate ? [frame.plate] : [])].map(one => {
-    if ('x' in one) return { t: one.t, ...boxOf(one) }
-    const [x, y] = [Math.min(one.x1, one.x2), Math.min(one.y1, one.y2)]
-    return { t: one.t, x, y, w: Math.abs(one.x1 - one.x2), h: Math.abs(one.y1 - one.y2) }
-  })
+  return [...(frame?.under ?? []), ...(frame?.plate ? [frame.plate] : [])].map(one => ({ t: one.t, ...boxOf(one) }))
 }
 
 /** Between the edge of a panel in the page's picture and a box on it. */
@@ -73,7 +69,7 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: 
   if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || isOverLine) return room
   const { paras, w, valign = 'top' } = words
   const { h } = m.text(paras, w, words)
-  const end = words.y + h + { top: 0, middle: 0.5, bottom: 1 }[valign] * Math.max(0, words.h - h)
+  const end = words.y + h + shareAbove[valign] * Math.max(0, words.h - h)
   const drawn = drawnOn(frame).filter(one => one.x < rightOf(room) && rightOf(one) > room.x)
   // What hangs down from a band may go on to where the content begins.
   const hangs = (one: Box) => one.y <= end && one.y + one.h >= room.y && one.y + one.h < 0.5 * page.h
@@ -158,7 +154,7 @@ function clearOf(title: TextElement, body: Box, { m }: LayoutContext): number {
   const isAbove = !turn && y + h < body.y + 12 && overlapOf({ ...title, y: body.y, h: body.h }, body).w > 0
   if (!isAbove) return body.y
   const words = m.text(title.paras, w, title).h
-  const footOf = (words: number) => y + Math.max(0, h - words) * { top: 0, middle: 0.5, bottom: 1 }[valign] + words
+  const footOf = (words: number) => y + Math.max(0, h - words) * shareAbove[valign] + words
   const isLong = words > 1.5 * title.line
   const apart = isLong ? Math.max(0.5 * size, Math.min(body.y - footOf(title.line), 20)) : 0.5 * size
   const isNear = body.y - footOf(words) < (isLong ? apart : 0.3 * size)
@@ -196,7 +192,7 @@ function fitLongTitle(
   const [larger, isFound] = fitPlaceholder(context, paras, { ...own, h: own.h + above + below }, options)
   if (!isFound || larger.size < 1.08 * usual.size) return [own, usual, fits]
   const more = Math.max(0, context.m.text(paras, reserve * own.w, larger).h - own.h)
-  const up = limited({ top: 0, middle: 0.5, bottom: 1 }[own.anchor ?? 'middle'] * more, more - below, above)
+  const up = limited(shareAbove[own.anchor ?? 'middle'] * more, more - below, above)
   const box = { ...own, y: own.y - up, h: own.h + up + Math.min(below, more - up) }
   return [box, { ...larger, h: box.h }, true]
 }

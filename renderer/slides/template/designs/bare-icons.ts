@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { bottomOf, medianOf, middleAcross, middleDown, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, medianOf, middleAcross, middleDown, spanOf, touches } from '../../layouts/pieces/geometry'
 import type { Leaf } from './leaves'
 
 /** An icon that stood over its words on the page itself, or on the card of these. */
@@ -16,7 +16,7 @@ export interface BareIcon {
 export function iconsOverWords(icons: Leaf[], texts: Leaf[]): BareIcon[] {
   const drawings: Required<Leaf>[][] = []
   for (const { node, box } of icons) {
-    const own = box && drawings.find(strokes => strokes.some(stroke => isOn(stroke.box, box)))
+    const own = box && drawings.find(strokes => strokes.some(stroke => touches(stroke.box, box)))
     if (own) own.push({ node, box })
     else if (box) drawings.push([{ node, box }])
   }
@@ -39,10 +39,6 @@ export function iconsOverWords(icons: Leaf[], texts: Leaf[]): BareIcon[] {
       return { x, y, align: isCentred ? 'ctr' : 'l', h: Math.max(box.w, box.h), largest }
     })
 }
-
-/** Level and upright lines have a box without area. */
-const isOn = (one: Box, other: Box) =>
-  one.x < rightOf(other) && other.x < rightOf(one) && one.y < bottomOf(other) && other.y < bottomOf(one)
 
 function isOver(icon: Box, words: Box): boolean {
   const below = words.y - bottomOf(icon)

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import { areaOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, rightOf, shareAbove } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** The contrast of large words. */
@@ -40,6 +40,6 @@ const rowsOf = ({ y, h, ...part }: Box): Box[] => [0, 1, 2, 3].map(i => ({ ...pa
 /** The part of its box where so high words stand. */
 function linesIn({ box }: PlaceLook, most: number): Box {
   const h = Math.min(box.h, most)
-  const above = { top: 0, middle: 0.5, bottom: 1 }[box.anchor ?? 'top']
+  const above = shareAbove[box.anchor ?? 'top']
   return { x: box.x, y: box.y + above * (box.h - h), w: box.w, h }
 }

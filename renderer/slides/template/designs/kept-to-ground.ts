@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
-import { rightOf } from '../../layouts/pieces/geometry'
+import { rightOf, shareAbove } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** Words read there need so much contrast, and those of a picture's own designer hardly have more. */
@@ -47,6 +47,6 @@ function lineOnSlide({ sample, box, levels: [first] }: PlaceLook): number {
 /** A figure on a coin or a wheel has a box as high as that, whose rim is above and below it. */
 function lineIn({ box, levels }: PlaceLook): Box {
   const h = Math.min(box.h, 1.2 * (levels[0]?.size ?? box.h))
-  const above = { top: 0, middle: 0.5, bottom: 1 }[box.anchor ?? 'top']
+  const above = shareAbove[box.anchor ?? 'top']
   return { x: box.x, y: box.y + above * (box.h - h), w: box.w, h }
 }

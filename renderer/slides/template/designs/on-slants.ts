@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { middleAcross, rightOf } from '../../layouts/pieces/geometry'
+import { middleAcross, rightOf, shareAbove } from '../../layouts/pieces/geometry'
 import { presetPath } from '../drawing/preset-path'
 import { anchorOf } from '../drawing/text'
 import { attribute, child, flag, whole } from '../nodes'
@@ -12,7 +12,7 @@ export function keepOffSlants(leaf: Leaf, field: Leaf, isCentred: boolean): void
   const size = (whole(child(spokenIn(leaf.node).run, 'rPr'), 'sz') ?? 0) * 127
   if (!own || !around || !size || !leaf.box || leaf.node.parentNode !== field.node.parentNode) return
   const anchor = anchorOf(child(leaf.node, 'txBody', 'bodyPr')) ?? 'top'
-  const top = own.y + (own.h - 1.2 * size) * { top: 0, middle: 0.5, bottom: 1 }[anchor]
+  const top = own.y + (own.h - 1.2 * size) * shareAbove[anchor]
   // From the top of its capitals to the line on which they stand.
   const rows = [top + 0.25 * size, top + size].map(y => spanAt(field.node, around, y, middleAcross(own)))
   const [left, right] = [Math.max(...rows.map(([from]) => from)), Math.min(...rows.map(([, to]) => to))]

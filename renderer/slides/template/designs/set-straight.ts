@@ -4,6 +4,7 @@ import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-
 import {
   areaOf,
   bottomOf,
+  boxOf,
   liesInside,
   medianOf,
   middleAcross,
@@ -97,11 +98,8 @@ function overFreeGround(title: PlaceLook, all: PlaceLook[], lines: Box[], ground
 
 /** Between two columns there may be a hairline, which is too thin to be seen in the ground. */
 function uprightLine(one: SlideElement): Box[] {
-  const [x, y, w, h] =
-    one.t === 'line'
-      ? [Math.min(one.x1, one.x2), Math.min(one.y1, one.y2), Math.abs(one.x1 - one.x2), Math.abs(one.y1 - one.y2)]
-      : [one.x, one.y, one.w, one.h]
-  return w < 4 && h > 24 ? [{ x, y, w, h }] : []
+  const box = boxOf(one)
+  return box.w < 4 && box.h > 24 ? [box] : []
 }
 
 /** The place of a title may reach into that of the words below, where its one old line never came. */

@@ -9,6 +9,7 @@ import {
   overlapOf,
   rightOf,
   spanOf,
+  touches,
 } from '../../layouts/pieces/geometry'
 import { child, whole } from '../nodes'
 import { correct } from './correct-place'
@@ -137,7 +138,7 @@ function betweenParts(box: Box, boxes: Box[], slots: Box[]): { across: number; i
   const [gaps, whole] = [gapsBetween(boxes), spanOf(boxes)]
   const gap = gaps.findIndex(({ x, w }) => w > -2 && Math.abs(x + w / 2 - middleAcross(box)) < 8)
   const [from, to] = [gaps[gap], gapsBetween(slots)[gap]]
-  if (!from || !whole || !isBeside(box, whole) || box.w > 0.2 * whole.w) return undefined
+  if (!from || !whole || !touches(box, whole) || box.w > 0.2 * whole.w) return undefined
   return { across: to ? to.x + to.w / 2 - from.x - from.w / 2 : 0, isOver: !to }
 }
 
@@ -162,7 +163,7 @@ interface Moved {
 function withParts(box: Box, { boxes, slots, reach, isRow }: Moved) {
   const [long, thick] = isRow ? [box.w, box.h] : [box.h, box.w]
   const whole = reach && (isRow ? reach.w : reach.h)
-  if (!whole || thick > 14 || long < 0.4 * whole || long > 1.2 * whole || !isBeside(box, reach)) return {}
+  if (!whole || thick > 14 || long < 0.4 * whole || long > 1.2 * whole || !touches(box, reach)) return {}
   const [start, size] = isRow ? (['x', 'w'] as const) : (['y', 'h'] as const)
   const moved = (end: number) => {
     const farFrom = (part: Box) => Math.max(part[start] - end, end - part[start] - part[size], 0)
@@ -179,10 +180,6 @@ function withParts(box: Box, { boxes, slots, reach, isRow }: Moved) {
   const [first, last] = [moved(box[start]), moved(box[start] + long)]
   return isRow ? { across: first, wider: last - first } : { down: first, taller: last - first }
 }
-
-/** It has a part of its length in common with them. */
-const isBeside = (line: Box, parts: Box) =>
-  line.x < rightOf(parts) && rightOf(line) > parts.x && line.y < bottomOf(parts) && bottomOf(line) > parts.y
 
 /** A group's shapes lie in a space of its own. */
 export function scaleIn(node: Element): number {

@@ -1,5 +1,6 @@
 import type { Box, DrawElement, TextElement } from '../../../../shared/slides/elements'
 import { escapeHtml } from '../../../content/texts/escape-html'
+import { shareAbove } from '../../layouts/pieces/geometry'
 import { css, tag } from '../../markup'
 import { pathText } from './outline'
 import type { PartContext } from './theme'
@@ -17,7 +18,7 @@ export function turnedWords(
   const { w, h, size, line, paras, valign = 'top' } = text
   const [cos, sin] = [Math.cos, Math.sin].map(of => Math.abs(of((degrees * Math.PI) / 180))) as [number, number]
   const box: Box = { x: 0, y: 0, w: w * cos + h * sin, h: w * sin + h * cos }
-  const top = (h - line * paras.length) * { top: 0, middle: 0.5, bottom: 1 }[valign]
+  const top = (h - line * paras.length) * shareAbove[valign]
   const lines = paras.map(({ runs, align = 'l' }, i) => {
     const x = { l: 0, c: w / 2, r: w }[align]
     // A column hangs on its middle, a line stands on its foot.

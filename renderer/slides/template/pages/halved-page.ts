@@ -1,6 +1,6 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
-import { bottomOf, liesInside, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, boxOf, liesInside, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { DrawGround } from '../../look/ground-painter'
 import { layoutFrame } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
@@ -81,15 +81,7 @@ async function halvesOn(
 
 /** A hairline is too thin to be seen in the ground. */
 function uprightIn(middle: Box, one: SlideElement): Box[] {
-  const box =
-    one.t === 'line'
-      ? {
-          x: Math.min(one.x1, one.x2),
-          y: Math.min(one.y1, one.y2),
-          w: Math.abs(one.x1 - one.x2),
-          h: Math.abs(one.y1 - one.y2),
-        }
-      : { x: one.x, y: one.y, w: one.w, h: one.h }
+  const box = boxOf(one)
   const isBetween = box.x > middle.x && rightOf(box) < rightOf(middle)
   const shared = Math.min(bottomOf(box), bottomOf(middle)) - Math.max(box.y, middle.y)
   return isBetween && one.t !== 'text' && shared > 0.6 * middle.h ? [box] : []

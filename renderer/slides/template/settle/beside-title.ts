@@ -161,12 +161,9 @@ function nextRule(title: FrameBox, under: SlideElement[]): number {
 }
 
 function rulesUnder(title: FrameBox, under: SlideElement[]): Box[] {
-  const boxes = under.map(one =>
-    one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : boxOf(one),
-  )
-  const isRule = ({ w, h }: Box) => w > 60 && Math.abs(h) <= 12
+  const isRule = ({ w, h }: Box) => w > 60 && h <= 12
   const isUnder = ({ x, y, w }: Box) => y >= bottomOf(title) - 4 && x < rightOf(title) && x + w > title.x
-  return boxes.filter(box => isRule(box) && isUnder(box))
+  return under.map(boxOf).filter(box => isRule(box) && isUnder(box))
 }
 
 /** As high as nothing is in the way of its words. */

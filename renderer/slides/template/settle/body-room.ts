@@ -12,6 +12,7 @@ import {
   middleDown,
   overlapOf,
   rightOf,
+  shareAbove,
 } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
@@ -47,7 +48,7 @@ export function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, 
   const clear = ground.clearPart({ ...body, h: body.h + 10 })
   // A hairline is too thin to be seen in the ground.
   const drawn = under.flatMap(one => {
-    const { x, y, w } = one.t === 'line' ? { x: one.x1, y: Math.min(one.y1, one.y2), w: one.x2 - one.x1 } : one
+    const { x, y, w } = boxOf(one)
     const [from, gap] = one.t === 'text' ? [body.y + 0.75 * body.h, overWords] : [bottomOf(body) - 6, footGap]
     const isBelow = y > from && y < bottomOf(body) + gap
     return isBelow && x < rightOf(body) && x + w > body.x ? y - gap : []
@@ -171,5 +172,5 @@ function between(body: FrameBox, title: Box | undefined, feet: (FrameBox | undef
 }
 
 function topOfWords({ y, h, size = 12, anchor = 'middle' }: FrameBox): number {
-  return y + Math.max(0, h - 1.2 * size) * { top: 0, middle: 0.5, bottom: 1 }[anchor]
+  return y + Math.max(0, h - 1.2 * size) * shareAbove[anchor]
 }

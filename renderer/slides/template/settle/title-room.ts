@@ -1,7 +1,16 @@
 // Where a title stands.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { areaOf, bottomOf, boxOf, isAlongSide, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  isAlongSide,
+  middleDown,
+  overlapOf,
+  rightOf,
+  shareAbove,
+} from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { footGap, inCard } from './body-room'
 
@@ -85,8 +94,8 @@ export function inLineWithTitle(
   if (title.x < 0.02 * ground.page.w && body.x > title.x) return undefined
   const isNear = (x: number) => Math.abs(x - title.x) < 12
   const rules = under.flatMap(one => {
-    const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
-    const isBetween = Math.abs(h) < 8 && y > title.y + 0.5 * title.h && y <= body.y + 4
+    const { x, y, w, h } = boxOf(one)
+    const isBetween = h < 8 && y > title.y + 0.5 * title.h && y <= body.y + 4
     return isBetween && w > 0.7 * body.w ? { x, w } : []
   })
   // A mark may stand before the title, and the body under both.
@@ -134,7 +143,7 @@ export function downTo(body: Box, title: FrameBox, { under }: TemplateFrame, gro
   if (title.turn || title.h > 1.7 * pitch || title.h + room.h < 1.6 * pitch || room.h < 0.5 * pitch) return title
   if (!isFree(room, under, ground)) return title
   // A single line stays where it was.
-  const above = (title.h - line) * { top: 0, middle: 0.5, bottom: 1 }[title.anchor ?? 'middle']
+  const above = (title.h - line) * shareAbove[title.anchor ?? 'middle']
   return { ...title, y: title.y + above, h: title.h - above + room.h, anchor: 'top' }
 }
 
