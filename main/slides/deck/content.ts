@@ -173,6 +173,7 @@ export function normalizeColumnContent(column: unknown, place: Place): ColumnCon
 function columnOfFields(column: Fields, place: Place): ColumnContent | null {
   const points = bulletList(present(column, 'bullets', 'points', 'items', 'list'))
   if (points.length > 0) return pointsOf(bulletList([column.text, ...points])) // a text that leads to them comes first
+  if (present(column, 'sub', 'subs', 'children')) return wordsOf([column])
   const captioned = captionedContent(column, place)
   if (captioned) return compact({ ...captioned, caption: textField(column.caption, 300) })
   if (column.chart) {

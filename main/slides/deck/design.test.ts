@@ -194,6 +194,12 @@ test.each<[string, object, string, unknown[]]>([
     [{}, { chart }, { bullets: ['long enough for a list', 'b'] }],
   ],
   [
+    'with points under a text without a list around it',
+    { places: [4, { text: 'stars', sub: ['in May'] }] },
+    'Two figures (Dark)',
+    [{ text: '4' }, { bullets: [{ text: 'stars', sub: ['in May'] }] }],
+  ],
+  [
     'with each picture written at its part',
     { design: 'Signs', places: [{ image: 'i1' }, 'Look', 'at night', '', 'Count', 'by day'] },
     'Signs',

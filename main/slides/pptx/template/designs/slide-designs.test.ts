@@ -50,6 +50,25 @@ test('the page number that a finished deck has typed on each slide is counted on
   ])
 })
 
+test('of what stands at one height with another number on each slide, only a line at the foot is no place to fill', () => {
+  const slides = [7, 9, 12, 15].map((count, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [
+      block([0, 0, 960, 10]),
+      block([0, 530, 960, 10]),
+      words(`Owls ${'of the north '.repeat(i)}`, [60, 20, 640, 60], 40),
+      words(`${count} °C`, [60 + 40 * i, 300, 200, 40], 14),
+      words(`${i + 1}   Our owls`, [60, 500, 200, 20], 10),
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const sheets = [{ theme: '', master: part, layouts: [part] }]
+  const [, second] = readSlideDesigns(sheets, slides, { cx: 12192000, cy: 6858000 })
+  expect(second?.places.map(({ prompt }) => prompt)).toEqual(['Owls of the north', '9 °C'])
+})
+
 test('several parts alike are told as such on a finished slide that has all its words in places for text', () => {
   const cards = [0, 1, 2].flatMap(i => [
     block([300 * i, 120, 300, 300]),

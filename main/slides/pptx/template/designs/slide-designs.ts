@@ -86,7 +86,7 @@ export function designsOn(
       (!isKept(leaf) &&
         ((last > 0 && isRunningHead(leaf, others, size)) ||
           leaf.isAtFoot ||
-          isCountedLine(leaf, others) ||
+          (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||
           (leaf.kind === 'words' && !isKnown(leaf))))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
@@ -179,7 +179,7 @@ function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: Read
 const saidBeside = (words: string) =>
   countedLine(words.replace(/(?<=[\s|·•–—])[一二三四五六七八九十]{1,3}$/, '1'))?.said
 
-/** Elsewhere, the same stands with another number. */
+/** Elsewhere, the same stands with another number. In the middle of a page, it may be a price. */
 function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
   const said = saidBeside(words)
   const isAlike = (other: Leaf) => other.words !== words && saidBeside(other.words) === said && other.box.y === box.y
