@@ -339,13 +339,19 @@ test('a long title takes a line more of the page, in even lines, and never the l
     const template = templateOf(960, 540)
     const places = [placeholder('title', [40, 60, 620, 40]), placeholder('body', [40, 130, 880, 360])]
     template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
-    template.master.xml = sheet('sldMaster', [block([40, 104, 60, 3]), ...drawn])
+    template.master.xml = sheet('sldMaster', drawn)
     const { texts } = await lay([{ ...points, title: long }], template)
     const title = texts.find(({ name }) => name === 'Title')
     return { y: title?.y ?? 0, size: title?.size ?? 0, words: runsText(title?.paras[0]?.runs ?? []) }
   }
-  const [free, crowded] = [await titleUnder(), await titleUnder(block([40, 24, 620, 30]))]
+  const [logo, rule, lowerRule] = [block([40, 24, 620, 30]), block([40, 104, 60, 3]), block([40, 146, 60, 3])]
+  const [free, crowded, lower] = [
+    await titleUnder(rule),
+    await titleUnder(logo, rule),
+    await titleUnder(logo, lowerRule),
+  ]
   expect([free.y < 54, free.size > 1.1 * crowded.size, crowded.y > 54]).toEqual([true, true, true])
+  expect([lower.y > 54, lower.size > 1.1 * crowded.size]).toEqual([true, true])
   expect(free.words).toMatch(/buses away\u00a0for/)
 })
 

@@ -1,6 +1,7 @@
 // Where a title stands.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
+
 import {
   areaOf,
   bottomOf,
@@ -11,7 +12,8 @@ import {
   rightOf,
   shareAbove,
 } from '../../layouts/pieces/geometry'
-import type { Ground } from '../../look/ground'
+import { type Ground, grain } from '../../look/ground'
+
 import { footGap, inCard } from './body-room'
 
 export const leastSub = 48
@@ -147,26 +149,50 @@ export function downTo(body: Box, title: FrameBox, { under }: TemplateFrame, gro
   return { ...title, y: title.y + above, h: title.h - above + room.h, anchor: 'top' }
 }
 
+const drawnBox = (one: SlideElement): Box =>
+  one.t === 'line' ? { x: one.x1, y: one.y1 - 1, w: one.x2 - one.x1, h: 2 } : one
+
 /** Nothing is drawn there, not even a line that is too thin to be seen in the ground. */
 export function isFree(room: Box, under: SlideElement[], ground: Ground): boolean {
   const isDrawnIn = under.some(one => {
-    const box = one.t === 'line' ? { x: one.x1, y: one.y1 - 1, w: one.x2 - one.x1, h: 2 } : one
+    const box = drawnBox(one)
     const isGround = one.t !== 'image' && areaOf(box) >= 0.5 * areaOf(ground.page)
     return !isGround && areaOf(overlapOf(box, room)) > 0
   })
   return !isDrawnIn && ground.evenness(room) >= 0.99
 }
 
-/** A long title may take a line more than its box holds, from the free ground over it or from the body's room. */
+/**
+ * A long title may take a line more than its box holds, from the ground over it or from the body's room: as far as nothing
+ * begins there that doesn't lie under the title already.
+ */
 export function withSpare(title: FrameBox, body: Box, { under }: TemplateFrame, ground: Ground): FrameBox {
   const pitch = 1.22 * (title.size ?? 28)
   if (title.turn || isAlongSide(title) || body.y < title.y + 0.5 * title.h) return title
-  const free = ground.withRoomAbove(title, pitch + footGap, 0)
-  const y = Math.min(title.y, Math.max(0.045 * ground.page.h, free.y + footGap))
-  const above = { ...boxOf(title), y, h: title.y - y }
-  const below = { ...boxOf(title), y: bottomOf(title), h: Math.max(0, body.y - bottomOf(title)) + pitch }
-  const heightOf = (room: Box) => (isFree(room, under, ground) ? room.h : 0)
-  return { ...title, spare: { above: heightOf(above), below: Math.max(0, heightOf(below) - 10) } }
+  const own = reachOf(title)
+  const others = under.filter(one => areaOf(overlapOf(drawnBox(one), own)) === 0)
+  const evenness = ground.evenness(own)
+  const least = evenness > 0.9 ? Math.min(0.99, evenness - 0.01) : 0.99
+  const isOnSameGround = (more: Box) => {
+    const y = Math.min(own.y, more.y)
+    return (
+      ground.evenness({ ...own, y, h: own.h + more.h }) >= least &&
+      !others.some(one => areaOf(overlapOf(drawnBox(one), more)) > 0)
+    )
+  }
+  const farthest = (most: number, roomOf: (h: number) => Box) => {
+    for (let h = most; h > 0; h -= grain) if (isOnSameGround(roomOf(h))) return h < most ? Math.max(0, h - footGap) : h
+    return 0
+  }
+  const above = farthest(title.y - 0.045 * ground.page.h, h => ({ ...own, y: own.y - h, h }))
+  const most = Math.max(0, body.y - bottomOf(title)) + pitch - 10
+  return { ...title, spare: { above, below: farthest(most, h => ({ ...own, y: bottomOf(own), h })) } }
+}
+
+/** Lines that are broken to be alike don't go to the ends of their place. */
+function reachOf(title: FrameBox): Box {
+  const { x, y, w, h, align = 'l' } = title
+  return { x: x + { l: 0, c: 0.05, r: 0.1 }[align] * w, y, w: 0.9 * w, h }
 }
 
 /** The same with its body up to what stands over it, where the template leaves more air than a full slide can have. */
