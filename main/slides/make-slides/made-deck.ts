@@ -9,7 +9,7 @@ import { Refusal } from '../../../shared/tools/tool-failure'
 import { storeFile } from '../../shell'
 import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
-import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, marksOfParts, writeDeck } from '../pptx'
+import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
 import { withoutCutOff } from '../window/cut-pictures'
 import { drawDeck, printSlides } from '../window/draw-deck'
@@ -97,7 +97,7 @@ export async function makeDeck(
 
 /** What only the user can put there. */
 function missingMarks(template: LoadedTemplate | undefined): string[] {
-  const marks = template && marksOfParts(template.parts.slides)
+  const { marksOfParts: marks } = template ?? {}
   return marks
     ? [
         `the template's own slides show to which part of the talk they belong (${JSON.stringify(marks)}, one of them in colour), and the new ones don't: tell the user, who can copy that in PowerPoint`,

@@ -12,7 +12,7 @@ import type { TemplateParts } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { AttachmentStore } from '../../shell'
-import { type DeckWriteInput, loadPptxTemplate, marksOfParts, writeDeck } from '../pptx'
+import { type DeckWriteInput, loadPptxTemplate, writeDeck } from '../pptx'
 import type { SlidesContext } from '../tool-context'
 import { lookOf, turnOn } from '../tools.fixture'
 import type { SlidesPage, SlidesWindow } from '../window/slides-window'
@@ -22,7 +22,6 @@ import { runMakeSlides } from './run-make-slides'
 vi.mock('../pptx', () => ({
   writeDeck: vi.fn(async (_, path: string) => writeFileSync(path, 'PK')),
   loadPptxTemplate: vi.fn(),
-  marksOfParts: vi.fn(),
 }))
 
 const root = mkdtempSync(join(tmpdir(), 'make-slides-'))
@@ -185,11 +184,11 @@ test('a template is written into, and one that cannot be read is named as the re
   const turn = newTurn({ templates: [{ id: 't1', ref: 'at', name: 'lab.pptx' }] })
   const make = () => turn.make({ template: 't1', slides: [section] })
   const parts = { size: { cx: 4, cy: 3 }, media: {} } as TemplateParts
-  vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue({ name: 'lab.pptx', parts })
+  const template = { name: 'lab.pptx', parts, marksOfParts: '1 2 3' }
+  vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue(template)
   expect((await make()).text).toContain('(in the template "lab.pptx")')
   expect(written().template).toMatchObject({ name: 'lab.pptx' })
   // What no change of the deck can mend is said once.
-  vi.mocked(marksOfParts).mockReturnValue('1 2 3')
   const changes = { from: 'd1', edits: [{ slide: 1, set: { title: 'New' } }] }
   expect([(await make()).text, (await turn.make(changes)).text].map(text => text.includes('"1 2 3"'))).toEqual([
     true,

@@ -1,6 +1,5 @@
 export type { DeckWriteInput } from './deck-write-input'
 export { ownPages } from './template/designs/own-pages'
-export { marksOfParts } from './template/designs/part-marks'
 export { describeTemplate, loadPptxTemplate } from './template/load-template'
 export type { LoadedTemplate } from './template/read-template'
 export { writeDeck } from './write-deck'

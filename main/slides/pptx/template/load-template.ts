@@ -1,12 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
 import type { Pictures } from '../../../../desktop'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type Box, usualPage } from '../../../../shared/slides/elements'
 import { pageLike } from '../../../../shared/slides/template'
-import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
-import { asOnSlides, largestOnSlides } from './designs/free-room'
-import { lettersOfTitles } from './designs/title-letters'
 import { showsSpeaker } from './faces-and-codes'
 import type { LoadedTemplate, TemplateChoice } from './read-template'
 import type { TemplateFacts } from './template-thread'
@@ -68,7 +65,7 @@ async function read(
 /** For the model: one line, and one for each of its designs. */
 export function describeTemplate(
   id: string,
-  { name, parts, masters, colors, fonts, pictures }: LoadedTemplate,
+  { name, parts, masters, colors, fonts, pictures, free, titleLetters }: LoadedTemplate,
 ): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
@@ -85,7 +82,7 @@ export function describeTemplate(
       colors.isPlain && 'words have no colour',
     ),
     faces && `typefaces: ${faces}`,
-    freeRectangle(parts),
+    free && freeText(free, parts.size),
     masters.length > 0 &&
       `several looks, for template: ${masters
         .slice(0, 12)
@@ -93,12 +90,11 @@ export function describeTemplate(
         .join(', ')}`,
   )
   const designs = describeDesigns(parts.designs ?? [], parts)
-  const letters = designs.length === 0 && lettersOfTitles(parts)
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
     `- ${id} "${name}" — ${facts}`,
     ...designs,
-    letters && `  Titles stand in one line there: up to ${letters} letters.`,
+    designs.length === 0 && titleLetters && `  Titles stand in one line there: up to ${titleLetters} letters.`,
     parts.hasFiguresByCharts &&
       '  Beside a chart its people write the one figure that counts, with a few words on it: {layout: "chart", chart, takeaway: "**+12%** more than last year"}.',
     pictures.told.length > 0 &&
@@ -109,17 +105,10 @@ export function describeTemplate(
     .join('\n')
 }
 
-/** For those who draw a slide's content themselves: what a usual title and foot leave, in points of our page. */
-function freeRectangle({ size, designs = [], slides }: LoadedTemplate['parts']): string | undefined {
-  const roomIn = ({ places }: NamedDesign) => places.find(({ kind }) => kind === 'room')?.box
-  const design = designs.find(({ content }) => content) ?? designs.find(roomIn)
-  const free = design && (design.content ?? roomIn(design))
-  const room = free ? asOnSlides(free, { size, slides }) : largestOnSlides({ size, slides })
-  if (!room) return undefined
+/** In points of our page. */
+function freeText({ x, y, w, h }: Box, size: LoadedTemplate['parts']['size']): string {
   const scale = pageLike(size).w / size.cx
-  const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>
-    Math.round(at * scale),
-  )
+  const [left, right, top, bottom] = [x, x + w, y, y + h].map(at => Math.round(at * scale))
   return `free for html on a page with a title: x ${left}–${right}, y ${top}–${bottom}`
 }
 

@@ -2,21 +2,26 @@ import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
 import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf } from '../../../../shared/office/xml'
+import type { Box } from '../../../../shared/slides/elements'
 import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { withoutBurst } from './bursts'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
+import { freeOnPages } from './designs/free-room'
 import { houseNames } from './designs/house-names'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineOverTitles, lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
+import { OwnSlides } from './designs/own-slides'
+import { marksOfParts } from './designs/part-marks'
 import { withHousePictures } from './designs/pictures-in-layouts'
 import { isUnstyled, type NamedMaster, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
+import { lettersOfTitles } from './designs/title-letters'
 import { withDrawings } from './drawings'
 import { drawnBarsOf } from './drawn-bars'
 import { metafileToSvg } from './metafile'
@@ -49,6 +54,10 @@ export interface LoadedTemplate {
   pictures: SlidePictures
   /** Paths of the pictures that new slides don't show. */
   gone: string[]
+  /** What its pages leave for content, in EMU. */
+  free?: Box
+  titleLetters?: number
+  marksOfParts?: string
 }
 
 /** What of the file is to be read, and which pictures on its slides aren't. */
@@ -74,16 +83,17 @@ export async function readPptxTemplate(
   await forgetOldTalk(file, presentation, { keepsFeet: true })
   const masters = await openAll(file, presentation.masters)
   const looks = await namesOf(file, masters)
-  const { parts, pictures, gone } = await readParts(file, presentation, masters, looks, choice)
+  const { parts, ...read } = await readParts(file, presentation, masters, looks, choice)
   return {
+    ...read,
     name,
     bytes,
     parts,
-    pictures,
-    gone,
     masters: looks,
     colors: mainColors(parts),
     fonts: typefacesIn(parts),
+    titleLetters: lettersOfTitles(parts),
+    marksOfParts: marksOfParts(parts.slides),
   }
 }
 
@@ -93,7 +103,7 @@ async function readParts(
   masters: OpenPart[],
   looks: LoadedTemplate['masters'],
   { master: chosen, leftOut = [], without = [] }: TemplateChoice,
-): Promise<Pick<LoadedTemplate, 'parts' | 'pictures' | 'gone'>> {
+): Promise<Pick<LoadedTemplate, 'parts' | 'pictures' | 'gone' | 'free'>> {
   const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
   if (!master) throw new Error('its slide master is empty')
   const { shown, last } = await readSlides(file, presentation)
@@ -119,7 +129,8 @@ async function readParts(
   const named = sheets
     .map(design => ({ ...design, look: lookOf(design) }))
     .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
-  const designs = designsIn(used, named, slides, size, [shown[0]?.part, last])
+  const own = new OwnSlides(used, slides, size)
+  const designs = designsIn(own, named, [shown[0]?.part, last])
   const parts = {
     size,
     ...asShown(first),
@@ -127,15 +138,20 @@ async function readParts(
     spare: spare.map(asShown),
     // The model chose a picture after it had been told of the designs: these stay as they were.
     designs: withoutShapes(slides, chosenOut, designs),
-    line: lineUnderTitles(used, slides, size),
-    lineOver: lineOverTitles(used, slides, size),
-    houseNames: houseNames(used, slides),
-    hasFiguresByCharts: hasFiguresByCharts(used, slides, size),
+    line: lineUnderTitles(own),
+    lineOver: lineOverTitles(own),
+    houseNames: houseNames(own),
+    hasFiguresByCharts: hasFiguresByCharts(own),
     slides: slides.map(slide => withoutPictures(slide, chosenOut, emptyShape)),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
-  return { parts, pictures: besideReplaced(pictures, designs, slides), gone: [...gone] }
+  return {
+    parts,
+    pictures: besideReplaced(pictures, designs, slides),
+    gone: [...gone],
+    free: freeOnPages(own, designs),
+  }
 }
 
 const isOf = (master: OpenPart, layout: string) => master.links.some(({ part }) => part === layout)
@@ -186,21 +202,15 @@ async function readSheets(
 }
 
 /** What can be chosen by name. `ends`: the paths of the first and the last slide. */
-function designsIn(
-  sheets: TemplateDesign[],
-  named: NamedMaster[],
-  slides: TemplateParts['slides'],
-  size: TemplateParts['size'],
-  ends: (string | undefined)[],
-): NamedDesign[] {
-  const onSlides = readSlideDesigns(sheets, slides, size)
-  const forms = onSlides.length > 0 ? [] : readOwnForms(sheets, slides, size)
-  const ownEnds = readOwnEnds(sheets, slides, size, ends, forms)
-  const onLayouts = withHousePictures(readDesigns(named, size), named, slides, size)
+function designsIn(own: OwnSlides, named: NamedMaster[], ends: (string | undefined)[]): NamedDesign[] {
+  const onSlides = readSlideDesigns(own)
+  const forms = onSlides.length > 0 ? [] : readOwnForms(own)
+  const ownEnds = readOwnEnds(own, ends, forms)
+  const onLayouts = withHousePictures(readDesigns(named, own.size), named, own)
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, onLayouts, named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
-    ...readOwnQuote(sheets, slides, size).filter(({ isForVoices }) => !isForVoices || onSlides.length === 0),
+    ...readOwnQuote(own).filter(({ isForVoices }) => !isForVoices || onSlides.length === 0),
   ]
 }
 

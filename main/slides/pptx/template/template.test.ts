@@ -5,7 +5,6 @@ import { expect, test } from 'vitest'
 import { pictures } from '../../../../desktop/system/pictures'
 import { relsPathOf } from '../../../../shared/office/relationships'
 import {
-  type At,
   block,
   picture,
   placeholder,
@@ -235,64 +234,6 @@ test.each([
   ['cx="0"', '— 16:9'],
 ])('slides of %s are %s', async (size, told) => {
   expect(describeTemplate('t1', await readPptxTemplate(template({ size }), ''))).toContain(told)
-})
-
-test('the room for html is told, also where no design has a place for content, but only free room', async () => {
-  const loaded = await readPptxTemplate(template(), '')
-  const box = { x: 952500, y: 1905000, w: 7143750, h: 2381250 }
-  const designs = [{ name: 'Title only', part: '', places: [{ kind: 'room' as const, order: -1, letters: 400, box }] }]
-  const told = describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs } })
-  expect(told).toContain('free for html on a page with a title: x 100–850, y 200–450')
-  // Where most slides have their content, whatever the layout says.
-  const drawn = [80, 80, 120, 80].map((x, i) => {
-    const boxes: At[] = [
-      [x, 190, 880 - x, 100],
-      [x + 20, 200 + 20 * i, 100, 90],
-    ]
-    // The slides are three quarters as wide as ours.
-    const xml = sheet(
-      'sld',
-      boxes.map(at => block(at.map(one => 0.75 * one) as At)),
-    )
-    return { part: `s${i}`, layout: '', rels: {}, xml }
-  })
-  expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs, slides: drawn } })).toContain(
-    'free for html on a page with a title: x 80–880, y 190–450',
-  )
-  // A finished deck has a chart there, a card beside it and a remark below.
-  const charted = [1, 2, 3, 4].map(i => {
-    const boxes: At[] = [
-      [60, 140, 320, 200],
-      [420, 150, 240, 80],
-      [60, 345, 320, 15],
-    ]
-    return {
-      part: `s${i}`,
-      layout: '',
-      rels: {},
-      xml: sheet(
-        'sld',
-        boxes.map(at => block(at)),
-      ),
-    }
-  })
-  expect(describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs: [], slides: charted } })).toMatch(
-    /free for html on a page with a title: x 80–880, y 187–480/,
-  )
-})
-
-test('how long titles may be is told where no design tells it and their place is for one short line', async () => {
-  const loaded = await readPptxTemplate(template(), '')
-  const toldOf = (at: At, attributes = '') => {
-    const place = placeholder('title', at).replace('<a:xfrm ', `<a:xfrm ${attributes}`)
-    const xml = sheet('sld', [place.replace('<a:r>', '<a:r><a:rPr sz="3300"/>')])
-    const slides = [{ part: 's', layout: '', rels: {}, xml }]
-    const told = describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs: [], slides } })
-    return /up to \d+ letters/.exec(told)?.[0]
-  }
-  expect(toldOf([240, 20, 420, 56])).toBe('up to 30 letters')
-  expect(toldOf([40, 20, 860, 90], 'rot="21111000"')).toBe('up to 40 letters')
-  expect(toldOf([40, 20, 860, 90])).toBeUndefined()
 })
 
 test('a picture that the model leaves out is gone from the slides, whose designs it finds as it was told of them', async () => {

@@ -1,6 +1,8 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import { type Leaf, leavesOf, treeOf } from './leaves'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import type { Leaf } from './leaves'
+import type { OwnSlides } from './own-slides'
 import type { ReadPlace } from './places'
 
 /**
@@ -45,16 +47,22 @@ function overTitle(boxes: Box[], body: Box | undefined, { cx, cy }: TemplatePart
 
 const isBetween = (value: number, from: number, to: number) => value >= from && value <= to
 
+/** For those who draw a slide's content themselves: what a usual title and foot leave. */
+export function freeOnPages(own: OwnSlides, designs: NamedDesign[]): Box | undefined {
+  const roomIn = ({ places }: NamedDesign) => places.find(({ kind }) => kind === 'room')?.box
+  const design = designs.find(({ content }) => content) ?? designs.find(roomIn)
+  const free = design && (design.content ?? roomIn(design))
+  return free ? asOnSlides(free, own) : largestOnSlides(own)
+}
+
 /**
  * Where most slides of a finished deck have their largest thing under the title, with what stands beside that, down to where
  * many have their last words.
  */
-export function largestOnSlides({ slides, size: { cx, cy } }: Pick<TemplateParts, 'slides' | 'size'>): Box | undefined {
+function largestOnSlides({ read, size: { cx, cy } }: OwnSlides): Box | undefined {
   const isContent = ({ isTitle, box }: Leaf) => !isTitle && box.h < 0.85 * cy
   const rightOf = ({ x, w }: Box) => x + w
-  const pages = slides
-    .slice(1)
-    .map(({ xml }) => leavesOf(treeOf(xml)).flatMap(leaf => (isContent(leaf) ? leaf.box : [])))
+  const pages = read.slice(1).map(({ leaves }) => leaves.flatMap(leaf => (isContent(leaf) ? leaf.box : [])))
   const largest = pages.flatMap((boxes): Box[] => {
     const [first] = boxes.toSorted((one, other) => areaOf(other) - areaOf(one))
     if (!first || areaOf(first) < 0.2 * cx * cy) return []
@@ -79,9 +87,9 @@ export function largestOnSlides({ slides, size: { cx, cy } }: Pick<TemplateParts
 const areaOf = ({ w, h }: Box) => w * h
 
 /** The same from where most slides have what people placed there by hand, who go by each other and not by the layout. */
-export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<TemplateParts, 'slides' | 'size'>): Box {
-  const placed = slides.flatMap(({ xml }) => {
-    const boxes = leavesOf(treeOf(xml)).flatMap(leaf => (leaf.isPlaced || leaf.box.y > 0.85 * cy ? [] : leaf.box))
+function asOnSlides(room: Box, { read, size: { cx, cy } }: OwnSlides): Box {
+  const placed = read.flatMap(({ leaves }) => {
+    const boxes = leaves.flatMap(leaf => (leaf.isPlaced || leaf.box.y > 0.85 * cy ? [] : leaf.box))
     return boxes.length > 0 ? [boxes] : []
   })
   const usual = (own: number, length: number, sides: number[]) => {

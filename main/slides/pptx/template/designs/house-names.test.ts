@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { houseNames } from './house-names'
+import { OwnSlides } from './own-slides'
 
 /** A cover with this line beside its title, and what its layout and the other slides say. */
 function namesWith(line: string, { layout = '', inner = '', last = '' }: Record<string, string> = {}): string[] {
@@ -11,7 +12,8 @@ function namesWith(line: string, { layout = '', inner = '', last = '' }: Record<
     ...part(sheet('sld', [placeholder('title', undefined, 'Owls'), textIn(said)])),
     layout: 'a',
   }))
-  return houseNames([{ theme: '', master: part(sheet('sldMaster', [])), layouts: [drawn] }], slides)
+  const sheets = [{ theme: '', master: part(sheet('sldMaster', [])), layouts: [drawn] }]
+  return houseNames(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))
 }
 
 test("the name beside a cover's title is the company's where other pages or its address tell so", () => {

@@ -1,7 +1,7 @@
 import { isPerson } from '../../../../../shared/slides/names'
 import { event, isMeeting, isUnfinished } from '../../../../../shared/slides/old-talk'
-import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf } from './leaves'
+import type { OwnSlides } from './own-slides'
 
 const longest = 60
 
@@ -13,8 +13,8 @@ const address = /(?<=@|www\.)[\p{L}\p{N}-]{4,}(?=\.)/gu
  * old talk, if its layouts have it too, its address is made of it, most slides begin a line with it, or the last page shows
  * the same.
  */
-export function houseNames(sheets: TemplateDesign[], slides: TemplateParts['slides']): string[] {
-  const [cover = [], ...others] = slides.map(({ xml }) => leavesOf(treeOf(xml)))
+export function houseNames({ sheets, read }: OwnSlides): string[] {
+  const [cover = [], ...others] = read.map(({ leaves }) => leaves)
   const names = besideTitle(cover)
   if (names.length === 0) return []
   const saidOn = (leaves: Leaf[]) => leaves.map(({ words }) => lettersOf(words))

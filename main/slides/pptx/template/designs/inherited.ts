@@ -1,16 +1,14 @@
 // What the places on a slide have from its layout and its master.
 import { attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
-import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
-import { leavesOf, treeOf, withOneTitle } from './leaves'
+import type { TemplateDesign } from '../../../../../shared/slides/template'
+import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { frameOf, numberIn } from './places'
 import { placeholdersIn } from './read-designs'
 
-/** With the places that they inherit. */
-export function leavesInPlace({ layout, xml }: TemplateParts['slides'][number], sheets: TemplateDesign[]) {
-  const chain = chainOf(layout, sheets)
-  return { chain, leaves: withOneTitle(leavesOf(treeOf(xml), mark => inheritedBy(mark, chain))) }
-}
+/** What is on a slide, with the places that it inherits. */
+export const leavesInPlace = (xml: string, chain: Chain): Leaf[] =>
+  withOneTitle(leavesOf(treeOf(xml), mark => inheritedBy(mark, chain)))
 
 /** A layout's places and its master's, with the styles of that. */
 export interface Chain {
@@ -19,7 +17,7 @@ export interface Chain {
   styles?: XmlElement
 }
 
-function chainOf(part: string, sheets: TemplateDesign[]): Chain {
+export function chainOf(part: string, sheets: TemplateDesign[]): Chain {
   const sheet = sheets.find(({ layouts }) => layouts.some(layout => layout.part === part))
   const rootOf = (xml = '') => elementsOf(parseXml(xml))[0]
   const master = rootOf(sheet?.master.xml)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type At, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { lineOverTitles, lineUnderTitles } from './line-under-titles'
+import { OwnSlides } from './own-slides'
 
 const bar: At = [40, 90, 880, 36]
 
@@ -17,7 +18,7 @@ function lineOf(find: typeof lineUnderTitles, ...lines: [text: string, at: At][]
       words('More', [40, 200, 880, 40]),
     ]),
   }))
-  return find(sheets, pages, { cx: 12192000, cy: 6858000 })
+  return find(new OwnSlides(sheets, pages, { cx: 12192000, cy: 6858000 }))
 }
 
 test('slides have a line under their titles if most say something else in the same place there', () => {

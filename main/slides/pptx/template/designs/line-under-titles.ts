@@ -1,30 +1,27 @@
 import type { Box } from '../../../../../shared/slides/elements'
-import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
-import { leavesInPlace } from './inherited'
+import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { Leaf } from './leaves'
-
-type Deck = [sheets: TemplateDesign[], slides: TemplateParts['slides'], size: TemplateParts['size']]
+import type { OwnSlides } from './own-slides'
 
 /** Where most slides of a finished deck say their point in one line, in a box of their own right under the title. In EMU. */
-export const lineUnderTitles = (...deck: Deck): Box | undefined =>
-  lineAtTitles(deck, ({ y, w, h }, title, { cx, cy }) => {
+export const lineUnderTitles = (own: OwnSlides): Box | undefined =>
+  lineAtTitles(own, ({ y, w, h }, title, { cx, cy }) => {
     const end = title.y + title.h
     return w >= 0.5 * cx && h < 0.12 * cy && y > end - 0.02 * cy && y < end + 0.08 * cy
   })
 
 /** Where most of them name their subject, in small words right over the title. */
-export const lineOverTitles = (...deck: Deck): Box | undefined =>
-  lineAtTitles(deck, ({ x, y, h }, title, { cx, cy }) => {
+export const lineOverTitles = (own: OwnSlides): Box | undefined =>
+  lineAtTitles(own, ({ x, y, h }, title, { cx, cy }) => {
     const above = title.y - y - h
     return h < 0.06 * cy && above > -0.02 * cy && above < 0.05 * cy && Math.abs(x - title.x) < 0.02 * cx
   })
 
 function lineAtTitles(
-  [sheets, slides, size]: Deck,
+  { read, size }: OwnSlides,
   isThere: (box: Box, title: Box, size: TemplateParts['size']) => boolean,
 ): Box | undefined {
-  const contents = slides.slice(1).flatMap(slide => {
-    const { leaves } = leavesInPlace(slide, sheets)
+  const contents = read.slice(1).flatMap(({ leaves }) => {
     const title = leaves.find(({ isTitle, words }) => isTitle && words)
     if (!title) return []
     const isLine = ({ kind, isPlaced, box }: Leaf) => kind === 'words' && !isPlaced && isThere(box, title.box, size)

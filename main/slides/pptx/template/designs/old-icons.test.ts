@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { block, shape, sheet, words, xfrm } from '../../../../../shared/office/template.fixture'
+import { OwnSlides } from './own-slides'
 import { readSlideDesigns } from './slide-designs'
 
 test('small drawings about old words are gone, and stay where they are the same at each place or on other slides', () => {
@@ -50,7 +51,7 @@ test('small drawings about old words are gone, and stay where they are the same 
   ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
   expect(designs.map(({ gone }) => gone)).toEqual([
     [4, 5],
     undefined,

@@ -12,6 +12,7 @@ import {
 import { describeDesigns } from './describe-designs'
 import { readOwnEnds, withOwnCover } from './own-ends'
 import { readOwnForms } from './own-forms'
+import { OwnSlides } from './own-slides'
 
 const styles = `<p:txStyles><p:titleStyle><a:lvl1pPr algn="ctr"><a:defRPr sz="4000"/></a:lvl1pPr></p:titleStyle></p:txStyles>`
 const places = [placeholder('title', [40, 200, 880, 100]), placeholder('body', [40, 320, 880, 100])]
@@ -34,7 +35,7 @@ function endsOf(first: string, last: string) {
   const slides = [first, page('One'), page('Two'), page('Three'), last].map((xml, i) => {
     return { part: `s${i + 1}`, layout: 'layout', rels: { photo: `photo${i}.png` }, xml }
   })
-  return readOwnEnds(sheets, slides, { cx: 12192000, cy: 6858000 }, ['s1', 's5'])
+  return readOwnEnds(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }), ['s1', 's5'])
 }
 
 test('a cover and a last page that people set on the slides themselves are designs, and those that are as their layout has them are not', () => {
@@ -96,8 +97,8 @@ test('a last page that says whom to ask is a design, with the parts that are dra
   const lastOf = (...more: string[]) => {
     const all = [...['Owls', 'One', 'Two', 'Three'].map(said => page(said)), page('Ask us', '', more)]
     const slides = all.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: {}, xml }))
-    const size = { cx: 12192000, cy: 6858000 }
-    return readOwnEnds(sheets, slides, size, ['s1', 's5'], readOwnForms(sheets, slides, size))
+    const own = new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 })
+    return readOwnEnds(own, ['s1', 's5'], readOwnForms(own))
   }
   expect(describeDesigns(lastOf(...people, dates)).join('\n')).toMatch(
     /for the last page "slide 5"(?:.*\n)+.*for each of 3 parts text "Ann/,
@@ -119,9 +120,10 @@ test("the cover's own logo stays where its description is that of the logo on al
       ...['One', 'Two', 'Three', 'Four'].map(said => page(said)),
     ]
     const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: { logo: 'cover.png' }, xml }))
-    const [cover] = readOwnEnds([{ layouts: [], ...design, theme: '', master }], parts, { cx: 12192000, cy: 6858000 }, [
-      's1',
-    ])
+    const [cover] = readOwnEnds(
+      new OwnSlides([{ layouts: [], ...design, theme: '', master }], parts, { cx: 12192000, cy: 6858000 }),
+      ['s1'],
+    )
     return cover?.places.map(({ kind }) => kind)
   }
   expect(kindsWith('Owl Ltd')).toEqual(['title'])
@@ -143,7 +145,7 @@ test("a logo on every slide is a customer's where the master shows the house's o
   const goneWith = (...more: string[]) => {
     const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [...places, ...more], { after: styles }) }
     const all = sheets.map(one => ({ ...one, master }))
-    return readOwnEnds(all, slides, { cx: 12192000, cy: 6858000 }, ['s1'])[0]?.gone
+    return readOwnEnds(new OwnSlides(all, slides, { cx: 12192000, cy: 6858000 }), ['s1'])[0]?.gone
   }
   expect([goneWith(), goneWith(logo(840))]).toEqual([undefined, [1]])
 })
@@ -157,7 +159,7 @@ test("a row of the company's products stays on its cover, and one of people who 
     const slides = [page('Drinks', '<a:rPr sz="6000"/>', row), page('All three', '', row), ...inner]
     const rels = { p0: '0.png', p1: '1.png', p2: '2.png' }
     const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels, xml }))
-    const [cover] = readOwnEnds(sheets, parts, { cx: 12192000, cy: 6858000 }, ['s1'])
+    const [cover] = readOwnEnds(new OwnSlides(sheets, parts, { cx: 12192000, cy: 6858000 }), ['s1'])
     return [cover?.gone, cover?.places.length]
   }
   expect(goneWith('Can', 'Can', 'Can')).toEqual([undefined, 1])

@@ -2,28 +2,24 @@ import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
-import { type Chain, inheritedBy, isOn, leavesInPlace, markOf, said } from './inherited'
+import { type Chain, inheritedBy, isOn, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
+import type { OwnSlides } from './own-slides'
 import { frameOf, numberIn } from './places'
-import { designsOn } from './slide-designs'
 
 /**
  * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the
  * paths of the file's first and last slide. `forms`: the slides with parts alike.
  */
 export function readOwnEnds(
-  sheets: TemplateDesign[],
-  slides: TemplateParts['slides'],
-  size: TemplateParts['size'],
+  { read: slides, designs, size }: OwnSlides,
   ends: (string | undefined)[],
   forms: NamedDesign[] = [],
 ): NamedDesign[] {
   if (slides.length < 5) return []
-  const read = slides.map(slide => {
-    const { chain, leaves } = leavesInPlace(slide, sheets)
+  const read = slides.map(({ slide, leaves, chain }) => {
     return { slide, leaves, ground: groundOf(slide), title: ownTitle(slide.xml, leaves, chain, size) }
   })
-  const designs = designsOn(read, size, sheets, slides.length - 1)
   return ends.flatMap((part, i) => {
     const design = designs.find(one => one.slide === part)
     const own = read.find(({ slide }) => slide.part === part)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { block, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
 import { readOwnForms } from './own-forms'
+import { OwnSlides } from './own-slides'
 
 const part = (name: string, kind: string) => ({ part: name, rels: {}, xml: sheet(kind, [placeholder('title')]) })
 const sheets = [{ theme: '', master: part('master', 'sldMaster'), layouts: [part('layout', 'sldLayout')] }]
@@ -14,7 +15,7 @@ const formsOn = (drawn: string[][], rels = {}) => {
     rels,
     xml: sheet('sld', [title, ...shapes]),
   }))
-  return readOwnForms(sheets, slides, { cx: 12192000, cy: 6858000 })
+  return readOwnForms(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))
 }
 
 test('a slide on which people have drawn several parts alike is a design for new ones of that kind', () => {

@@ -1,8 +1,6 @@
-import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
-import { leavesInPlace } from './inherited'
+import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
-import { designsOn } from './slide-designs'
 
 /** Fewer slides may be samples of the layouts. */
 const leastSlides = 5
@@ -11,14 +9,9 @@ const leastSlides = 5
  * The slides on which a company's people have drawn several parts alike over a usable layout: key figures, steps, two sides,
  * requests.
  */
-export function readOwnForms(
-  sheets: TemplateDesign[],
-  slides: TemplateParts['slides'],
-  size: TemplateParts['size'],
-): NamedDesign[] {
-  if (slides.length < leastSlides) return []
-  const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
-  return designsOn(read, size, sheets, slides.length - 1).flatMap(design => {
+export function readOwnForms({ read, designs, size }: OwnSlides): NamedDesign[] {
+  if (read.length < leastSlides) return []
+  return designs.flatMap(design => {
     const { parts, signs = [], ...own } = inParts({ ...design, isForm: true }, read, size)
     const { leaves = [] } = read.find(({ slide }) => slide.part === design.slide) ?? {}
     const gone = design.gone?.filter(order => leaves[order]?.kind === 'picture') ?? []

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
 import { readOwnQuote } from './own-quote'
+import { OwnSlides } from './own-slides'
 
 const part = (name: string, kind: string) => ({ part: name, rels: {}, xml: sheet(kind, [placeholder('title')]) })
 const sheets = [{ theme: '', master: part('master', 'sldMaster'), layouts: [part('layout', 'sldLayout')] }]
@@ -19,7 +20,7 @@ function quoteOn(...shapes: string[]) {
     const rels = { photo: 'photo.png', beam: 'beam.jpg' }
     return { part: `s${i + 1}`, layout: 'layout', rels, grounds: ['beam.jpg'], xml }
   })
-  return readOwnQuote(sheets, slides, { cx: 12192000, cy: 6858000 })
+  return readOwnQuote(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))
 }
 
 test('a slide with nothing but what somebody said, and who, is where quotes go', () => {
@@ -61,7 +62,7 @@ test('what stands at the edge of each slide is no part of a quote, nor is its la
     grounds: [],
     xml: i === 3 ? xml : xml.replace('</p:spTree>', `${foot.join('')}</p:spTree>`),
   }))
-  const [found] = readOwnQuote(sheets, slides, { cx: 12192000, cy: 6858000 })
+  const [found] = readOwnQuote(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))
   expect([found?.places.map(({ order }) => order), found?.gone]).toEqual([[1, 2], [3]])
 })
 

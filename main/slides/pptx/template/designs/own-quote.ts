@@ -1,10 +1,9 @@
 import { wholePage } from '../../../../../shared/slides/old-pictures'
-import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { ReadSlide } from './house-pictures'
-import { leavesInPlace } from './inherited'
 import { isOnMost, type Leaf } from './leaves'
-import { designsOn } from './slide-designs'
+import type { OwnSlides } from './own-slides'
 
 const quoted = /^["\p{Pi}\p{Pf}„「『][\s\S]{12,}["\p{Pi}\p{Pf}」』][.。]?$/u
 
@@ -14,13 +13,8 @@ const longestSpeaker = 100
  * The slide on which a company's people show what somebody said: nothing but these words, with or without a title, and
  * below them who that was.
  */
-export function readOwnQuote(
-  sheets: TemplateDesign[],
-  slides: TemplateParts['slides'],
-  size: TemplateParts['size'],
-): NamedDesign[] {
-  const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
-  const designs = designsOn(read, size, sheets, slides.length - 1).map(design => {
+export function readOwnQuote({ read, size, ...own }: OwnSlides): NamedDesign[] {
+  const designs = own.designs.map(design => {
     const leaves = read.find(one => one.slide.part === design.slide)?.leaves ?? []
     // It may be whoever was quoted, unless somebody wrote what it shows.
     const told = design.places.filter(({ order, housePicture }) => !housePicture || !leaves[order]?.told)

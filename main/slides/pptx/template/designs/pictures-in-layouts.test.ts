@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { block, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { OwnSlides } from './own-slides'
 import { withHousePictures } from './pictures-in-layouts'
 import { readDesigns } from './read-designs'
 
@@ -23,7 +24,7 @@ test("a layout's place for a picture along its side has what the house's slides 
     return { part: `slide${i}`, layout: `${layout}`, rels: { own: `${i}.png` }, xml }
   })
   const size = { cx: 12192000, cy: 6858000 }
-  const designs = withHousePictures(readDesigns(sheets, size), sheets, slides, size)
+  const designs = withHousePictures(readDesigns(sheets, size), sheets, new OwnSlides(sheets, slides, size))
   const shown = designs.map(({ places }) => places.find(({ kind }) => kind === 'picture')?.housePicture)
   expect(shown).toEqual(['0.png', undefined])
 })
@@ -35,7 +36,7 @@ test('a slide may have another photograph over the one that its layout shows, un
     const layout = { part: 'layout', rels: { own: photograph }, xml: sheet('sldLayout', shapes, { name: 'Cover' }) }
     const sheets = [{ theme: '', look: '', master, layouts: [layout] }]
     const size = { cx: 12192000, cy: 6858000 }
-    const [design] = withHousePictures(readDesigns(sheets, size), sheets, [], size)
+    const [design] = withHousePictures(readDesigns(sheets, size), sheets, new OwnSlides(sheets, [], size))
     return design?.places.flatMap(({ kind, extent, housePicture }) =>
       kind === 'picture' ? [extent, housePicture] : [],
     )

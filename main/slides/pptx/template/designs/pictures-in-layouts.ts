@@ -4,8 +4,8 @@ import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { HousePictures } from './house-pictures'
-import { leavesInPlace } from './inherited'
 import { type Leaf, leavesOf, treeOf } from './leaves'
+import type { OwnSlides } from './own-slides'
 import { extentOf, frameOf } from './places'
 import { placeholdersIn } from './read-designs'
 
@@ -13,11 +13,9 @@ import { placeholdersIn } from './read-designs'
 export function withHousePictures(
   designs: NamedDesign[],
   sheets: TemplateDesign[],
-  slides: TemplateParts['slides'],
-  size: TemplateParts['size'],
+  { read, size, ...own }: OwnSlides,
 ): NamedDesign[] {
-  const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
-  const house = new HousePictures(read, size, sheets, read.length - 1)
+  const house = new HousePictures(read, size, own.sheets, read.length - 1)
   const layouts = sheets.flatMap(sheet => sheet.layouts)
   return designs.map(design => {
     const layout = design.slide ? undefined : layouts.find(({ part }) => part === design.part)

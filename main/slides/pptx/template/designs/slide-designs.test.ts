@@ -11,6 +11,7 @@ import {
 } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
 import { leavesOf, treeOf } from './leaves'
+import { OwnSlides } from './own-slides'
 import { designsOn, readSlideDesigns } from './slide-designs'
 
 test('the page number that a finished deck has typed on each slide is counted on, and no place to fill', () => {
@@ -37,10 +38,12 @@ test('the page number that a finished deck has typed on each slide is counted on
     page('How', '05', 460),
   ].map(slideOf)
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, {
-    cx: 12192000,
-    cy: 6858000,
-  })
+  const designs = readSlideDesigns(
+    new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, {
+      cx: 12192000,
+      cy: 6858000,
+    }),
+  )
   expect(designs.map(({ name, number, places }) => [name, number, places.map(({ prompt }) => prompt)])).toEqual([
     ['slide 1', undefined, ['Owls']],
     ['slide 2', { order: 3, isPadded: true }, ['What', 'What?']],
@@ -65,7 +68,7 @@ test('of what stands at one height with another number on each slide, only a lin
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const sheets = [{ theme: '', master: part, layouts: [part] }]
-  const [, second] = readSlideDesigns(sheets, slides, { cx: 12192000, cy: 6858000 })
+  const [, second] = readSlideDesigns(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))
   expect(second?.places.map(({ prompt }) => prompt)).toEqual(['Owls of the north', '9 °C'])
 })
 
@@ -84,7 +87,7 @@ test('several parts alike are told as such on a finished slide that has all its 
   const others = [1, 2, 3].map(i => slide(i, [words('Owls', [60 * i, 20, 640, 60], 40)]))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const sheets = [{ theme: '', master: part, layouts: [part] }]
-  const designs = readSlideDesigns(sheets, [...others, slide(4, cards)], { cx: 12192000, cy: 6858000 })
+  const designs = readSlideDesigns(new OwnSlides(sheets, [...others, slide(4, cards)], { cx: 12192000, cy: 6858000 }))
   expect(describeDesigns(designs).join('\n')).toMatch(/for each of 3 parts text "Owl 0".*, text "flies by night 0"/)
 })
 
@@ -107,7 +110,7 @@ test("steps above and below a line are told along it, and after them what stands
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const promptsOn = (all: typeof slides) =>
-    readSlideDesigns([{ theme: '', master: part, layouts: [part] }], all, { cx: 12192000, cy: 6858000 })
+    readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], all, { cx: 12192000, cy: 6858000 }))
       .find(({ slide }) => slide === 'slide2')
       ?.places.map(({ prompt }) => prompt)
   const along = [1, 2, 3, 4, 5].flatMap(i => [`${i} May`, `Owl ${i}`])
@@ -141,7 +144,7 @@ test('numbers on a map belong to the words with the same ones in its list', () =
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
-  const read = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const read = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
   const found = read.find(({ slide }) => slide === 'slide2')
   const saidAt = (order: number) => found?.places.find(place => place.order === order)?.prompt
   expect(found?.isFixed).toBe(true)
@@ -163,7 +166,7 @@ test("a new title may be as long as the company's own, and a label on a disc has
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const sheets = [{ theme: '', master: part, layouts: [part] }]
-  const [design] = readSlideDesigns(sheets, slides, { cx: 12192000, cy: 6858000 })
+  const [design] = readSlideDesigns(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))
   expect(design?.places.map(({ letters }) => letters)).toEqual([50, 6])
 })
 
@@ -180,7 +183,7 @@ test('the number at the end of each bar belongs to the words on its line, and th
   const slides = [1, 2, 3, 4].map(i => ({ part: `slide${i}`, layout: 'blank', rels: {}, xml }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const sheets = [{ theme: '', master: part, layouts: [part] }]
-  const [design] = readSlideDesigns(sheets, slides, { cx: 12192000, cy: 6858000 })
+  const [design] = readSlideDesigns(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))
   const [title, ...rest] = design?.places.map(({ prompt }) => prompt) ?? []
   expect([title, rest.join()]).toEqual(['Milk', 'Shops,Markets,Farms,90 days,50 days,4 days'])
   expect(JSON.stringify(design?.parts)).toBe('[[1,3],[4,6],[7,9]]')
@@ -207,7 +210,7 @@ test('a stamp on one of several parts alike is filled after them', () => {
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
   const filled = designs.find(({ parts }) => parts)?.places.map(({ prompt }) => prompt)
   expect(filled).toEqual(['Our owls', '300', '400', '500', 'owls in a', 'owls in b', 'owls in c', 'Fragile'])
 })
@@ -280,7 +283,7 @@ test('where layouts give words no look, the slides that do are the designs', () 
     const shapes = [block([0, 0, 960, 540]), placeholder('title', [40, 20, 880, 60]).replace('<a:p>', `${style}<a:p>`)]
     const sheetOf = (part: string, root: string) => ({ part, rels: {}, xml: sheet(root, shapes) })
     const design = { theme: '', master: sheetOf('master', 'sldMaster'), layouts: [sheetOf('layout', 'sldLayout')] }
-    return readSlideDesigns([design], slides, { cx: 12192000, cy: 6858000 })
+    return readSlideDesigns(new OwnSlides([design], slides, { cx: 12192000, cy: 6858000 }))
   }
   const designs = designsOf('')
   expect(designs.map(({ places }) => places.map(({ kind }) => kind))).toEqual(Array(4).fill(['title', 'text']))
@@ -305,7 +308,7 @@ test('what the old talk was about is no name of the house, and a photograph that
   ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels, xml: sheet('sld', shapes) }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
-  const [, what] = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const [, what] = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
   expect(what?.places.map(({ kind, prompt }) => prompt ?? kind).sort()).toEqual([
     'Sale of Zeta GmbH',
     'What',
@@ -328,10 +331,12 @@ test('a picture on a few slides of a finished deck is no look of its house, as o
     ]),
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, {
-    cx: 12192000,
-    cy: 6858000,
-  })
+  const designs = readSlideDesigns(
+    new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, {
+      cx: 12192000,
+      cy: 6858000,
+    }),
+  )
   const [usual, shown] = [designs[2], designs[3]]
   expect([usual?.places.map(({ kind }) => kind), usual?.gone]).toEqual([['title', 'text'], undefined])
   expect([shown?.places.map(({ kind }) => kind), shown?.gone]).toEqual([['title', 'text', 'picture'], [5]])
@@ -355,7 +360,7 @@ test('what a house is named after, works with or shows on both of its ends stays
     }))
     const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
     const size = { cx: 12192000, cy: 6858000 }
-    const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+    const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
     return on.map(i => {
       const { gone, places = [] } = designs.find(({ name }) => name === `slide ${i + 1}`) ?? {}
       return gone ? 'gone' : places.some(({ kind }) => kind === 'picture') ? 'replaced' : 'stays'
@@ -396,7 +401,7 @@ test('a picture behind a page, along its side or alone on the last one stays unl
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
   const pictures = designs.flatMap(({ places }) => places.filter(({ kind }) => kind === 'picture'))
   expect(pictures.map(({ housePicture, isNeeded }) => (isNeeded ? 'needed' : housePicture))).toEqual([
     'sea.png',
@@ -425,6 +430,6 @@ test('a sign that returns goes, but for one that a disc was drawn for', () => {
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
-  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
   expect(designs.slice(0, 4).map(({ gone }) => gone)).toEqual([undefined, undefined, [4], undefined])
 })

@@ -8,10 +8,10 @@ import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { HousePictures, type ReadSlide } from './house-pictures'
-import { leavesInPlace } from './inherited'
 import { isOnMost, type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
+import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
 import { extentOf, isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
@@ -26,12 +26,7 @@ const mostPlaces = 15
  * A finished deck may have all its looks on its slides, and layouts that are next to empty, or whose words have no look.
  * Its slides are then the designs: the model says what takes the place of their words.
  */
-export function readSlideDesigns(
-  sheets: TemplateDesign[],
-  slides: TemplateParts['slides'],
-  size: TemplateParts['size'],
-): NamedDesign[] {
-  const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
+export function readSlideDesigns({ sheets, read, size }: OwnSlides): NamedDesign[] {
   if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
   return designsOn(read, size, sheets)
     .slice(0, most)
