@@ -43,6 +43,7 @@ test('bars are as long as new numbers say, and the number at the end of each sta
     ...{ 2: [0, 50], 3: [50, 0] },
     ...{ 4: [0, 80], 5: [80, 0] },
   })
+  expect(drawnAnew(bars, { 1: '1.000,5 €', 3: '600,9 €', 5: '100 €' })).toMatchObject({ 0: [0, 0], 2: [0, 0] })
   // The second one is the longest, with room for its number after it, and the first too short for one on it.
   expect(drawnAnew(bars, { 1: '1 h', 3: '10 h', 5: '5 h' })).toEqual({
     ...{ 0: [0, -462], 1: [-342, 0] },

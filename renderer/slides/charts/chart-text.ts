@@ -75,8 +75,13 @@ export function widestOf(texts: string[], fonts: string, size?: number, weight?:
   return Math.max(0, ...texts.map(text => chartTextWidth(text, fonts, size, weight)))
 }
 
-export function fitWithEllipsis(text: string, room: number, fonts: string, weight?: number): string {
-  const fits = (candidate: string) => chartTextWidth(candidate, fonts, baseSize, weight) <= room + 0.01 // the room may be made for this very text
+export function fitWithEllipsis(
+  text: string,
+  room: number,
+  fonts: string,
+  { size, weight }: Pick<Words, 'size' | 'weight'> = {},
+): string {
+  const fits = (candidate: string) => chartTextWidth(candidate, fonts, size, weight) <= room + 0.01 // the room may be made for this very text
   if (fits(text)) return text
   const letters = [...text]
   while (letters.length > 1 && !fits(`${letters.join('')}…`)) letters.pop()

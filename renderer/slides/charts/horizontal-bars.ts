@@ -45,7 +45,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const measure = titleWords(theme)
   const overBars = Math.min(left, w - chartTextWidth(axis, fonts, measure.size, measure.weight))
   const titleX = chart.isPlain ? 0 : Math.max(0, overBars)
-  const title = axis && chartText(fitWithEllipsis(axis, w, fonts), titleX, top - (top > 30 ? 10 : 12), measure)
+  const title = axis && chartText(fitWithEllipsis(axis, w, fonts, measure), titleX, top - (top > 30 ? 10 : 12), measure)
   const row = rowBelow(top)
   const { pitch, height } = thickness(chart, row, theme)
   const size = Math.min(largest, Math.max(9, pitch))
@@ -54,7 +54,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     const middle = top + (i + 0.5) * row
     const name = lines.map((line, k) => {
       const baseline = middle + 0.35 * baseSize + (k - (lines.length - 1) / 2) * linePitch
-      return chartText(fitWithEllipsis(line, left - 14, fonts, words.weight), left - 10, baseline, {
+      return chartText(fitWithEllipsis(line, left - 14, fonts, words), left - 10, baseline, {
         ...words,
         anchor: 'end',
       })

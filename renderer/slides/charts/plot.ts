@@ -207,7 +207,7 @@ export function axes(plot: Plot): string[] {
   const x = chart.isPlain ? 0 : plot.x
   // There, the highest number of the axis is right below.
   const above = (y > 30 ? 10 : 12) + (x < plot.x ? 4 : 0)
-  const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words.weight)
+  const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words)
   return [
     ...drawLegend(legend, chart, theme, width, theme.chart?.hasNamesBelow ? height : undefined),
     title && chartText(title, x, y - above, words),
@@ -282,7 +282,7 @@ function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string
     if (i % every !== 0) return []
     const words = wordsOfName(i, chart, theme)
     return lines.map((line, row) => {
-      const text = fitWithEllipsis(line, 0.94 * every * slot, fonts, words.weight)
+      const text = fitWithEllipsis(line, 0.94 * every * slot, fonts, words)
       // The last one may be wider than its own slot, but not leave the picture.
       const middle = Math.min(x + (i + 0.5) * slot, width - chartTextWidth(text, fonts) / 2)
       return chartText(text, middle, y + h + 20 + row * linePitch, { ...words, anchor: 'middle' })

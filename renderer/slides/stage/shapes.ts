@@ -79,7 +79,7 @@ const beforeTip = 0.6
 /** What its outline goes around twice is a hole, as in PowerPoint. */
 export function pathHtml(path: PathElement): string {
   const { grad, shadow } = path
-  const id = grad && `fill-${[grad.angle, ...grad.stops.map(({ color }) => color)].join('-').replace(/[^\w-]/g, '')}`
+  const id = grad && `fill-${JSON.stringify(grad).replace(/[^\w-]+/g, '_')}`
   const fill = id ? `url(#${id})` : path.fill ? rgbaColor(path.fill, path.alpha) : 'none'
   const outline = { d: pathData(path.segs), fill, 'fill-rule': 'evenodd', style: shadow && css(dropShadow(shadow)) }
   const drawn = stroked('path', outline, path)

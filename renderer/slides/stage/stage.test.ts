@@ -59,6 +59,15 @@ test("for the file only the deck's own parts are drawn, on nothing and without a
   ]).toEqual(['', null, 'loadable/clip'])
 })
 
+test('gradients of the same colours that run otherwise are two', () => {
+  const fadeTo = (alpha: number): SlideElement => {
+    const stops = [1 - alpha, alpha].map((alpha, pos) => ({ pos, color: '#102030', alpha }))
+    return { t: 'path', ...box, segs: [['M', 10, 20], ['L', 110, 70], ['Z']], grad: { angle: 90, stops } }
+  }
+  const ids = [...stage(false, [fadeTo(0), fadeTo(1)]).querySelectorAll('linearGradient')].map(({ id }) => id)
+  expect(new Set(ids).size).toBe(2)
+})
+
 test('a slide tells its language only where that leaves its words as wide as they were measured', () => {
   const langOf = (text: string, ofDeck?: string) =>
     stage(false, [{ t: 'text', ...box, size: 18, line: 24, color: '#000000', paras: [{ runs: [{ text }] }] }], ofDeck)

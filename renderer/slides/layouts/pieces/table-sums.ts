@@ -1,3 +1,4 @@
+import { numberOf } from '../../../../shared/slides/amounts'
 import { sum } from './geometry'
 import type { Row } from './table-cells'
 
@@ -36,7 +37,6 @@ function addsUp({ cells }: Row, parts: Row[]): boolean {
 function amountIn(cell: string): number | undefined {
   const [digits] = /^[^\p{L}\p{Nd}]*(\p{Lu}{2,3} )?[\d.,’ \u00a0\u202f]*\d/u.exec(cell.replaceAll('**', '')) ?? []
   if (!digits) return undefined
-  const [, whole = digits, part = ''] = /^(.*)[.,](\d{1,2})$/.exec(digits) ?? []
-  const amount = Number(`${whole.replace(/\D/g, '')}.${part}`)
+  const amount = numberOf(digits.replace(/^\D+/, ''))
   return /^[−–-]/.test(digits) ? -amount : amount
 }
