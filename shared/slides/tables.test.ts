@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { TableElement } from './elements'
 import type { TableLook } from './house/table-look'
-import { columnLooks, tableRowLook } from './tables'
+import { columnLooks } from './table-columns'
+import { tableRowLook } from './tables'
 import { deckThemes } from './themes'
 
 test('columns of words begin at the left, amounts end below each other, and short marks stand in the middle', () => {

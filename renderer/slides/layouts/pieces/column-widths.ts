@@ -1,6 +1,6 @@
 // How the columns of a table share its width.
 import type { TextPara } from '../../../../shared/slides/elements'
-import { type ColumnLook, columnLooks, comparesColumns } from '../../../../shared/slides/tables'
+import { type ColumnLook, columnLooks, comparesColumns } from '../../../../shared/slides/table-columns'
 import { reserve } from './fit'
 import { limited, sum } from './geometry'
 import type { TextMeasurer } from './measurer'

@@ -1,5 +1,5 @@
 import type { SlideElement, TableElement } from '../../../../shared/slides/elements'
-import { comparesColumns } from '../../../../shared/slides/tables'
+import { comparesColumns } from '../../../../shared/slides/table-columns'
 import { isTitle, wordsIn } from './measured'
 import { namedInTitle } from './picked-bar'
 

@@ -1,7 +1,7 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Box, Size, TableElement, TableRow } from '../../../../shared/slides/elements'
 import type { TableLook } from '../../../../shared/slides/house/table-look'
-import { columnLooks, comparesColumns } from '../../../../shared/slides/tables'
+import { columnLooks, comparesColumns } from '../../../../shared/slides/table-columns'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { gapAfterFigures, isLikeLast, shareWidth } from './column-widths'

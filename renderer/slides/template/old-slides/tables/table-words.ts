@@ -1,7 +1,7 @@
 // How people write in a house's tables: over the columns, at the start of each row, in its sums, and where figures stand.
 
 import type { TableLook } from '../../../../../shared/slides/house/table-look'
-import { holdChanges, holdsAmounts } from '../../../../../shared/slides/tables'
+import { holdChanges, holdsAmounts } from '../../../../../shared/slides/table-columns'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import { textOf } from '../../drawing/text'
 import { attribute, child, descendants, flag } from '../../nodes'
