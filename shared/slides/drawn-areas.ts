@@ -1,6 +1,6 @@
 // Squares and circles that were drawn by hand, whose areas are as large as their numbers say.
 import { type Amount, haveOneUnit } from './amounts'
-import type { Box } from './elements'
+import { type Box, holdsMiddle } from './elements'
 
 export interface DrawnArea {
   order: number
@@ -56,9 +56,6 @@ export function drawnAreas(shapes: Shape[], numbers: Numbered[]): DrawnArea[] | 
 }
 
 const endOf = ({ y, h }: Box) => y + h
-
-const holdsMiddle = ({ x, y, w, h }: Box, inner: Box) =>
-  Math.abs(inner.x + inner.w / 2 - x - w / 2) < w / 2 && Math.abs(inner.y + inner.h / 2 - y - h / 2) < h / 2
 
 /** A number has no room in one that is smaller than this share of the old one. */
 const leastShare = 0.6

@@ -3,7 +3,7 @@ import { type Amount, amountIn, haveOneUnit, sumOf } from './amounts'
 import { type CountedShapes, countedShapes, recounted } from './counted-shapes'
 import { type DrawnArea, drawnAreas, redrawnAreas } from './drawn-areas'
 import { type Arc, type DrawnArcs, drawnArcs, redrawnArcs } from './drawn-rings'
-import type { Box } from './elements'
+import { type Box, holdsMiddle } from './elements'
 
 /** Lengths are in EMU. */
 export interface DrawnNumbers {
@@ -259,9 +259,6 @@ const isNear = (one: number, other: number) => Math.abs(one - other) < slack / 3
 const rightOf = ({ x, w }: Box) => x + w
 
 const middleOf = ({ y, h }: Box) => y + h / 2
-
-const holdsMiddle = ({ x, y, w, h }: Box, inner: Box) =>
-  inner.x + inner.w / 2 > x && inner.x + inner.w / 2 < x + w && middleOf(inner) > y && middleOf(inner) < y + h
 
 const bySize = (numbers: (Numbered | undefined)[]) =>
   numbers

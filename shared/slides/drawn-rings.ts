@@ -1,6 +1,6 @@
 // Rings and pies that were drawn by hand, as far round as their numbers say.
 import { type Amount, sumOf } from './amounts'
-import type { Box } from './elements'
+import { type Box, holdsMiddle } from './elements'
 
 /** Where an arc begins and ends, clockwise, in the file's measure. */
 export type Arc = [from: number, to: number]
@@ -34,16 +34,16 @@ export function drawnArcs(shapes: Shape[], numbers: Numbered[]): DrawnArcs | und
   const arcs = shapes.flatMap(({ order, box, arc }) => (arc ? [{ order, box, from: arc[0], share: shareOf(arc) }] : []))
   const rings = arcs.flatMap(({ order, box, from, share }): DrawnArc[] => {
     const isSaid = ({ value, unit, box: words }: Numbered) =>
-      unit === '%' && Math.abs(value / 100 - share) < 0.02 && isInside(words, box)
+      unit === '%' && Math.abs(value / 100 - share) < 0.02 && holdsMiddle(box, words)
     const number = numbers.find(isSaid)
     return number ? [{ order, place: number.order, from }] : []
   })
   if (rings.length > 0) return { arcs: rings }
   const pie = arcs
-    .filter(({ box }) => arcs[0] && isInside(box, arcs[0].box))
+    .filter(({ box }) => arcs[0] && holdsMiddle(arcs[0].box, box))
     .sort((one, other) => one.from - other.from)
   // What is written on a part would have to move with it.
-  const left = numbers.filter(({ box }) => pie[0] && !isInside(box, pie[0].box))
+  const left = numbers.filter(({ box }) => pie[0] && !holdsMiddle(pie[0].box, box))
   const whole = sumOf(left.map(({ value }) => value))
   const parts = pie.flatMap(({ order, from, share }): DrawnArc[] => {
     const at = left.findIndex(({ value }) => Math.abs(value / whole - share) < 0.015)
@@ -52,11 +52,6 @@ export function drawnArcs(shapes: Shape[], numbers: Numbered[]): DrawnArcs | und
   })
   const isWhole = Math.abs(sumOf(pie.map(({ share }) => share)) - 1) < 0.01
   return pie.length > 1 && isWhole && parts.length === pie.length ? { arcs: parts, isPie: true } : undefined
-}
-
-const isInside = (inner: Box, { x, y, w, h }: Box) => {
-  const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
-  return across > x && across < x + w && down > y && down < y + h
 }
 
 /** The arcs for new numbers. Of a single part, only a share in 100 % can be drawn. */

@@ -16,6 +16,11 @@ export interface Box extends Size {
   y: number
 }
 
+export function holdsMiddle({ x, y, w, h }: Box, inner: Box): boolean {
+  const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
+  return across > x && across < x + w && down > y && down < y + h
+}
+
 /**
  * The page of a deck that is made in no template. Every length of a slide is in points of its page, from the top left.
  * In the slides window a point is a CSS pixel.
