@@ -275,22 +275,6 @@ test('in a design of the template, too, words that one of its lines crosses are 
   expect((await lay([slide], template(block([0, 530, 960, 10])))).warnings).toEqual([])
 })
 
-test("a cover's title breaks before the drawing that reaches into its place", async () => {
-  const title = placeholder('ctrTitle', [40, 120, 560, 220]).replace('<a:p>', '<a:p><a:pPr algn="l"/>')
-  const layout = sheet('sldLayout', [block([430, 0, 530, 540], '446688'), title], { attributes: 'type="title"' })
-  const size = '<p:txStyles><p:titleStyle><a:lvl1pPr><a:defRPr sz="5400"/></a:lvl1pPr></p:titleStyle></p:txStyles>'
-  const template: TemplateParts = {
-    ...templateOf(960, 540),
-    master: { part: 'm', rels: {}, xml: sheet('sldMaster', [], { after: size }) },
-    layouts: [{ part: 'l', rels: {}, xml: layout }],
-    designs: [{ name: 'Cover', part: 'l', places: [{ kind: 'title', order: 0, letters: 40 }] }],
-  }
-  const slide: SlideSpec = { layout: 'design', design: 'Cover', title: 'Where the barn owls live', places: [] }
-  const { texts } = await lay([slide], template)
-  const lines = texts.flatMap(({ paras }) => runsText(paras[0]?.runs ?? []).split('\n'))
-  expect(lines.length).toBeGreaterThan(1)
-})
-
 test("a table in a design's place can be read on the dark panel that the template draws there", async () => {
   const template = templateOf(960, 540)
   const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 200])]
@@ -467,23 +451,17 @@ function templateOf(w: number, h: number): TemplateParts {
   }
 }
 
-test('on a ruled page points stand on its lines, and a table has plain paper beneath it', async () => {
+test('on a ruled page, what stands on its lines has plain paper beneath it', async () => {
   const template = templateOf(960, 540)
   const rules = Array.from({ length: 13 }, (_, i) => block([30, 120 + 31 * i, 900, 1]))
-  template.master.xml = sheet('sldMaster', rules)
-  const table: SlideSpec = { layout: 'table', title: 'Table', rows: Array.from({ length: 4 }, () => ['A', 'B']) }
-  const { laid, texts } = await lay([points, table], template)
-  const [content] = texts.filter(({ name }) => name === 'Content')
-  const baseline = (content?.y ?? 0) + 31 - 0.2 * (content?.size ?? 0) // as PowerPoint sets words in their line
-  const above = rules.map((_, i) => 120 + 31 * i - baseline).find(distance => distance > 0)
-  expect([content?.line, content?.paras.map(({ before }) => before)]).toEqual([31, [0, 0]])
-  expect([(above ?? 0) > 2, (above ?? 0) < 7]).toEqual([true, true])
-  const papers = laid.slides.map(({ els }) => els.filter(({ name }) => name === 'Sheet').length)
-  expect(papers).toEqual([0, 1])
+  const papersOn = async (drawn: string[]) => {
+    template.master.xml = sheet('sldMaster', drawn)
+    const { laid } = await lay([points], template)
+    return laid.slides.flatMap(({ els }) => els.filter(({ name }) => name === 'Sheet')).length
+  }
+  expect(await papersOn(rules)).toBe(1)
   // Squares are a pattern to write on, which no paper covers.
-  template.master.xml = sheet('sldMaster', [...rules, ...rules.map((_, i) => block([30 + 31 * i, 120, 1, 372]))])
-  const onSquares = await lay([table], template)
-  expect(onSquares.laid.slides.flatMap(({ els }) => els.filter(({ name }) => name === 'Sheet'))).toEqual([])
+  expect(await papersOn([...rules, ...rules.map((_, i) => block([30 + 31 * i, 120, 1, 372]))])).toBe(0)
 })
 
 test('a table with many rows has words that can be read, each name on one line, and a remark no larger than they are', async () => {

@@ -2,12 +2,10 @@ import type { Box } from '../../../shared/slides/elements'
 import { overlapOf } from '../layouts/pieces/geometry'
 import { newCanvas } from '../pictures/canvas'
 
-/** By how much a channel changes at an edge that can be seen, at one in a picture, and at one that can't be overlooked. */
-const faint = 22
-/** As much as a cream box has on white. */
+/** By how much a channel changes at the edge of a cream box on white. */
 const pale = 18
-const clear = 34
-const strong = 50
+/** The same at an edge that can be seen, at one in a picture, and at one that can't be overlooked. */
+const [faint, clear, strong] = [22, 34, 50]
 
 /** The width of an edge with a shadow. */
 const soft = 4
@@ -54,10 +52,8 @@ export class CloseUp {
   }
 
   /** The ground changes along the whole of a line, between its top and its foot. */
-  isSplit({ x, y, w, h }: Box): boolean {
-    const [start, length, rows] = [Math.round(x), Math.round(w), Math.round(h)]
-    const foot = Array.from({ length }, (_, i) => Math.round(y + h) * this.width + start + i)
-    return foot.filter(pixel => this.changeAt(pixel, rows * this.width) > strong).length >= 0.9 * length
+  isSplit(box: Box): boolean {
+    return this.changesAcross(box, box.y + box.h, box.h, strong)
   }
 
   /** What the words stand on ends right beside them, or at their top or foot. */
@@ -94,14 +90,16 @@ export class CloseUp {
   }
 
   /** So close above the words, and as close below them, the band ends on which they stand. */
-  isFull({ x, y, w, h }: Box, air: number): boolean {
-    const rows = 2 * Math.round(air)
-    const [start, length] = [Math.round(x), Math.round(w)]
-    const isEnd = (row: number) => {
-      const columns = Array.from({ length }, (_, i) => Math.round(row) * this.width + start + i)
-      return columns.filter(pixel => this.changeAt(pixel, rows * this.width) > faint).length >= 0.9 * length
-    }
-    return isEnd(y + air) && isEnd(y + h + air)
+  isFull(box: Box, air: number): boolean {
+    return [box.y, box.y + box.h].every(edge => this.changesAcross(box, edge + air, 2 * Math.round(air), faint))
+  }
+
+  /** Along nearly all of a row of the box, from the one so far above it. */
+  private changesAcross({ x, w }: Box, row: number, above: number, least: number): boolean {
+    const [start, length] = [Math.round(row) * this.width + Math.round(x), Math.round(w)]
+    const pixels = Array.from({ length }, (_, i) => start + i)
+    const back = Math.round(above) * this.width
+    return pixels.filter(pixel => this.changeAt(pixel, back) > least).length >= 0.9 * length
   }
 
   /** A box covers some of it, or comes close. */

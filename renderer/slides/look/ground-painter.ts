@@ -20,10 +20,7 @@ export class GroundPainter {
   ) {}
 
   on(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
-    const key = JSON.stringify([theme.bg, els])
-    const ground = this.drawn.get(key) ?? this.draw(theme, els)
-    this.drawn.set(key, ground)
-    return ground
+    return remembered(this.drawn, JSON.stringify([theme.bg, els]), () => this.draw(theme, els))
   }
 
   private async draw(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
@@ -35,12 +32,10 @@ export class GroundPainter {
   }
 
   /** With a pixel for each point. */
-  async closeUp(theme: DeckTheme, els: SlideElement[]): Promise<CloseUp> {
-    const key = JSON.stringify([theme.bg, els])
-    const drawn =
-      this.closeUps.get(key) ?? this.picture(theme, els).then(picture => new CloseUp(this.page, theme.bg, picture))
-    this.closeUps.set(key, drawn)
-    return drawn
+  closeUp(theme: DeckTheme, els: SlideElement[]): Promise<CloseUp> {
+    return remembered(this.closeUps, JSON.stringify([theme.bg, els]), async () => {
+      return new CloseUp(this.page, theme.bg, await this.picture(theme, els))
+    })
   }
 
   /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
@@ -51,7 +46,11 @@ export class GroundPainter {
       { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false },
     )
     for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
-    for (const picture of holder.content.querySelectorAll('img')) picture.src = await this.inlined(picture.src)
+    // A picture inside a picture can't fetch anything, and need not be larger than a ground.
+    for (const picture of holder.content.querySelectorAll('img')) {
+      const { src } = picture
+      picture.src = await remembered(this.pictures, src, () => smallCopy(src))
+    }
     const { w, h } = this.page
     const page = new XMLSerializer().serializeToString(holder.content)
     const frame = `<foreignObject width="${w}" height="${h}">${page}</foreignObject>`
@@ -66,13 +65,12 @@ export class GroundPainter {
       },
     )
   }
+}
 
-  /** A picture inside a picture can't fetch anything, and need not be larger than a ground. */
-  private inlined(address: string): Promise<string> {
-    const url = this.pictures.get(address) ?? smallCopy(address)
-    this.pictures.set(address, url)
-    return url
-  }
+function remembered<Value>(known: Map<string, Value>, key: string, make: () => Value): Value {
+  const value = known.get(key) ?? make()
+  known.set(key, value)
+  return value
 }
 
 const copyWidth = 480

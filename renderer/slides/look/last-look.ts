@@ -5,7 +5,7 @@ import { areaOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geomet
 import { describeElement, quoted } from '../layouts/pieces/warnings'
 import { renderStage, type StageOptions } from '../stage/stage'
 import type { GroundPainter } from './ground-painter'
-import { isWrittenInShape, ornaments, ownTexts } from './looked'
+import { isWrittenInShape, ornaments, ownTexts, tellingOf } from './looked'
 import { linesOf } from './set-lines'
 import { linesThrough } from './struck-words'
 
@@ -25,13 +25,13 @@ interface Written {
 export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
   const { page } = laid
   for (const [i, slide] of laid.slides.entries()) {
-    const at = `slide ${i + 1} (${deck.slides[i]?.layout ?? 'bullets'}): `
+    const { tell, isTold } = tellingOf(laid, deck, i)
     const lost = slide.els.find(one => isLost(one, page))
     if (lost) {
       // Fewer words, as was asked for by now, would not help.
-      laid.warnings = laid.warnings.filter(text => !text.startsWith(at))
-      laid.warnings.push(
-        `${at}${quoted(lost)} can't be seen: where it would go, this page has no room — take a design that has a place for it, or place it yourself with html`,
+      laid.warnings = laid.warnings.filter(text => !text.startsWith(`slide ${i + 1} (`))
+      tell(
+        `${quoted(lost)} can't be seen: where it would go, this page has no room — take a design that has a place for it, or place it yourself with html`,
       )
       continue
     }
@@ -43,9 +43,8 @@ export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: 
     const seen = { slide, stage, texts }
     const found = [...leftMarks(seen), ...cutLabels(seen)]
     // Words that are too many for their place are so at its edge, too.
-    const isTold = laid.warnings.some(text => text.startsWith(at))
-    if (!isTold) found.push(...(await atEdges(seen, painter)), ...(await struck(seen, painter)), ...lower(seen))
-    laid.warnings.push(...found.map(text => at + text))
+    if (!isTold()) found.push(...(await atEdges(seen, painter)), ...(await struck(seen, painter)), ...lower(seen))
+    for (const text of found) tell(text)
   }
 }
 

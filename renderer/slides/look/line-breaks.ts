@@ -83,7 +83,7 @@ function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): Tabl
   const settled = (cell: string, column: number, bold: boolean) => {
     const { left = 0, right = 0 } = looks[column] ?? {}
     const place = { size: table.size, line: tableLine(table, theme), bold, w: (table.cols[column] ?? 0) - left - right }
-    const whole = withWholeNumbers(unbroken(ending, cell))
+    const whole = withWholeNumbers(unbroken(prefix, unbroken(ending, cell)))
     const runs = stressRuns(whole)
     const held = heldSpaces({ runs }, place, { theme, m })
     const spaces = Array.from(runsText(runs).matchAll(/ /g), ({ index }) => held.has(index))
@@ -139,25 +139,6 @@ const wordEnd = /(?<=\S) +(?=\S)|(?<=\p{L}-)(?=\p{L})/gu
 /** Chinese, Japanese, Thai, Lao, Burmese and Khmer are broken elsewhere too. */
 const hasNoSpaces = /[\u3040-\u30ff\p{Script=Han}\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/u
 
-/** No heading and no cell has a word broken beside the few letters before or after its hyphen, as in "e-mail", "4-page" and "sign-up". */
-export function keepPrefixes({ slide, m }: Looked): void {
-  slide.els = slide.els.map(element =>
-    element.t === 'table' && !element.tpl
-      ? {
-          ...element,
-          rows: element.rows.map(row => ({ ...row, cells: row.cells.map(cell => unbroken(prefix, cell)) })),
-        }
-      : element,
-  )
-  for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name)))
-    text.paras = withWhole(prefix, text, m)
-}
-
-/** Numbers stay whole and keep their endings, also in words that the model placed itself. */
-export function keepEndings({ slide, m }: Looked): void {
-  for (const text of ownTexts(slide).filter(({ nowrap }) => !nowrap)) text.paras = withWhole(number, text, m)
-}
-
 const unbroken = (hyphened: RegExp, words: string) =>
   words.replace(hyphened, word =>
     word.replace(firstOrInNumber, held => held.replace('-', '\u2011').replace(' ', '\u00a0')),
@@ -181,6 +162,7 @@ function withWhole(hyphened: RegExp, text: TextElement, m: TextMeasurer): TextPa
   })
 }
 
+/** As in "e-mail", "4-page" and "sign-up": no such word is broken beside the few letters. */
 const prefix = /(?<!\S)(?:[\p{L}\p{Nd}]{1,3}-\p{L}\S*|\p{L}{1,8}-\p{L}{1,3}(?!\p{L}))/gu
 
 /** As in "2022-ben", "82%-os" and "5-й". */

@@ -1,4 +1,5 @@
-import type { Box, LaidSlide, SlideElement, TextElement } from '../../../shared/slides/elements'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { paragraphShape } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { seenBox, shareAbove } from '../layouts/pieces/geometry'
@@ -18,6 +19,15 @@ export interface Looked {
   m: TextMeasurer
   ground: Ground
   tell(text: string): void
+}
+
+/** How the model is told something of a slide, and whether it has been told anything. */
+export function tellingOf(laid: LayoutResult, { slides }: DeckSpec, i: number) {
+  const at = `slide ${i + 1} (`
+  return {
+    tell: (text: string) => void laid.warnings.push(`${at}${slides[i]?.layout}): ${text}`),
+    isTold: () => laid.warnings.some(text => text.startsWith(at)),
+  }
 }
 
 /** A template has its page numbers as it wants them. */

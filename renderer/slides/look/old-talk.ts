@@ -6,16 +6,17 @@ import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { attribute, child, children, descendants, placeholderMark, rootOfSlide } from '../template/nodes'
 import { isOfOneTalk, namesTalk } from '../template/old-slides/words/old-words'
+import { tellingOf } from './looked'
 
 /** Wherever a template has it, no new slide names the talk that was given with it. */
-export function tellOfOldTalk({ slides, warnings }: LayoutResult, deck: DeckSpec, template: TemplateParts): void {
+export function tellOfOldTalk(laid: LayoutResult, deck: DeckSpec, template: TemplateParts): void {
   const old = titleOf(template)
   if (!old || namesTalk(JSON.stringify(deck), old)) return
-  for (const [i, { els }] of slides.entries()) {
+  for (const [i, { els }] of laid.slides.entries()) {
     const texts = els.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)).join(' ') : []))
     if (texts.some(text => namesTalk(text, old)))
-      warnings.push(
-        `slide ${i + 1} (${deck.slides[i]?.layout ?? 'bullets'}): it names the template's old talk, "${old}" — give the deck a footer, or choose another design`,
+      tellingOf(laid, deck, i).tell(
+        `it names the template's old talk, "${old}" — give the deck a footer, or choose another design`,
       )
   }
 }

@@ -26,7 +26,6 @@ import { type Layer, layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
 import { describeElement } from '../pieces/warnings'
 import { besideNumbers } from './beside-numbers'
-import { briefColumns } from './brief-columns'
 import { contactInLines, isContact } from './contacts'
 import { hasPointsOverOthers } from './distances'
 import { aboveDrawn, drawnOver, isDrawnIn, tellOfCovered } from './drawn-over'
@@ -109,11 +108,9 @@ export function layoutDesign(
   const asBefore = design.filled ? overSpeaker(startingTogether(typeset, context), context) : typeset
   const { texts, fits } = design.filled ? inSnugFields(asBefore, context) : { texts: asBefore, fits: undefined }
   const lists = words.filter(({ isList }) => isList)
-  const brief = design.filled || isDrawnOn ? undefined : briefColumns(words, filled, context)
   const looks = filled.map(({ look }) => look)
   const els = filled.map(({ look: own, content }): Layer => {
     const look = texts.has(own) || !design.filled ? own : withRoomOfEmpty(own, looks, design)
-    if (brief?.looks.includes(look)) return undefined
     const text = texts.get(look)
     if (text) return [plateOf(look), text]
     if ('chart' in content && look.outer.w * look.outer.h < leastChart) context.warn(littleRoom)
@@ -131,8 +128,7 @@ export function layoutDesign(
   if (design.hole && !isDrawnOn) context.warn(emptyBeside(design.hole))
   if (design.showsOldNumbers) context.warn(drawnForOthers)
   if (!design.filled) {
-    if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
-    else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
+    if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
     if (!isDrawnOn) tellOfHoles(design.places, looks, context)
     const written = [...drawnOn, ...texts.values()]
     return { els: layers(fieldsForPictures(design.places, looks, context.page, written), ...els), bare: true }

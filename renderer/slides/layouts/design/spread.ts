@@ -125,17 +125,17 @@ export const isBody = ({ isList, look: { kind, box } }: PlacedWords, { page }: L
   (isList || kind === 'text' || kind === 'content') && box.h > 0.3 * page.h
 
 /** Columns with so few words, as a share of their places, that larger ones don't fill them either. */
-export function areNearlyEmpty(words: PlacedWords[], context: LayoutContext, share = 0.22): boolean {
+export function areNearlyEmpty(words: PlacedWords[], context: LayoutContext): boolean {
   const columns = words.filter(own => isBody(own, context))
   const shareOf = ({ at, look }: PlacedWords) => {
     const text = at(0)
     return context.m.text(text.paras, text.w, text).h / look.box.h
   }
-  return columns.length > 1 && columns.every(column => shareOf(column) < share)
+  return columns.length > 1 && columns.every(column => shareOf(column) < 0.22)
 }
 
 /** Whether the second begins right below the first. */
-export const isUnder =
+const isUnder =
   ({ look: { kind, outer: over } }: PlacedWords) =>
   ({ look: { outer: place } }: PlacedWords) =>
     kind !== 'title' &&
