@@ -116,6 +116,14 @@ test("bars that step back are as pale as in the house's own charts, and not as i
   expect([quietOf('#DDDDDD'), quietOf('#F8F8F8')]).toEqual(['#DDDDDD', undefined])
 })
 
+test("the one bar that counts has the house's yellow on white, too, beside its black ones", () => {
+  const content = { ...frames.content, colors: { background: '#FFFFFF', text: '#111111', accents: ['#FFD200'] } }
+  const chart = { quiet: '#111111', picked: '#FFD200' }
+  expect(inThemeOf({ ...deck, style: undefined }, { ...frames, content, chart }).content.theme?.chart).toMatchObject(
+    chart,
+  )
+})
+
 test('where titles have a typeface of their own that is never bold, headings and large figures are not bold in it', () => {
   const looks = (bold: boolean) => {
     const title = { x: 0, y: 0, w: 600, h: 60, bold }

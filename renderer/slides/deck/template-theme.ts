@@ -194,8 +194,10 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const { quiet = luminance(bg) > 0.5 && !alike ? fills.find(isQuiet) : undefined } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
   const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.2)
+  // Its yellow for the one that counts is seen on white, too.
+  const isSignal = !!picked && chroma(picked) > 120 && contrast(picked, bg) >= 1.2
   // Beside bars of its own colour, the one that counts would be none.
-  const isShown = !picked || (isSeen(picked) && (isBeside || picked !== main))
+  const isShown = !picked || ((isSignal || isSeen(picked)) && (isBeside || picked !== main))
   return {
     // Pale ones are seen, too: each of their bars has its figure.
     series: series && toldApart([...series, ...usual], bg, 1.2).slice(0, 6),

@@ -71,6 +71,7 @@ test('where another program has wider letters, no short word is alone on the las
 })
 
 test('the lines of a heading are about as long as each other', () => {
+  expect(linesOf('Three checks before anyone joins', 7, true)).toBe('Three checks / before anyone / joins')
   const heading = 'Our nearest branch is two buses away for every fourth member'
   expect(linesOf(heading, 20, true)).toBe('Our nearest branch is two buses / away for every fourth member')
   const dated = 'Les chiffres du premier semestre 2026 dépassent toutes nos prévisions'

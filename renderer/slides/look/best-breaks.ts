@@ -109,7 +109,13 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
     const isLast = to === words.length
     const isAlone = to - from <= (isVietnamese ? 2 : 1)
     const uneven = text.isEven ? ((width - mean) / mean) ** 2 : isLast ? 0 : (1 - width / room) ** 2
-    return uneven + Math.max(0, (isAlone ? 0.6 : isLast ? (text.isEven ? 0.33 : 0.2) : 0) - width / room)
+    // A short word that is alone over others looks forgotten there.
+    const isLost = isAlone && !isLast && width < 0.5 * room
+    return (
+      uneven +
+      Math.max(0, (isAlone ? 0.6 : isLast ? (text.isEven ? 0.33 : 0.2) : 0) - width / room) +
+      (isLost ? 0.4 : 0)
+    )
   }
   const costOf = (starts: number[]) =>
     [0, ...starts].reduce((sum, start, i) => {

@@ -59,6 +59,29 @@ test('where a company has background and typefaces only on its slides, every des
   )
 })
 
+test('content has the colours of the ground that it stands on, and not of the panel with a text beside it', async () => {
+  const [text, content] = [placeholder('body', [20, 200, 260, 200]), placeholder('body', [340, 40, 580, 440])]
+  const parts = {
+    ...design('m', {
+      obj: [block([0, 0, 300, 540], '102030'), placeholder('title', [20, 40, 260, 80]), text, content],
+    }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [],
+    media: {},
+    designs: [
+      {
+        name: 'Beside',
+        part: 'm/obj',
+        places: (['title', 'text', 'content'] as const).map((kind, i) => ({ kind, order: i, letters: 99 })),
+      },
+    ],
+  }
+  const frames = await readTemplateFrames(parts, usualPage, paint)
+  const designs = await readDesigns(parts, { names: ['Beside'], frames, page: usualPage }, paint)
+  expect(designs.get('Beside')?.frame.colors?.background).toBe('#FFFFFF')
+})
+
 test('a cover set on a slide keeps its title as it looks there, in the box that only the master tells', async () => {
   const look = `<a:rPr sz="6000">${fill('C00060')}</a:rPr>`
   const cover = placeholder('ctrTitle', undefined, 'Old owls').replace('<a:t>', `${look}<a:t>`)
