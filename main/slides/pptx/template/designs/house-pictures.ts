@@ -20,6 +20,7 @@ export interface ReadSlide {
 }
 
 export class HousePictures {
+  /** The pictures that all slides have, if they are described with a name. */
   private readonly logos: Leaf[]
   /** What a master or a layout shows: a slide that hides these may have some of it itself. */
   private readonly onSheets: ReadonlySet<string>
@@ -35,14 +36,11 @@ export class HousePictures {
     /** The number of the last slide, where what lies at the edges frames the page, too. */
     private readonly last: number,
   ) {
-    this.logos = logosOf(sheets)
-    this.onSheets = new Set(
-      sheets.flatMap(({ master, layouts }) =>
-        [master, ...layouts].flatMap(({ xml, rels }) =>
-          leavesOf(treeOf(xml)).flatMap(({ picture = '' }) => rels[picture] ?? []),
-        ),
-      ),
-    )
+    const drawn = sheets
+      .flatMap(({ master, layouts }) => [master, ...layouts])
+      .flatMap(({ xml, rels }) => leavesOf(treeOf(xml)).flatMap(leaf => (leaf.picture ? { leaf, rels } : [])))
+    this.logos = drawn.flatMap(({ leaf }) => (isNameOnly(leaf.told) ? leaf : []))
+    this.onSheets = new Set(drawn.flatMap(({ leaf, rels }) => rels[leaf.picture ?? ''] ?? []))
     this.shown = slides.flatMap(({ slide, leaves }) => [
       ...new Set(leaves.flatMap(({ picture }) => (picture === undefined ? [] : (slide.rels[picture] ?? [])))),
     ])
@@ -172,13 +170,6 @@ const contact = /@|www\.|\p{Nd}{3}[\p{Nd} .-]{4,}/u
 
 /** Relationship id of the one in the slide's background. */
 const groundPicture = (xml: string) => /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''
-
-/** The pictures that all slides have, if they are described with a name. */
-function logosOf(sheets: TemplateDesign[]): Leaf[] {
-  const parts = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
-  const pictures = parts.flatMap(({ xml }) => leavesOf(treeOf(xml)).filter(({ picture }) => picture))
-  return pictures.filter(({ told }) => isNameOnly(told))
-}
 
 /** The cover often shows a larger one. */
 function isSameLogo(logo: Leaf, { told, box: { w, h } }: Leaf): boolean {

@@ -13,14 +13,14 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
   const icons = drawings.flatMap(drawing => iconOn(plates, drawing, leaves, cx))
   const isElsewhere = ({ outline, box }: Icon) =>
     slides.some(slide =>
-      slide.some(one => one.outline && outline.includes(one.outline) && isWithin(one.box, box, 0.003 * cx)),
+      slide.some(one => one.outline && isWithin(one.box, box, 0.003 * cx) && outline.includes(one.outline)),
     )
   const known = new Set([...plates, ...icons.flatMap(({ orders }) => orders)])
   const others = drawings.flat().flatMap(order => (known.has(order) ? [] : (leaves[order] ?? [])))
   const pictures = picturesOfMore(leaves, icons, others, 0.1 * cx)
   const gone = icons.filter(
     icon =>
-      icons.filter(({ outline }) => isSameDrawing(outline, icon.outline)).length === 1 &&
+      icons.filter(({ numbers }) => isSameDrawing(numbers, icon.numbers)).length === 1 &&
       !isElsewhere(icon) &&
       !pictures.some(({ box }) => isMiddleIn(icon.box, box)),
   )
@@ -46,6 +46,8 @@ function isInBoxOfWords(icon: Box, leaves: Leaf[], cx: number): boolean {
 interface Icon {
   orders: number[]
   outline: string
+  /** All in its outline. */
+  numbers: number[]
   box: Box
   isOnPlate: boolean
 }
@@ -73,7 +75,7 @@ function iconOn(plates: Set<number>, drawing: number[], leaves: Leaf[], cx: numb
   const outline = parts.flatMap(part => part.outline ?? []).join() || (isOnPlate ? usualShapes(parts, box) : '')
   const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
   const isSized = Math.max(box.w, box.h) < 0.1 * cx && Math.min(box.w, box.h) > 0.012 * cx
-  return outline && !holdsWords && isSized ? [{ orders, outline, box, isOnPlate }] : []
+  return outline && !holdsWords && isSized ? [{ orders, outline, numbers: numbersIn(outline), box, isOnPlate }] : []
 }
 
 /** A clock of a circle and two hands is known by how these lie. One such shape alone is no drawing. */
@@ -104,7 +106,7 @@ function platesAmong(drawings: number[][], leaves: Leaf[]): Set<number> {
     return isPlate ? base.flatMap(order => (leaves[order] ? { order, leaf: leaves[order] } : [])) : []
   })
   const isAlike = (one: Leaf, other: Leaf) =>
-    stepsOf(one) === stepsOf(other) && Math.abs(one.box.w - other.box.w) < 0.1 * one.box.w
+    Math.abs(one.box.w - other.box.w) < 0.1 * one.box.w && stepsOf(one) === stepsOf(other)
   return new Set(
     holders.flatMap(({ order, leaf }) => (holders.filter(one => isAlike(leaf, one.leaf)).length > 1 ? order : [])),
   )
@@ -114,8 +116,9 @@ function platesAmong(drawings: number[][], leaves: Leaf[]): Set<number> {
 function baseOf(drawing: number[], leaves: Leaf[]): number[] {
   const leafOf = (order: number) => leaves[order] ?? []
   const [largest] = drawing.flatMap(leafOf).toSorted((one, other) => areaOf(other) - areaOf(one))
+  const numbers = numbersIn(largest?.outline)
   const isLayer = (leaf: Leaf) =>
-    !!largest && areaOf(leaf) > 0.6 * areaOf(largest) && isSameDrawing(leaf.outline ?? '', largest.outline ?? '')
+    !!largest && areaOf(leaf) > 0.6 * areaOf(largest) && isSameDrawing(numbersIn(leaf.outline), numbers)
   return drawing.filter(order => [leafOf(order)].flat().some(isLayer))
 }
 
@@ -123,15 +126,15 @@ const without = (all: number[], some: number[]) => all.filter(one => !some.inclu
 
 const areaOf = ({ box: { w, h } }: Leaf) => w * h
 
-const stepsOf = ({ outline }: Leaf) => outline?.match(/\d+/g)?.length
+const stepsOf = ({ outline }: Leaf) => numbersIn(outline).length
+
+const numbersIn = (outline = '') => outline.match(/\d+/g)?.map(Number) ?? []
 
 /** Pebbles drawn by hand, and circles that a program turned into outlines, are never quite the same. */
-function isSameDrawing(one: string, other: string): boolean {
-  if (one === other) return true
-  const [numbers = [], others = []] = [one, other].map(outline => outline.match(/\d+/g)?.map(Number) ?? [])
-  const slack = 0.3 * Math.max(...numbers)
-  const isNear = (number: number, i: number) => Math.abs(number - (others[i] ?? Infinity)) <= slack
-  return numbers.length > 0 && numbers.length === others.length && numbers.every(isNear)
+function isSameDrawing(numbers: number[], others: number[]): boolean {
+  if (numbers.length !== others.length) return false
+  const slack = 0.3 * numbers.reduce((most, number) => Math.max(most, number), 0)
+  return numbers.every((number, i) => Math.abs(number - (others[i] ?? Infinity)) <= slack)
 }
 
 /** Groups of shapes that lie on each other, as the strokes of one drawing do. */
