@@ -38,15 +38,13 @@ export function normalizeTable(value: unknown, place: Place): TableSpec {
       : value
   const table: Fields = Array.isArray(lines) ? { header: lines[0], rows: lines.slice(1) } : fieldsOf(lines)
   // Empty names stay, as over a column of row names: without them every other name would stand over the wrong column.
-  const header = place
-    .first(listOf(present(table, 'header', 'headers', 'columns')), 10)
-    .map(name => entryText(name, 120))
+  const names = listOf(present(table, 'header', 'headers', 'columns')).map(name => entryText(name, 120))
   const written = listOf(present(table, 'rows', 'data')).filter(row => typeof row !== 'string' || !isPipeRule(row))
-  const rows = place.first(written, 24).map(row =>
-    cellsOf(row, header)
-      .slice(0, 10)
-      .map(cell => textField(cell, 300)),
-  )
+  const lists = place.first(written, 24).map(row => cellsOf(row, names))
+  const [widest = []] = [names, ...lists].toSorted((one, other) => other.length - one.length)
+  const columns = place.first(widest, 10).length
+  const header = names.slice(0, columns)
+  const rows = lists.map(cells => cells.slice(0, columns).map(cell => textField(cell, 300)))
   // It may be told by its name.
   const named = rows.findIndex(([name]) => !!name && name === table.highlight && Number.isNaN(numberOf(name)))
   const column = named < 0 && typeof table.highlight === 'string' ? header.indexOf(table.highlight) : -1
@@ -85,12 +83,14 @@ const chartTypes = new Map<unknown, ChartSpec['type']>([
   ['barh', 'hbar'],
 ])
 
+const mostLabels = 40
+
 export function normalizeChart(written: unknown, place: Place): ChartSpec | null {
   // Chart.js, which models know best, has labels and values one level down.
   const chart = isRecord(written) && isRecord(written.data) ? { ...written, ...written.data } : written
   if (!isRecord(chart)) return place.fault('chart is missing ({type, labels, series})')
-  const labels = textList(present(chart, 'labels', 'categories', 'x'), 40, 60)
-  const series = seriesOf(chart)
+  const labels = place.first(textList(present(chart, 'labels', 'categories', 'x'), Infinity, 60), mostLabels)
+  const series = place.first(seriesOf(chart), 6)
   if (labels.length === 0 || series.length === 0) return place.fault('a chart needs labels and series [{name, values}]')
   for (const { name, values } of series) {
     if (values.some(Number.isNaN)) place.fault(`the values of "${name}" must be numbers`)
@@ -121,10 +121,9 @@ function seriesOf(chart: Fields): ChartSpec['series'] {
       const numbers = [values, data].find(Array.isArray)
       return numbers ? [{ name: name ?? label, numbers }] : []
     })
-    .slice(0, 6)
     .map(({ name, numbers }, i) => ({
       name: textField(name, 60) || `S${i + 1}`,
-      values: numbers.slice(0, 40).map(numberOf),
+      values: numbers.slice(0, mostLabels).map(numberOf),
     }))
 }
 

@@ -93,8 +93,11 @@ export function letterSize(fields: Fields): number | undefined {
   return cappedPositive(typeof size === 'string' ? size.replace(/ ?(pt|px)$/i, '') : size, 120)
 }
 
+/** More than anybody reads: what is too much for its slide is drawn, and told of. */
+const mostPoints = 24
+
 export function linesText(value: unknown, limit = 600): string {
-  return textField(Array.isArray(value) ? textList(value, 8).join('\n') : value, limit)
+  return textField(Array.isArray(value) ? textList(value, mostPoints).join('\n') : value, limit)
 }
 
 /** Like `textOf`, for words that come as a list as often as in one text. */
@@ -111,7 +114,7 @@ export function codeText(value: unknown): string {
 }
 
 export function bulletList(value: unknown): BulletItem[] {
-  return listOf(value).map(bulletItem).filter(Boolean).slice(0, 24)
+  return listOf(value).map(bulletItem).filter(Boolean).slice(0, mostPoints)
 }
 
 /** The slide has marks of its own. */
@@ -124,7 +127,7 @@ function bulletItem(value: unknown): BulletItem {
   const words = textOf(value, 600, 'text', 'point')
   const named = textOf(value, 120, 'title', 'heading', 'label', 'name')
   const text = withoutMark(words && !named ? words : cardLine({ ...value, text: words }))
-  const sub = textList(present(value, 'sub', 'subs', 'children', 'items', 'bullets', 'points'), 6).map(withoutMark)
+  const sub = textList(present(value, 'sub', 'subs', 'children', 'items', 'bullets', 'points'), mostPoints).map(withoutMark)
   return text && sub.length > 0 ? { text, sub } : text
 }
 
