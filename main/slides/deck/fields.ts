@@ -127,7 +127,9 @@ function bulletItem(value: unknown): BulletItem {
   const words = textOf(value, 600, 'text', 'point')
   const named = textOf(value, 120, 'title', 'heading', 'label', 'name')
   const text = withoutMark(words && !named ? words : cardLine({ ...value, text: words }))
-  const sub = textList(present(value, 'sub', 'subs', 'children', 'items', 'bullets', 'points'), mostPoints).map(withoutMark)
+  const sub = textList(present(value, 'sub', 'subs', 'children', 'items', 'bullets', 'points'), mostPoints).map(
+    withoutMark,
+  )
   return text && sub.length > 0 ? { text, sub } : text
 }
 

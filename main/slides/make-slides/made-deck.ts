@@ -13,7 +13,7 @@ import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck }
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
 import { withoutCutOff } from '../window/cut-pictures'
 import { drawDeck, printSlides } from '../window/draw-deck'
-import { lightPictures } from '../window/pictures'
+import { lightParts } from '../window/pictures'
 import { withAllDrawnAnew } from './drawn-anew'
 import { embedMedia } from './embedded-media'
 
@@ -51,7 +51,7 @@ export async function makeDeck(
   const { deck, used } = withAddresses(normalized.deck, index)
   const template = await templateOf(deck, context, normalized.edit ? 'with template: "none"' : 'leave out template')
   const { media, notes } = await embedMedia(used, context)
-  const parts = await lightParts(template, context)
+  const parts = template && (await lightParts(context.window, template.parts))
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
 
   progress('write', 0, 1)
@@ -118,15 +118,12 @@ function oldCover({ slides: [first] }: DeckSpec, template: LoadedTemplate | unde
   )
 }
 
-async function lightParts(template: LoadedTemplate | undefined, { window }: SlidesContext) {
-  return template && { ...template.parts, media: await lightPictures(window, template.parts.media) }
-}
-
 /** As a PDF. */
 export async function printMade({ deck: written }: NormalizedDeck, context: SlidesContext): Promise<Uint8Array> {
   const { deck } = withAddresses(written, context.index)
   const template = await templateOf(deck, context, 'with template: "none"')
-  return printSlides(context.window, deck, { template: await lightParts(template, context), signal: context.signal })
+  const parts = template && (await lightParts(context.window, template.parts))
+  return printSlides(context.window, deck, { template: parts, signal: context.signal })
 }
 
 /** By its address. */

@@ -91,7 +91,7 @@ test('a talk of every layout becomes previews and a file with its words', async 
   ])
   expect(xml).toHaveLength(24)
   const [deck] = turn.context.decks
-  const pdf = deck && Buffer.from(await printDeck(deck, turn.context)).toString('latin1')
+  const pdf = deck && Buffer.from((await printDeck(deck, turn.context)) ?? []).toString('latin1')
   expect([pdf?.match(/\/Type \/Page\b/g)?.length, pdf?.match(/MediaBox.*/)?.[0]]).toEqual([
     24,
     'MediaBox [0 0 960 540]',

@@ -30,9 +30,18 @@ export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise
   })
 }
 
-/** A deck that was made before, as a PDF with a slide a page. */
-export async function printDeck({ id, title }: DeckRecord, context: SlidesContext): Promise<Uint8Array> {
-  return printMade(await readDeck({ from: id, title: title || translate('演示文稿') }, context), context)
+/**
+ * A deck that was made before, as a PDF with a slide a page. Null where not all of it can be drawn any more, as when a
+ * picture was taken back: its file still has that.
+ */
+export async function printDeck({ id, title }: DeckRecord, context: SlidesContext): Promise<Uint8Array | null> {
+  try {
+    const deck = await readDeck({ from: id, title: title || translate('演示文稿') }, context)
+    return deck.left.length > 0 ? null : await printMade(deck, context)
+  } catch (error) {
+    if (error instanceof Refusal) return null
+    throw error
+  }
 }
 
 async function readCall({ args }: SlidesCall, context: SlidesContext): Promise<NormalizedDeck> {

@@ -5,7 +5,7 @@ import { log } from '../../shell'
 import { loadPptxTemplate, ownPages } from '../pptx'
 import type { SlidesContext } from '../tool-context'
 import { drawOverview } from '../window/draw-deck'
-import { lightPictures } from '../window/pictures'
+import { lightParts } from '../window/pictures'
 
 type Sources = Pick<SlidesContext, 'window' | 'templates' | 'attachments' | 'look'>
 
@@ -34,7 +34,7 @@ async function draw(template: TemplateRef, { window, attachments }: Sources): Pr
       loadPptxTemplate(template, { attachments, window }),
       window.use(async () => {}),
     ])
-    const light = { ...parts, media: await lightPictures(window, parts.media) }
+    const light = await lightParts(window, parts)
     const pages = ownPages(light)
     return pages.length > 0 ? await drawOverview(window, pages, light) : null
   } catch (error) {

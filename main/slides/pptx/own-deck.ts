@@ -26,14 +26,16 @@ export async function arrangeSlides(
     id: Number(attributeOf(attributes, 'id')),
     slide: links.find(({ id }) => id === attributeOf(attributes, 'r:id'))?.part,
   }))
-  let lastId = Math.max(255, ...entries.map(({ id }) => id))
+  const taken = new Set(entries.map(({ id }) => id))
+  let id = 256
   const all: Relationship[] = [...links]
   const listed = slides.map(slide => {
     const known = entries.find(entry => entry.slide === slide)
     if (known) return known
     const link = relationship(freeId(all), 'slide', part, slide)
     all.push(link)
-    const id = ++lastId
+    while (taken.has(id)) id++
+    taken.add(id)
     return { id, entry: el('p:sldId', { id, 'xmlns:r': namespaces.r, 'r:id': link.id }) }
   })
   const list = el('p:sldIdLst', {}, ...listed.map(({ entry }) => entry))

@@ -2,8 +2,9 @@ import sharp, { type Sharp } from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { picture } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { withoutCutOff } from './cut-pictures'
-import { convertPicture, lightPictures } from './pictures'
+import { convertPicture, lightParts } from './pictures'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
 
 let slides: RunningSlidesWindow
@@ -38,7 +39,8 @@ test("a template's heavy pictures go to the window small, and stay transparent i
   const heavy = async (picture: Sharp) => (await picture.png({ compressionLevel: 0 }).toBuffer()).toString('base64')
   urls.photo = `data:image/png;base64,${await heavy(plain(3200, 200))}`
   urls.veil = `data:image/png;base64,${await heavy(plain(3200, 200).ensureAlpha(0.5))}`
-  const { logo, photo = '', veil = '' } = await lightPictures(slides.window, urls)
+  const { media } = await lightParts(slides.window, { media: urls } as unknown as TemplateParts)
+  const { logo, photo = '', veil = '' } = media
   const facts = (url: string) => sharp(Buffer.from(url.replace(/^.*?,/, ''), 'base64')).metadata()
   expect([logo, await facts(photo), await facts(veil)]).toMatchObject([
     urls.logo,

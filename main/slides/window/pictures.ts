@@ -1,6 +1,7 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
 import type { Drawing, FilledForm, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { sideUp } from '../picture-facts'
 import { pageScale, type SlidesWindow } from './slides-window'
@@ -39,26 +40,15 @@ export async function pictureForModel(
 /** Characters of a data URL. */
 const heavy = 1_000_000
 
-/** A template's pictures, no larger than previews need them: 100 MB on their way to the window would hold up the program. */
-export async function lightPictures(
-  window: SlidesWindow,
-  urls: Record<string, string>,
-): Promise<Record<string, string>> {
-  const light = { ...urls }
-  for (const [path, url] of Object.entries(urls)) {
+/** A template with pictures no larger than previews need them: 100 MB on their way to the window would hold up the program. */
+export async function lightParts(window: SlidesWindow, parts: TemplateParts): Promise<TemplateParts> {
+  const media = { ...parts.media }
+  for (const [path, url] of Object.entries(media)) {
     if (url.length < heavy) continue
-    const picture = await window.pictures.decode(Buffer.from(url.slice(url.indexOf(',') + 1), 'base64'))
-    if (picture.empty) continue // the browser may know its format
-    const small = await within(picture, 1600)
-    const [type, bytes] = isOpaque(small) ? ['jpeg', await small.jpeg(90)] : ['png', await small.png()]
-    light[path] = dataUrlOf(`image/${type}`, bytes)
+    const lighter = await window.pictures.lighten(Buffer.from(url.slice(url.indexOf(',') + 1), 'base64'), 1600, 0)
+    if (lighter) media[path] = dataUrlOf(lighter.mime, lighter.bytes)
   }
-  return light
-}
-
-function isOpaque({ bgra }: Picture): boolean {
-  for (let at = 3; at < bgra.length; at += 4) if (bgra[at] !== 255) return false
-  return true
+  return { ...parts, media }
 }
 
 /** SVG, Mermaid or HTML as a PNG of at most twice the size that was asked for. */

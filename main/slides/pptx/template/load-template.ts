@@ -10,11 +10,12 @@ import type { TemplateFacts } from './template-thread'
 import { TemplateTooSlow, workOnTemplate } from './work-on-template'
 
 const templateSizeLimit = 120 * 1024 ** 2
-const mostCached = 4
+/** Every turn describes the last six that were sent, and a deck may be in another look of one. */
+const mostCached = 8
 
 /**
- * By address, the oldest first. After "#" come the number of a master, if one was chosen, and those of pictures to leave
- * out, each after "-". Every turn describes its templates, and every deck is drawn and written in one.
+ * By address, the one that was needed last at the end. After "#" come the number of a master, if one was chosen, and those of pictures to leave
+ * out, each after "-".
  */
 const templateCache = new Map<string, Promise<LoadedTemplate>>()
 
@@ -29,7 +30,11 @@ export function loadPptxTemplate(
   limitMs = 30_000,
 ): Promise<LoadedTemplate> {
   const cached = templateCache.get(ref)
-  if (cached) return cached
+  if (cached) {
+    templateCache.delete(ref)
+    templateCache.set(ref, cached)
+    return cached
+  }
   const [master, ...leftOut] = (ref.split('#')[1] ?? '').split('-').map(Number)
   const wanted = { name, master: master || undefined, leftOut }
   const reading = read(sources.attachments.attachmentPathOfRef(ref.replace(/#.*/, '')), wanted, sources, limitMs)

@@ -321,11 +321,13 @@ test('names of a million letters are read like any others', async () => {
   expect((await load('long')).name).toBe('long')
 })
 
-test('the last four templates are read only once', async () => {
-  const names = ['1', '2', '3', '4', '5']
+test('the eight templates that were needed last are read only once', async () => {
+  const names = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
   for (const name of names) writeFileSync(join(folder, name), template())
-  const [first, second] = await Promise.all(names.map(load))
-  expect([(await load('2')) === second, (await load('1')) === first]).toEqual([true, false])
+  const [first, second] = await Promise.all(names.slice(0, 8).map(load))
+  expect((await load('1')) === first).toBe(true)
+  await load('9')
+  expect([(await load('1')) === first, (await load('2')) === second]).toEqual([true, false])
 })
 
 test("a deck takes the place of the template's slides, and nothing of them stays but what is copied", async () => {
