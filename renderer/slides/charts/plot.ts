@@ -85,8 +85,9 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   // Half a slot lies behind the last point, too.
   const count = Math.max(1, chart.labels.length)
   const slotBeside = (x: number) => Math.min((size.w - x - 6) / count, (size.w - x - lastRoom) / (count - 0.5))
-  const names = namesUnder(chart, slotBeside(besideTicks()), theme)
-  const written = numbersOver(chart, slotBeside(besideTicks()), theme, lacksAxis)
+  const usualSlot = slotBeside(besideTicks())
+  const names = namesUnder(chart, usualSlot, theme)
+  const written = numbersOver(chart, usualSlot, theme, lacksAxis)
   const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
   const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const ends = (): [number, number] => [ticks[0] ?? 0, ticks.at(-1) ?? 1]
@@ -96,7 +97,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   }
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
-  const numbers = written ? sizeOver(values.map(written), slotBeside(besideTicks()), chart, theme) : smallSize
+  const numbers = written ? sizeOver(values.map(written), usualSlot, chart, theme) : smallSize
   const number = Math.max(baseSize, numbers)
   const isTight = !!written && most > 0 && yOf(most) - 6 - number < above
   if (written && most > 0 && lacksAxis) {

@@ -1,6 +1,7 @@
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
+import { heightOf } from '../pieces/measurer'
 import { peopleIn, withBoldName } from '../pieces/people'
 import { mailAddress } from '../pieces/text'
 import { placeWords } from './placed-words'
@@ -27,7 +28,7 @@ export function contactInLines<Content extends ColumnContent>(
   const lines = { ...content, text: parts.join('\n') }
   const [usual, apart] = [placeWords(content, look, context), placeWords(lines, look, context)]
   const text = usual.at(usual.step)
-  const isLine = context.m.text(text.paras, text.w, text).h < 1.5 * text.line
+  const isLine = heightOf(text, context.m) < 1.5 * text.line
   return isLine || apart.step > usual.step ? content : lines
 }
 
@@ -57,5 +58,5 @@ function contactOnOneLine<Content extends ColumnContent>(
     return words.at(words.step)
   })
   if (!lines || !line || lines.size >= 0.9 * line.size) return content
-  return context.m.text(line.paras, line.w, line).h < 1.5 * line.line ? joined : content
+  return heightOf(line, context.m) < 1.5 * line.line ? joined : content
 }

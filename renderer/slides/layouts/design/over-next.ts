@@ -4,6 +4,7 @@ import type { FieldFit, PlaceLook } from '../../../../shared/slides/template-des
 import { wordsBox } from '../../look/looked'
 import type { LayoutContext } from '../context'
 import { bottomOf, overlapOf } from '../pieces/geometry'
+import { heightOf } from '../pieces/measurer'
 import { type PlacedWords, placeWords } from './placed-words'
 
 /**
@@ -20,7 +21,6 @@ export function overNext(
   if (roomAbove === undefined) return undefined
   const { m, theme, design } = context
   const was = placeWords({ text: own.sample }, own, context).at(0)
-  const heightOf = ({ paras, w, ...text }: TextElement) => m.text(paras, w, text).h
   const old = wordsBox(was, m, theme)
   const size = look.levels[0]?.size ?? 36
   const isNext = ({ kind, outer }: PlaceLook) => {
@@ -32,7 +32,7 @@ export function overNext(
   const words = placeWords(content, higher, context)
   const at: PlacedWords['at'] = (step, spread) => {
     const text = words.at(step, spread)
-    const more = Math.min(roomAbove, heightOf(text) - heightOf(was))
+    const more = Math.min(roomAbove, heightOf(text, m) - heightOf(was, m))
     return { ...text, y: text.y + roomAbove - more, h: box.h + more }
   }
   return { ...words, look, at }

@@ -5,6 +5,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { lowered, usualPitch } from '../../stage/lowered'
 import type { LayoutContext } from '../context'
+import { heightOf } from '../pieces/measurer'
 import { wordsOfText } from '../pieces/text'
 import { uprightTitle } from '../values/upright-words'
 import { hasPointsOverOthers } from './distances'
@@ -142,10 +143,8 @@ function mostCloser({ kind, highlight, levels: [first] }: PlaceLook): number {
 
 type Typeset = PlacedWords['at']
 
-const heightOf = ({ paras, w, ...text }: TextElement, { m }: WordsContext) => m.text(paras, w, text).h
-
 function fits(text: TextElement, look: PlaceLook, context: WordsContext, isSpread = false): boolean {
-  const h = heightOf(text, context)
+  const h = heightOf(text, context.m)
   const isOneLine = !isSpread && text.paras.length === 1 && h < 1.5 * text.line
   return (h <= look.box.h + 2 || isOneLine) && holdsWords(text, context)
 }
@@ -155,7 +154,7 @@ function fittingStep(at: Typeset, look: PlaceLook, context: WordsContext): numbe
   const steps = shrinkings.map((_, step) => step)
   const isFitting = (step: number) => fits(at(step), look, context)
   const lines = linesToKeep(at(0), look, context)
-  const isWhole = (step: number) => heightOf(at(step), context) < (lines + 0.5) * at(step).line
+  const isWhole = (step: number) => heightOf(at(step), context.m) < (lines + 0.5) * at(step).line
   const whole =
     lines > 0 ? steps.find(step => scaleAt(step) >= leastLabelScale && isFitting(step) && isWhole(step)) : undefined
   return whole ?? steps.find(isFitting)
@@ -167,7 +166,7 @@ function linesToKeep(text: TextElement, look: PlaceLook, context: WordsContext):
   // A Chinese title has its breaks where its writer wants them: one more would cut a phrase.
   if (look.kind === 'title') return text.paras.length > 1 && hasChinese(said) ? text.paras.length : 0
   const sample = { ...text, paras: look.sample ? [{ ...text.paras[0], runs: [{ text: look.sample }] }] : [] }
-  const isForLines = heightOf(sample, context) > 1.5 * text.line
+  const isForLines = heightOf(sample, context.m) > 1.5 * text.line
   return (isLow(look) && !isForLines && said.length <= longestLabel) || figure.test(said) ? 1 : 0
 }
 
@@ -187,7 +186,7 @@ function askedSize(
       fits(at(0, spread), look, context, true),
     )
   // Few ask for less, and then because a word was broken or a line was one too many.
-  const linesOf = (text: TextElement) => Math.round(heightOf(text, context) / text.line)
+  const linesOf = (text: TextElement) => Math.round(heightOf(text, context.m) / text.line)
   return step === 0 && linesOf(at(0, spreadTo(size))) < linesOf(at(0)) ? spreadTo(size) : undefined
 }
 

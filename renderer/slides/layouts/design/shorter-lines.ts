@@ -1,6 +1,7 @@
 import type { TextElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
+import { heightOf } from '../pieces/measurer'
 import type { PlacedWords } from './placed-words'
 
 /** Of its size: in as many lines as usual, in more with some air before a picture, and in more that end before it at all. */
@@ -20,7 +21,7 @@ export function inShorterLines(
   const [airy, clear] = look.narrower ?? []
   if (!airy || !clear) return usual
   const text = usual.at(usual.step)
-  const linesIn = ({ paras, w, ...text }: TextElement) => Math.round(m.text(paras, w, text).h / text.line)
+  const linesIn = (text: TextElement) => Math.round(heightOf(text, m) / text.line)
   /** How wide its lines have to be. */
   const widthOf = (text: TextElement) => {
     const shares = Array.from({ length: 40 }, (_, i) => 1 - i / 50)

@@ -4,6 +4,7 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { houseShare, reserve } from '../pieces/fit'
 import { bottomOf, rightOf, sum } from '../pieces/geometry'
+import { heightOf } from '../pieces/measurer'
 import { holdsWords, type PlacedWords, type Spread } from './placed-words'
 
 /** What words take of their place before it seems empty, and what they take at most when they are spread in it. */
@@ -40,10 +41,9 @@ export function spreadWords(
 ): ReadonlyMap<PlaceLook, Spread> {
   const { m, page } = context
   const mostApart = lists?.apart ?? usualApart
-  const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>
     paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
-  const filledBy = (text: TextElement) => heightOf(text) - airBetween(text)
+  const filledBy = (text: TextElement) => heightOf(text, m) - airBetween(text)
   const isSparse = ({ step, at, look: { isLoose, box } }: PlacedWords) =>
     step === 0 && !isLoose && !box.turn && box.h > 0.3 * page.h && filledBy(at(0)) < sparse * box.h
   // In a side column, they are of one size on all slides.
@@ -64,12 +64,12 @@ export function spreadWords(
       const tried = own.at(0, spreadOf(own, spread))
       const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > mostApart * tried.size)
       const { h } = own.look.box
-      const isAiry = filledBy(tried) <= airy * h && heightOf(tried) <= houseShare * h
+      const isAiry = filledBy(tried) <= airy * h && heightOf(tried, m) <= houseShare * h
       return !isApart && isAsLong(own, spread) && holdsWords(tried, context) && isAiry
     })
   const overAt = (scale: number) => {
     const isFitting = ({ at, look }: PlacedWords, scale: number) =>
-      heightOf(at(0, { scale, apart: 0 })) <= roomOver(look, heightOf(at(0)))
+      heightOf(at(0, { scale, apart: 0 }), m) <= roomOver(look, heightOf(at(0), m))
     return scales.find(over => over <= scale && headings.every(one => isFitting(one, over))) ?? 1
   }
   const leads = (scale: number) =>
@@ -127,10 +127,7 @@ export const isBody = ({ isList, look: { kind, box } }: PlacedWords, { page }: L
 /** Columns with so few words, as a share of their places, that larger ones don't fill them either. */
 export function areNearlyEmpty(words: PlacedWords[], context: LayoutContext): boolean {
   const columns = words.filter(own => isBody(own, context))
-  const shareOf = ({ at, look }: PlacedWords) => {
-    const text = at(0)
-    return context.m.text(text.paras, text.w, text).h / look.box.h
-  }
+  const shareOf = ({ at, look }: PlacedWords) => heightOf(at(0), context.m) / look.box.h
   return columns.length > 1 && columns.every(column => shareOf(column) < 0.22)
 }
 
@@ -146,12 +143,15 @@ const isUnder =
 /** A short quote fills the place that its page has for a longer one: the marks around it, and its author, are then near. */
 export function enlargedQuote({ at, step, look }: PlacedWords, { m }: LayoutContext): Spread | undefined {
   const textAt = (scale: number) => at(0, { scale, apart: 0 })
-  const heightOf = (text: TextElement) => m.text(text.paras, reserve * text.w, text).h
-  if (step > 0 || look.isLoose || look.box.turn || heightOf(textAt(1)) > sparse * look.box.h) return undefined
+  if (step > 0 || look.isLoose || look.box.turn || heightOf(textAt(1), m, reserve) > sparse * look.box.h)
+    return undefined
   const usual = wholeParts(textAt(1), m)
   const scale = [1.4, 1.3, 1.2, 1.1].find(scale => {
     const text = textAt(scale)
-    return heightOf(text) <= 0.85 * look.box.h && wholeParts(text, m).every((count, i) => count >= (usual[i] ?? 0))
+    return (
+      heightOf(text, m, reserve) <= 0.85 * look.box.h &&
+      wholeParts(text, m).every((count, i) => count >= (usual[i] ?? 0))
+    )
   })
   return scale ? { scale, apart: 0 } : undefined
 }
@@ -177,7 +177,7 @@ export function onFewerLines({ at, step, look }: PlacedWords, context: LayoutCon
   const { m } = context
   const own = at(step)
   if (look.isLoose || look.box.turn || look.box.downwards || own.size < smallestTitle) return undefined
-  const linesOf = (text: TextElement, share = 1) => Math.round(m.text(text.paras, share * text.w, text).h / text.line)
+  const linesOf = (text: TextElement, share = 1) => Math.round(heightOf(text, m, share) / text.line)
   const usual = linesOf(own)
   const scale = [0.95, 0.925, 0.9].find(scale => linesOf(at(0, { scale, apart: 0 }), 0.985) < usual)
   return scale && usual > own.paras.length ? { scale, apart: 0 } : undefined

@@ -1,5 +1,5 @@
 import type { Align } from '../../../../shared/slides/deck'
-import type { Size, TextPara } from '../../../../shared/slides/elements'
+import type { Size, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { leastPitch } from '../../../../shared/slides/fonts'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { css, px, tag } from '../../markup'
@@ -85,3 +85,7 @@ export class TextMeasurer {
     return { w, h }
   }
 }
+
+/** How high the words of a text are, also in a share of its width. */
+export const heightOf = ({ paras, w, ...look }: TextElement, m: Pick<TextMeasurer, 'text'>, share = 1) =>
+  m.text(paras, share * w, look).h
