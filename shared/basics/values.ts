@@ -104,6 +104,11 @@ export function withoutMiddle(text: string, start: number, gap: string, end: num
   return text.length > start + end ? firstCharacters(text, start) + gap + lastCharacters(text, end) : text
 }
 
+/** What is left of a text for whom case, spaces and signs don't count. */
+export function bareLetters(text: string): string {
+  return text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+}
+
 /** A text as a part of a regular expression that matches just that text. */
 export function escapeForPattern(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')

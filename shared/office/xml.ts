@@ -87,6 +87,10 @@ const markers = [
   ['<?', '?>'],
 ] as const
 
+/** What each run of a shape says, where its XML is only searched. */
+export const wordsOfRuns = (shape: string): string[] =>
+  Array.from(shape.matchAll(/<a:t>([^<]*)<\/a:t>/g), ([, text = '']) => decodeEntities(text))
+
 const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 
 export function decodeEntities(text: string): string {

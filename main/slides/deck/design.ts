@@ -1,4 +1,4 @@
-import { asText, isRecord, oneOf } from '../../../shared/basics/values'
+import { asText, bareLetters, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   type ColumnContent,
   drawingKinds,
@@ -22,7 +22,7 @@ export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = 
   if (isLoneQuote(slide, designs)) return false
   if (word.toLowerCase() === 'design' || designNamed(textField(slide.design, 200), designs)) return true
   if (oneOf(slideLayouts, word.toLowerCase())) return !!designAround(slide, designs)
-  return !!designs.find(({ name }) => lettersOf(name) === lettersOf(word))
+  return !!designs.find(({ name }) => bareLetters(name) === bareLetters(word))
 }
 
 /** Without a title, what somebody said looks lost below an empty one: it has a layout of its own. */
@@ -118,12 +118,12 @@ function withoutPictures(contents: PlaceContent[], { places }: NamedDesign): Pla
 
 /** Without the look that tells two of one name apart, it is the first of them. */
 function designNamed(name: string, designs: NamedDesign[]): NamedDesign | undefined {
-  const wanted = lettersOf(name)
+  const wanted = bareLetters(name)
   if (!wanted) return undefined
   return (
     designs.find(design => design.name === name) ??
-    designs.find(design => lettersOf(design.name) === wanted) ??
-    designs.find(design => lettersOf(design.name.replace(/ \([^()]+\)$/, '')) === wanted)
+    designs.find(design => bareLetters(design.name) === wanted) ??
+    designs.find(design => bareLetters(design.name.replace(/ \([^()]+\)$/, '')) === wanted)
   )
 }
 
@@ -152,8 +152,6 @@ export const usualDesign = (designs: NamedDesign[]) =>
   designs.find(({ places, slide }) => !slide && hasOneContent(places.filter(({ kind }) => kind !== 'title')))
 
 const takesLayouts = ({ kind }: DesignPlace) => kind === 'content' || kind === 'room'
-
-const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
 /** What a slide says besides its content. */
 const aside =
@@ -228,9 +226,9 @@ export function isContent(value: Fields): boolean {
 function byName(written: Fields, places: DesignPlace[]): unknown[] {
   const contents: unknown[] = places.map(() => undefined)
   for (const [name, value] of Object.entries(written)) {
-    const wanted = lettersOf(name)
+    const wanted = bareLetters(name)
     const isFree = (i: number) => contents[i] === undefined
-    const named = places.findIndex(({ prompt = '' }, i) => isFree(i) && lettersOf(prompt) === wanted)
+    const named = places.findIndex(({ prompt = '' }, i) => isFree(i) && bareLetters(prompt) === wanted)
     const at = named >= 0 ? named : places.findIndex((_, i) => isFree(i))
     if (at >= 0) contents[at] = value
     else contents.push(value)

@@ -1,5 +1,7 @@
 import { el, elementPattern } from '../../../../shared/office/write-xml'
 import { luminance } from '../../../../shared/slides/colors'
+import { presetGeometry } from '../slide/geometry'
+import { noFill, noOutline } from '../slide/paint'
 
 const drawnShape = elementPattern('p:sp')
 const settings = elementPattern('p:spPr')
@@ -15,15 +17,7 @@ export function withoutBurst<Slide extends { xml: string }>(slides: Slide[]): Sl
   if (!only || others.length > 0 || luminance(`#${color}`) > 0.4) return slides
   const atStart = only.replace(/\salgn="ctr"/g, '')
   const bare = atStart.replace(settings, own =>
-    el(
-      'p:spPr',
-      {},
-      own.match(place)?.[0],
-      el('a:prstGeom', { prst: 'rect' }, el('a:avLst')),
-      el('a:noFill'),
-      el('a:ln', {}, el('a:noFill')),
-      el('a:effectLst'),
-    ),
+    el('p:spPr', {}, own.match(place)?.[0], presetGeometry('rect'), noFill, noOutline, el('a:effectLst')),
   )
   return slides.map(slide => ({ ...slide, xml: slide.xml.replace(only, () => bare) }))
 }

@@ -1,6 +1,7 @@
 import { el, elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf } from '../../../../shared/office/xml'
 import { type Link, type OfficePackage, relationship } from '../../../shell/disk/office-package'
+import { presetGeometry } from '../slide/geometry'
 import { type OpenPart, openPart, partOfKind, tagsOf } from './presentation'
 
 const frame = elementPattern('p:graphicFrame')
@@ -68,6 +69,6 @@ function pictureAt(place: string, id: string): string {
     {},
     el('p:nvPicPr', {}, el('p:cNvPr', { id: 0, name: '' }), el('p:cNvPicPr'), el('p:nvPr')),
     el('p:blipFill', {}, el('a:blip', { 'r:embed': id }), el('a:stretch', {}, el('a:fillRect'))),
-    el('p:spPr', {}, el('a:xfrm', {}, place), el('a:prstGeom', { prst: 'rect' }, el('a:avLst'))),
+    el('p:spPr', {}, el('a:xfrm', {}, place), presetGeometry('rect')),
   )
 }

@@ -1,5 +1,6 @@
+import { oneLine } from '../../../../shared/basics/values'
 import { elementPattern } from '../../../../shared/office/write-xml'
-import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
+import { attributeOf, decodeEntities, wordsOfRuns } from '../../../../shared/office/xml'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../shared/slides/names'
 import { isDescribedAsStamp, namesCustomerLogo } from '../../../../shared/slides/old-pictures'
 import { isOfOneDay, isStamp, namesListener } from '../../../../shared/slides/old-talk'
@@ -67,7 +68,4 @@ function titleOn(cover: string): string | undefined {
 const sizeIn = (shape: string) =>
   Math.max(0, ...tagsOf(shape, 'a:rPr').map(attributes => Number(attributeOf(attributes, 'sz')) || 0))
 
-function wordsIn(shape: string): string {
-  const texts = [...shape.matchAll(/<a:t>([^<]*)<\/a:t>/g)].map(([, text = '']) => decodeEntities(text))
-  return texts.join('').replace(/\s+/g, ' ').trim()
-}
+const wordsIn = (shape: string) => oneLine(wordsOfRuns(shape).join(''))

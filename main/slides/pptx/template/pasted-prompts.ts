@@ -1,5 +1,5 @@
 import { type Attributes, el, elementPattern, elementsIn, wrap } from '../../../../shared/office/write-xml'
-import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
+import { attributeOf, wordsOfRuns } from '../../../../shared/office/xml'
 import { isPrompt } from '../../../../shared/slides/prompts'
 
 const anyShape = elementPattern('p:sp')
@@ -12,7 +12,7 @@ const placeMark = /<p:ph\b[^<>]*?(?:\/>|>.*?<\/p:ph>)/s
 export function withoutPastedPrompts(xml: string): string {
   if (!/<p:sld(?:Layout|Master)\b/.test(xml)) return xml
   const shapes = [...xml.matchAll(anyShape)].map(([shape]) => shape)
-  const pasted = shapes.filter(shape => !placeMark.test(shape) && isPrompt(wordsIn(shape)))
+  const pasted = shapes.filter(shape => !placeMark.test(shape) && isPrompt(wordsOfRuns(shape).join(' ')))
   if (pasted.length === 0) return xml
   const title = shapes.find(shape => /<p:ph\b[^<>]*\stype="(?:title|ctrTitle)"/.test(shape))
   const copy = pasted.find(shape => shape.includes('<a:off')) ?? ''
@@ -21,10 +21,6 @@ export function withoutPastedPrompts(xml: string): string {
     if (isLost && shape === title) return asPlace(copy, placeMark.exec(title)?.[0] ?? '')
     return pasted.includes(shape) ? '' : shape
   })
-}
-
-function wordsIn(shape: string): string {
-  return [...shape.matchAll(/<a:t>([^<]*)<\/a:t>/g)].map(([, text = '']) => decodeEntities(text)).join(' ')
 }
 
 /** What plain text has by itself, a place would inherit from its master. */

@@ -1,3 +1,4 @@
+import { bareLetters } from '../../../../shared/basics/values'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
@@ -15,7 +16,7 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
     captions.some(caption => wordsOf(text).every(word => wordsOf(caption).some(said => isForm(said, word))))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
   if (!first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
-  const isSaid = isInCaption(first.name) || lettersOf(wordsIn(slide)).includes(lettersOf(first.name))
+  const isSaid = isInCaption(first.name) || bareLetters(wordsIn(slide)).includes(bareLetters(first.name))
   // A unit that stands over the chart needs the word for what it measures.
   return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }
@@ -52,5 +53,3 @@ export const wordsIn = (slide: SlideElement[]) =>
   slide.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : [])).join('')
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
-
-export const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')

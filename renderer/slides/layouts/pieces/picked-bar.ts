@@ -1,8 +1,9 @@
+import { bareLetters } from '../../../../shared/basics/values'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { marksOneBar } from '../../charts/chart-colors'
-import { isTitle, lettersOf, wordsIn } from './measured'
+import { isTitle, wordsIn } from './measured'
 
 /** In a new template, two series have its first two colours, as PowerPoint gives them: none of them steps back. */
 export function withBothSeries(chart: ChartSpec, { chart: own }: DeckTheme): ChartSpec {
@@ -20,8 +21,8 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
   const [{ values = [] } = {}, ...others] = series
   if (type === 'line' || others.length > 0 || highlight !== undefined || !marksOneBar(theme)) return chart
   const namedIn = (words: SlideElement[]) => {
-    const said = lettersOf(wordsIn(words))
-    const [name, ...more] = labels.filter(label => lettersOf(label).length > 2 && said.includes(lettersOf(label)))
+    const said = bareLetters(wordsIn(words))
+    const [name, ...more] = labels.filter(label => bareLetters(label).length > 2 && said.includes(bareLetters(label)))
     return more.length > 0 ? undefined : name
   }
   const last = values.length > 1 ? (values.at(-1) ?? 0) : 0

@@ -1,3 +1,4 @@
+import { bareLetters } from '../../../../../shared/basics/values'
 import { isPerson } from '../../../../../shared/slides/names'
 import { event, isMeeting, isUnfinished } from '../../../../../shared/slides/old-talk'
 import { type Leaf, leavesOf, treeOf } from './leaves'
@@ -17,19 +18,19 @@ export function houseNames({ sheets, read }: OwnSlides): string[] {
   const [cover = [], ...others] = read.map(({ leaves }) => leaves)
   const names = besideTitle(cover)
   if (names.length === 0) return []
-  const saidOn = (leaves: Leaf[]) => leaves.map(({ words }) => lettersOf(words))
+  const saidOn = (leaves: Leaf[]) => leaves.map(({ words }) => bareLetters(words))
   const onSheets = sheets.flatMap(({ master, layouts }) =>
     [master, ...layouts].flatMap(({ xml }) => saidOn(leavesOf(treeOf(xml)))),
   )
   const onOthers = others.map(saidOn)
   const addresses = [cover, ...others].flat().flatMap(({ words }) => words.toLowerCase().match(address) ?? [])
   const isOfHouse = ({ words }: Leaf) => {
-    const name = lettersOf(words)
+    const name = bareLetters(words)
     const isInAddress = (one: string) =>
       one.startsWith(name) || (name.startsWith(one) && one.length > leastOfName * name.length)
     return (
       onSheets.some(said => said.startsWith(name)) ||
-      addresses.map(lettersOf).some(isInAddress) ||
+      addresses.map(bareLetters).some(isInAddress) ||
       onOthers.filter(all => all.some(said => said.startsWith(name))).length > 0.6 * others.length ||
       (!!onOthers.at(-1)?.includes(name) && !isPerson(words))
     )
@@ -47,8 +48,6 @@ function besideTitle(leaves: Leaf[]): Leaf[] {
   return leaves.filter(({ kind, words, size, isTitle, isPlaced, isAslant }) => {
     const isOfTalk = /[\d@]|lorem|ipsum/i.test(words) || isMeeting(words) || event.test(words) || isUnfinished(words)
     const isSmall = kind === 'words' && !isTitle && size < largest && words.length <= longest
-    return isSmall && !isPlaced && !isAslant && !isOfTalk && lettersOf(words).length > 1
+    return isSmall && !isPlaced && !isAslant && !isOfTalk && bareLetters(words).length > 1
   })
 }
-
-const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')

@@ -3,7 +3,7 @@ import { attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
-import { frameOf, numberIn } from './places'
+import { frameOf, isOn, numberIn } from './places'
 import { placeholdersIn } from './read-designs'
 
 /** What is on a slide, with the places that it inherits. */
@@ -55,5 +55,3 @@ export function inheritedBy(mark: XmlElement, { layout, master, styles }: Chain)
     align: levels.map(level => said(level, 'algn')).find(Boolean) ?? 'l',
   }
 }
-
-export const isOn = (flag = '') => flag === '1' || flag === 'true'

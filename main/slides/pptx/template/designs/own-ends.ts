@@ -2,10 +2,10 @@ import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
-import { type Chain, inheritedBy, isOn, markOf, said } from './inherited'
+import { type Chain, inheritedBy, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
-import { frameOf, numberIn } from './places'
+import { frameOf, isOn, numberIn } from './places'
 
 /**
  * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the

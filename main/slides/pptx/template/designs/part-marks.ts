@@ -1,5 +1,5 @@
 import { elementPattern } from '../../../../../shared/office/write-xml'
-import { decodeEntities } from '../../../../../shared/office/xml'
+import { wordsOfRuns } from '../../../../../shared/office/xml'
 import type { TemplatePart } from '../../../../../shared/slides/template'
 
 interface Row {
@@ -60,7 +60,7 @@ const apart = 1e6
 
 function markIn(shape: string): Mark | undefined {
   const [, x, y, w, h] = /<a:off x="(\d+)" y="(\d+)"\/><a:ext cx="(\d+)" cy="(\d+)"/.exec(shape) ?? []
-  const words = [...shape.matchAll(/<a:t>([^<]*)<\/a:t>/g)].map(([, text = '']) => decodeEntities(text)).join('')
+  const words = wordsOfRuns(shape).join('')
   const [color = ''] = /<a:solidFill>.*?<\/a:solidFill>/s.exec(shape) ?? []
   return x && words.trim() && words.length <= 24
     ? { words, x: Number(x), w: Number(w), level: `${y} ${h}`, color }

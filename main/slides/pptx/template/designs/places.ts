@@ -20,6 +20,8 @@ export function numberIn(element: XmlElement | undefined, name: string): number 
   return Number(attributeOf(element?.attributes ?? '', name)) || 0
 }
 
+export const isOn = (flag = '') => flag === '1' || flag === 'true'
+
 /** What an `xfrm` says, or a group of the space inside it. */
 export function frameOf(xfrm: XmlElement | undefined, offset = 'a:off', size = 'a:ext'): Box | undefined {
   const [at, extent] = [childOf(xfrm, offset), childOf(xfrm, size)]

@@ -18,6 +18,7 @@ import {
   extentOf,
   frameOf,
   isLongLine,
+  isOn,
   isRound,
   letterRows,
   lettersIn,
@@ -181,11 +182,9 @@ export function placeholdersIn(sheet: XmlElement | undefined): Placeholder[] {
       return mark ? [{ shape, said: (name: string) => attributeOf(mark.attributes, name) }] : []
     })
     .map(({ shape, said }, order) => {
-      return { type: said('type') ?? '', order, isOwn: isTrue(said('hasCustomPrompt')), shape }
+      return { type: said('type') ?? '', order, isOwn: isOn(said('hasCustomPrompt')), shape }
     })
 }
-
-const isTrue = (value: string | undefined) => value === '1' || value === 'true'
 
 const kinds: Record<string, DesignPlaceKind> = {
   title: 'title',
@@ -237,6 +236,6 @@ function placeOf(
     box,
     size,
     isOwn: isOwn && !!prompt,
-    isLeftwards: isTrue(direction),
+    isLeftwards: isOn(direction),
   }
 }

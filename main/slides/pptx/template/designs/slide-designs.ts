@@ -1,3 +1,4 @@
+import { bareLetters } from '../../../../../shared/basics/values'
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import { countedLine } from '../../../../../shared/slides/counted-line'
 import { type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
@@ -238,7 +239,7 @@ function houseWords(slides: Leaf[][], size: TemplateParts['size']): Set<string> 
   // With more words than that, it may name the old talk, too.
   const addresses = slides.flat().flatMap(({ words }) => words.toLowerCase().match(address) ?? [])
   const isAddress = (words: string) => {
-    const name = words.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+    const name = bareLetters(words)
     return name.length > 3 && addresses.some(one => one.replace(/[.-]/g, '').startsWith(name))
   }
   const isOfHouse = (words: string) =>
