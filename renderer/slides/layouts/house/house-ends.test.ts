@@ -40,13 +40,18 @@ test.each<[SlideSpec, string | undefined]>([
     },
     'Helpline\nMonday to Friday\n**Next sessions**\nBendigo on 24 March\nGeelong on 31 March',
   ],
-  [{ layout: 'bullets', title: 'Sign up', bullets: ['By May'], kicker: 'ann@example.org' }, 'By May\nann@example.org'],
+  [
+    { layout: 'bullets', title: 'Sign up', subtitle: 'All welcome', bullets: ['By May'], kicker: 'ann@example.org' },
+    'By May\nann@example.org',
+  ],
   [{ layout: 'bullets', title: 'Three decisions', bullets: ['Buy it'] }, undefined],
   [{ layout: 'bullets', title: 'Questions?', bullets: ['Why? '.repeat(40)] }, undefined],
+  [{ layout: 'bullets', title: 'Thanks', bullets: ['To all'], mermaid: 'flowchart LR' }, undefined],
+  [{ layout: 'design', design: 'Thanks', title: 'Thanks', html: '<b>To all</b>' }, undefined],
   [{ layout: 'two-column', title: 'Thanks', left: { image: 'i1' }, right: { text: 'To all' } }, undefined],
 ])('a last slide of thanks, questions or an address takes the last page of the house: %j', (slide, contact) => {
   const last = asHouseEnd(slide, { isFirst: false, isLast: true }, frames, undefined)
-  if (contact) expect(last).toMatchObject({ layout: 'end', title: slide.title, contact })
+  if (contact) expect(last).toMatchObject({ layout: 'end', title: slide.title, subtitle: slide.subtitle, contact })
   else expect(last).toBe(slide)
 })
 

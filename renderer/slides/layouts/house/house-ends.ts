@@ -1,6 +1,8 @@
 import type { ColumnContent, PlaceContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { DesignFrame } from '../../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
+import { pickMedia } from '../pieces/media'
+import { given } from '../pieces/text'
 import { talkIn } from '../values/talk'
 
 /**
@@ -13,6 +15,8 @@ export function asHouseEnd(
   { cover, end }: TemplateFrames,
   design: DesignFrame | undefined,
 ): SlideSpec {
+  // What the model has drawn on it would be lost.
+  if (slide.layout === 'design' && (slide.html || slide.elements?.length)) return slide
   const written = at.isFirst && cover?.texts ? asWrittenCover(slide) : undefined
   if (written) return written
   // Drawn on one of the company's slides, it is as they have it.
@@ -29,7 +33,7 @@ function asWrittenCover(slide: SlideSpec): SlideOf<'title'> | undefined {
   if (slide.layout !== 'design' || slide.places?.some(place => 'bullets' in place)) return undefined
   // Some write all of it into the title, as the old cover has it.
   const [title = '', ...inTitle] = slide.title?.split(/\n\s*\n/) ?? []
-  const lines = linesOf([{ text: inTitle.join('\n') }, ...(slide.places ?? [])])
+  const lines = linesOf([{ text: given(slide.subtitle, ...inTitle).join('\n') }, ...(slide.places ?? [])])
   if (!lines || lines.length > 7) return undefined
   const { more: subtitle, speaker: authors, house: affiliation, occasion: venue, date } = talkIn(lines)
   const { notes, transition } = slide
@@ -45,7 +49,7 @@ function asCover(
   if (slide.layout !== 'design' || !design || design.frame.part !== cover?.part) return undefined
   const [title, ...rest] = design.places
   const isLarger = (cover.title?.size ?? 0) > 1.4 * (title?.levels[0]?.size ?? Number.POSITIVE_INFINITY)
-  const lines = linesOf(slide.places ?? [])
+  const lines = linesOf([{ text: slide.subtitle }, ...(slide.places ?? [])])
   if (!isLarger || title?.kind !== 'title' || rest.length > 1 || !lines || lines.length > 4) return undefined
   const { notes, transition } = slide
   const [subtitle, authors, ...more] = lines
@@ -54,7 +58,7 @@ function asCover(
 
 /** Thanks, questions, or where to ask, with few words. */
 function asLastPage(slide: SlideSpec, { isForFewWords }: TemplateFrame): SlideOf<'end'> | undefined {
-  const { title = '', notes, transition, kicker } = slide
+  const { title = '', subtitle, notes, transition, kicker } = slide
   const contents = contentsOf(slide)
   const lines = contents && linesOf([...contents, ...(kicker ? [{ text: kicker }] : [])])
   if (!lines || lines.length > 7) return undefined
@@ -62,7 +66,7 @@ function asLastPage(slide: SlideSpec, { isForFewWords }: TemplateFrame): SlideOf
   if (lines.join('').length > (isAiry ? 210 : 160)) return undefined
   const isContact = !isForFewWords && slide.layout === 'bullets' && lines.some(line => /\S@\S+\.\S/.test(line))
   if (!thanks.test(title) && !isContact) return undefined
-  return { layout: 'end', title, contact: lines.join('\n'), notes, transition }
+  return { layout: 'end', title, subtitle, contact: lines.join('\n'), notes, transition }
 }
 
 const thanks =
@@ -70,8 +74,7 @@ const thanks =
 
 function contentsOf(slide: SlideSpec): PlaceContent[] | undefined {
   if (slide.layout === 'design') return slide.places ?? []
-  if (slide.layout === 'bullets')
-    return slide.image || slide.svg || slide.html ? undefined : [{ bullets: slide.bullets }]
+  if (slide.layout === 'bullets') return pickMedia(slide) ? undefined : [{ bullets: slide.bullets }]
   if (slide.layout !== 'two-column') return undefined
   return [{ text: slide.leftTitle }, slide.left, { text: slide.rightTitle }, slide.right]
 }

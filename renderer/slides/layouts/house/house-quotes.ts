@@ -23,7 +23,7 @@ export function onPageForWords(
   const name = pageFor(slide, designs, template)
   const design = designs.filled.get(name)
   const { over, main, below } = design ? placesOf(design) : {}
-  const { title, background, kicker, notes, transition } = slide
+  const { title, subtitle, background, kicker, notes, transition } = slide
   if (!design || !main || background || kicker) return undefined
   const { under, theme = context.theme } = design.frame
   const hasMark = under.some(one => isMarkOf(main, one, template.content.under))
@@ -48,7 +48,7 @@ export function onPageForWords(
   if (!holdsAll(words, main, { ...context, theme })) return undefined
   const texts = design.places.map((look): ColumnContent => (words.get(look) ? { text: words.get(look) } : {}))
   const own = design.places[0]?.kind === 'title' ? texts.shift()?.text : undefined
-  return { layout: 'design', design: name, title: own ?? '', places: texts, notes, transition }
+  return { layout: 'design', design: name, title: own ?? '', subtitle, places: texts, notes, transition }
 }
 
 /** Either page does for the other's words, a statement's only where no page for large words is better. */
