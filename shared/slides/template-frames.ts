@@ -108,8 +108,6 @@ export interface TemplateFrames extends HouseHabits {
   bubble?: QuoteLook
   /** Its layouts have the headings of columns in bars. */
   bars?: HeadLook
-  /** Layouts for comparisons that no slide uses, where the slides have such columns in boxes under those bars. */
-  idleComparisons?: string[]
   content: TemplateFrame
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]

@@ -15,7 +15,6 @@ import { dayElement, footerElements, usualFeet } from './pieces/footer'
 import { lineUnderTitle } from './pieces/line-under-title'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
-import { onCards, withRoomForCard } from './pieces/on-cards'
 import { inOutline } from './pieces/outline'
 import { onPlate } from './pieces/plates'
 import { recurringOn, withShapes } from './pieces/recurring'
@@ -25,7 +24,7 @@ import { texFaults } from './pieces/tex-faults'
 /** What its layout places, with all that stands around that: the ground, the subtitle, the footer and the number. */
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
-  const { els: placed, bare, onSlide } = placedOrEmpty(slide, withRoomForCard(slide, context))
+  const { els: placed, bare, onSlide } = placedOrEmpty(slide, context)
   const copied = onSlide?.copy ?? frame?.copy
   const { mark } = context
   const counted = mark && numberAt(mark, context)
@@ -33,26 +32,15 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context
-  const isCover = slide.layout === 'title' && frame?.role === 'cover'
-  // Some houses count beside the title, on a field that would be empty without the number.
-  const isAtTop = !!design?.number && design.number.box.y < context.page.h / 2
-  const showsFeet = !theme.isFootless && (slide.layout !== 'design' || slide.footer !== false || isAtTop)
-  const footer = design
-    ? layers(
-        showsFeet && designFeet(deck, number, design, context),
-        showsFeet && design.usualFeet && usualFeet(deck, number, design.usualFeet, context),
-        dayElement(deck.slides, context),
-      )
-    : layers(showsFeet && (!bare || isCover) && footerElements(deck, number, context))
+  const footer = feetOf(deck, slide, number, bare, context)
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const areOwnColors = isDrawnByHand(slide)
   const drawn = els.map(element => withCornersOf(theme, areOwnColors ? element : inAccentOfShapes(element, theme)))
-  const carded = onCards(drawn, slide, context)
   // A finished slide has what it draws behind them, and a layout may have a card there.
   const lowest = design ? 0.9 * context.page.h : context.contentFrame.bottom
-  const hasCard = !!design && carded.some(one => isOnCard(one, frame?.under ?? [], context.page))
-  const backed = design?.filled || hasCard ? carded : withBackings(carded, theme, lowest)
+  const hasCard = !!design && drawn.some(one => isOnCard(one, frame?.under ?? [], context.page))
+  const backed = design?.filled || hasCard ? drawn : withBackings(drawn, theme, lowest)
   const own = inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   const recurring = recurringOn(copied?.slide, number, deck.slides.length, context)
@@ -71,6 +59,27 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
     ...(frame && { theme }),
     ...(copy && { copy: copy.id }),
   }
+}
+
+/** The footer, the number and the day. */
+function feetOf(
+  deck: DeckSpec,
+  slide: SlideSpec,
+  number: number,
+  isBare: boolean | undefined,
+  context: LayoutContext,
+): SlideElement[] {
+  const { design, frame, theme, page } = context
+  // Some houses count beside the title, on a field that would be empty without the number.
+  const isAtTop = !!design?.number && design.number.box.y < page.h / 2
+  const areShown = !theme.isFootless && (slide.layout !== 'design' || slide.footer !== false || isAtTop)
+  const isCover = slide.layout === 'title' && frame?.role === 'cover'
+  if (!design) return areShown && (!isBare || isCover) ? footerElements(deck, number, context) : []
+  const { usualFeet: usual } = design
+  return layers(
+    areShown && [designFeet(deck, number, design, context), usual && usualFeet(deck, number, usual, context)],
+    dayElement(deck.slides, context),
+  )
 }
 
 /** On the company's own drawing, it stands as if it was typed there. */

@@ -38,8 +38,6 @@ export interface PanelLook {
   edge?: { side: 'left' | 'top'; size: number; colors: string[] }
   /** How high they are in a row. */
   h?: number
-  /** The house has all content in such boxes, and never on the bare page. */
-  holdsAll?: boolean
   /** Its people set the words in the middle of them. */
   isCentred?: boolean
   /** None of its many slides numbers what stands beside each other. */

@@ -4,7 +4,6 @@ import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/te
 import type { ImportedSlide, LayoutContext } from '../context'
 import { inHouseStyle } from '../free/house-style'
 import { onHuedPage } from '../free/hued-page'
-import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
 import { onPageForWords } from './house-quotes'
 import { asHouseSection } from './house-sections'
@@ -28,10 +27,9 @@ export function asHousePage(
   const onHue = onHuedPage(written, template, page, m)
   const usual = designOf(written.slide, designs)?.frame ?? template.content
   const { slide: styled, html } = inHouseStyle(onHue ?? written, usual, page)
-  const boxed = inHouseBoxes(styled, template, designOf(styled, designs))
-  const said = designs && onPageForWords(boxed, designs, template, context)
-  const opened = designs && asHouseSection(boxed, at.cover, template, designs)
-  const slide = said ?? opened ?? asHouseEnd(boxed, at, template, designOf(boxed, designs))
+  const said = designs && onPageForWords(styled, designs, template, context)
+  const opened = designs && asHouseSection(styled, at.cover, template, designs)
+  const slide = said ?? opened ?? asHouseEnd(styled, at, template, designOf(styled, designs))
   return { slide, html, frame: onHue?.frame }
 }
 

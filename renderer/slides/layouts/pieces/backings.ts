@@ -1,9 +1,8 @@
 import type { Box, Size, SlideElement, TableElement, TextElement } from '../../../../shared/slides/elements'
 import type { Backing } from '../../../../shared/slides/house/chart-look'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import { areaOf, bottomOf, boxOf, liesInside } from './geometry'
+import { areaOf, bottomOf, boxOf, liesInside, sum } from './geometry'
 import { hung } from './hung'
-import { narrower } from './on-cards'
 import { plateAt } from './plates'
 import { rect } from './shapes'
 
@@ -72,6 +71,16 @@ export function isOnCard(one: SlideElement, under: SlideElement[], page: Size): 
 function inside(looks: Backing[], one: TableElement, isInPlace: boolean): TableElement {
   const { x, y, w } = roomOn(looks, one)
   return isInPlace ? { ...one, y } : narrower(one, { x, y, w })
+}
+
+/** Its columns give what they have to spare. Where that is too little, it reaches the sides of its box. */
+function narrower(table: TableElement, at: Omit<Box, 'h'>): TableElement {
+  const { cols, spare = [], w } = table
+  const [less, free] = [w - at.w, sum(spare)]
+  if (less <= 0) return { ...table, ...at }
+  if (free < less) return { ...table, y: at.y }
+  const left = (width: number, i: number) => width - ((spare[i] ?? 0) * less) / free
+  return { ...table, ...at, cols: cols.map(left), spare: spare.map(width => width * (1 - less / free)) }
 }
 
 const noteBelow = (table: TableElement, els: SlideElement[]) =>

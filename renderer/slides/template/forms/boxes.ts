@@ -18,7 +18,6 @@ import { drawnShapes, shapesOnLayout } from './drawn-shapes'
 import { figureShapes } from './figure-shapes'
 import { filledBoxes, headsOfBoxes } from './filled-boxes'
 import { boxFinish, shadedBoxes } from './finish'
-import { hasContentOnCards } from './on-cards'
 import { quoteLook } from './quotes'
 import { inColors, jobsOfColors } from './several-colors'
 import { stepLook } from './steps'
@@ -61,14 +60,10 @@ export async function boxesOf(
   const drawn = withoutLoudFills(panelLook([...forAll, ...shaded], page, paper), [...onSlides, ...shaded], house)
   const title = titleBox(written, slides)
   const panels = filledBoxes(shapes, page, paper) ?? drawn ?? (title && asPanel(title))
-  // What stands on a strong colour, or on several, is chosen by hand.
-  const isCalm = panels?.fills.length === 1 && !panels.ink
   const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
   const figures = figureShapes(shapes, page)
-  const holdsAll = isCalm && hasContentOnCards(oldSlides, parts, page, paper)
   const boxes = panels && {
     ...panels,
-    ...(holdsAll && { holdsAll }),
     ...(hasCentredWords(panels, shapes, page) && { isCentred: true }),
     ...(isUncounted(oldSlides) && { isUncounted: true }),
     ...jobsOfColors(panels, figures, shapes, page),
@@ -94,7 +89,6 @@ export async function boxesOf(
     stops: stopLook(shapes, shapesOnLayout(layoutOf(part)), page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,
-    idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),
     plate: numberPlate(oldSlides, paper, colors?.fills?.[0]),
     isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
   }
@@ -115,8 +109,3 @@ const asPanel = ({ fill, radius, stroke, strokeW }: TitleBox): PanelLook => ({
   stroke,
   strokeW,
 })
-
-const idleComparisons = (layouts: TemplateLayout[], slides: ExampleSlide[]) =>
-  layouts.flatMap(({ type, part }) =>
-    type === 'twoTxTwoObj' && !slides.some(({ layout }) => layout.part === part) ? part : [],
-  )
