@@ -3,7 +3,7 @@ import type { Box, LaidSlide, LayoutResult, Size, TemplateCopy } from '../../../
 import { hasChinese } from '../../../shared/slides/fonts'
 import { languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
-import type { DeckDesigns, DesignFrame, PlaceLook } from '../../../shared/slides/template-designs'
+import type { DeckDesigns, DesignFrame } from '../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { chooseFrame, contentFrameOf } from './choose-frame'
@@ -20,6 +20,7 @@ import { TextMeasurer } from './pieces/measurer'
 import { setOnOneScale } from './pieces/one-scale'
 import { withBothSeries, withPickedBar } from './pieces/picked-bar'
 import { columnThatCounts } from './pieces/picked-column'
+import { withPlaceLower } from './pieces/place-lower'
 import { noRoom } from './pieces/slide-title'
 import { insetOf } from './pieces/table-inset'
 import { readable } from './pieces/table-size'
@@ -27,7 +28,7 @@ import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
 import { ownZeroOf } from './values/numerals'
 import { languagesOf } from './values/talk'
 import { wholeSlide } from './whole-slide'
-import { usualWords, wordsIn } from './words-sizes'
+import { namesOfWords, usualWords, wordsIn } from './words-sizes'
 
 export interface LayoutOptions {
   page: Box
@@ -187,20 +188,15 @@ interface Draft extends Attempt, TitledPage {
 }
 
 function withTitleLower(design: DesignFrame, down: number): DesignFrame {
-  const places = design.places.map((look, i) => (i === 0 ? lower(look, down) : look))
+  const places = design.places.map((look, i) => (i === 0 ? withPlaceLower(look, down, 0) : look))
   return { ...design, places }
-}
-
-function lower(look: PlaceLook, down: number): PlaceLook {
-  const { box, outer } = look
-  return { ...look, box: { ...box, y: box.y + down }, outer: { ...outer, y: outer.y + down }, isShared: true }
 }
 
 function withHeadingLower(frame: TemplateFrame, down: number): TemplateFrame {
   const { title, looks, plate } = frame
   // What is drawn behind it stays.
   if (!title || plate) return frame
-  const typed = looks?.title && { ...looks, title: lower(looks.title, down) }
+  const typed = looks?.title && { ...looks, title: withPlaceLower(looks.title, down, 0) }
   return { ...frame, title: { ...title, y: title.y + down }, looks: typed ?? looks }
 }
 
@@ -219,7 +215,7 @@ function leastCrowded(slide: SlideSpec, template: TemplateFrames, layIn: (frame:
 function crowding({ laid, warnings }: Attempt): number {
   const lacks = laid.els.map(element => {
     if (element.t === 'table') return readable - element.size
-    return element.t === 'text' && ['Content', 'Column', 'Points'].includes(element.name ?? '') ? 16 - element.size : 0
+    return element.t === 'text' && namesOfWords.includes(element.name ?? '') ? 16 - element.size : 0
   })
   return (lacksRoom(warnings) ? 1000 : 10 * warnings.length) + Math.ceil(Math.max(0, ...lacks))
 }

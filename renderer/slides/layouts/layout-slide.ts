@@ -1,4 +1,3 @@
-import { lookUp } from '../../../shared/basics/look-up'
 import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import { layoutAgenda } from './content/agenda'
 import { layoutBullets } from './content/bullets'
@@ -72,8 +71,7 @@ export function layoutSlide(slide: SlideSpec, around: LayoutContext): Placed {
   const isBare = (!!theme.panel?.isForMessages && onPage.includes(slide.layout)) || !!around.frame?.halves
   const own = isBare ? withoutBoxes(theme) : slide.layout === 'chart' ? forSentences(theme) : theme
   const context = own === theme ? around : { ...around, theme: own }
-  const layout = lookUp<unknown>(layouts, slide.layout) as Layout<SlideLayout> | undefined
-  if (!layout) return { els: [] }
+  const layout = layouts[slide.layout] as Layout<SlideLayout>
   // Points have theirs in their own size.
   if (!slide.kicker || slide.layout === 'bullets') return layout(slide, context)
   const { contentFrame } = context

@@ -2,7 +2,7 @@ import { colorDistance } from '../../../shared/slides/colors'
 import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, Size, TextElement } from '../../../shared/slides/elements'
 import type { DesignFrame } from '../../../shared/slides/template-designs'
-import { medianOf, shareAbove } from './pieces/geometry'
+import { medianOf, topOfWords } from './pieces/geometry'
 import type { TextMeasurer } from './pieces/measurer'
 
 export interface TitledPage {
@@ -77,14 +77,13 @@ function seenTitle(on: TitledPage, m: TextMeasurer) {
   const title = titleOn(on)
   const isAslant = (title?.turn ?? 0) % 90 !== 0
   if (!title || (title.turn && !isAslant) || title.downwards) return undefined
-  const { size, color, paras, valign = 'top' } = title
+  const { size, color, paras, valign } = title
   // It is turned about its middle, which tells nothing of where it begins.
   const { x, y, w, h } = isAslant ? { x: 0, y: 0, w: 0, h: 0 } : title
   const align = paras[0]?.inherited?.align ?? paras[0]?.align ?? 'l'
   const used = m.text(paras, w, title).h
-  const free = Math.max(0, h - used)
   const start = { l: x, c: x + w / 2, r: x + w }[align]
-  const middle = y + shareAbove[valign] * free + title.line / 2
+  const middle = topOfWords({ y, h }, used, valign) + title.line / 2
   const isLine = !isAslant && used < 1.5 * title.line
   return { on, align, start, middle, size, color, paper: paperOf(on.laid), isLine, isAslant }
 }

@@ -14,7 +14,7 @@ export const agendaTitle = (cjk: boolean) => (cjk ? '目录' : 'Outline')
 export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const { m, theme } = context
   const [title, room] = underTitle(slide.title || agendaTitle(context.cjk), 30, context)
-  const items = slide.items.slice(0, 10)
+  const { items } = slide
   const current = (slide.current ?? 0) - 1
   const { points, isForList } = context.frame ?? {}
   if (points && isForList) {

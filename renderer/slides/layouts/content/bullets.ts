@@ -1,5 +1,5 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { Box, TextPara } from '../../../../shared/slides/elements'
+import type { TextPara } from '../../../../shared/slides/elements'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Layout, LayoutContext } from '../context'
@@ -8,6 +8,7 @@ import { spreadWords } from '../design/spread'
 import { clipped, fitPoints, houseShare, largestSize, largestUnder } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
+import { withPlaceLower } from '../pieces/place-lower'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
@@ -22,7 +23,10 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const look = context.frame?.points
   if (look && !pickMedia(slide) && !runsLeftwards(JSON.stringify(slide.bullets))) {
     const [, usualRoom] = underTitle('–', 26, { ...context, warn() {} })
-    return { els: layers(title, pointsInPlace(slide, lower(look, room.y - usualRoom.y), heading, context)) }
+    // A title may take more of the page than a short one.
+    const down = room.y - usualRoom.y
+    const place = down > 1 ? withPlaceLower(look, down) : look
+    return { els: layers(title, pointsInPlace(slide, place, heading, context)) }
   }
   // A long title is set smaller, and on our own pages its points with it.
   const most = context.frame ? largestUnder(heading) : heading - 2
@@ -73,12 +77,6 @@ function largerSizes(heading: number, context: LayoutContext): number[] {
   if (!context.frame || isUpright(context.page)) return [Math.min(24, heading - 4)]
   const largest = Math.min(Math.max(24, Math.round(usualSize(context))), context.wordsSize ?? Infinity)
   return Array.from({ length: Math.max(0, largest - 14) }, (_, less) => largest - less)
-}
-
-/** Below a title that takes more of the page than a short one. */
-function lower(look: PlaceLook, down: number): PlaceLook {
-  const by = (box: Box) => ({ ...box, y: box.y + down, h: box.h - down })
-  return down > 1 ? { ...look, box: { ...look.box, ...by(look.box) }, outer: by(look.outer), isShared: true } : look
 }
 
 /** As somebody gets them who types them into the template's place, and what sums them up right below. */

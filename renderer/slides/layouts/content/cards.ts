@@ -68,7 +68,7 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
   const context = isRequest ? { ...around, theme: onStrongCards('request', around.theme) } : around
   const [title, whole] = underTitle(slide.title, 26, context)
   const isStacked = isBesideTitle(slide.cards, whole, context)
-  const cards = uncounted(slide.cards.slice(0, 6), isStacked, context)
+  const cards = uncounted(slide.cards, isStacked, context)
   if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)
   const { bar, panel } = context.theme
   const columns = bar && context.frame && !panel?.ink ? underBars(cards) : undefined
@@ -147,13 +147,17 @@ function underBars(cards: Card[]): SlideOf<'comparison'>['columns'] | undefined 
 }
 
 /** Without boxes, and without numbers that nobody asked for. */
-function cardsOnPage(slide: SlideOf<'cards'>, title: SlideElement[], room: Box, context: LayoutContext): Placed {
-  const cards = slide.cards.slice(0, 6)
+function cardsOnPage(
+  { title: name, cards }: SlideOf<'cards'>,
+  title: SlideElement[],
+  room: Box,
+  context: LayoutContext,
+): Placed {
   const tags = cards.map(({ tag = '' }) => (isLabel(tag) && tag !== noTag ? tag : ''))
   const columns = openColumns(cards, tags, room, context)
   if (columns) return { els: layers(title, columns) }
   const parts = cards.map((card, i) => ({ head: given(tags[i], card.title).join(' – '), text: card.text }))
-  return partsAsPoints({ title: slide.title }, parts, context)
+  return partsAsPoints({ title: name }, parts, context)
 }
 
 function cardsPerRow(cards: Card[], room: Size): number {

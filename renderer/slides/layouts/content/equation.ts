@@ -20,7 +20,7 @@ export const layoutEquation: Layout<'equation'> = (slide, context) => {
   const formula = fitFormula(context, slide.equation, { w: room.w - 80, h: 150 }, { from, to: 14, step: 2 })
   const panel = { ...room, h: formula.h + 2 * inset }
   const caption = captionBlock(slide.caption, room.w, context)
-  const entries = slide.where?.slice(0, 8) ?? []
+  const entries = slide.where ?? []
   const listIn = (columns: number) => (size: number) =>
     symbolList(entries, columns, { ...room, y: bottomOf(panel) + 24 }, size, context)
   const isIn = ({ bottom }: { bottom: number }) => bottom + caption.h <= bottomOf(room)

@@ -25,7 +25,7 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 22, context)
   const caption = captionBlock(slide.caption, whole.w, context, context.frame && 'c')
   const room = { ...whole, h: whole.h - withGap(10, caption) }
-  const parts = slide.parts.slice(0, 4).map(({ title, items }) => ({ heading: title, points: items.slice(0, 8) }))
+  const parts = slide.parts.map(({ title, items }) => ({ heading: title, points: items }))
   const inBoxes = { ...context, theme: boxed(theme) }
   const base = baseBand(slide, room, inBoxes)
   // Room for the lines that join them.

@@ -33,7 +33,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   // Without boxes, they begin where the title does, or stand in the middle as it does.
   const isAtLeft = isOpen ? frame?.title?.align !== 'c' : !!panel && !panel.isCentred
   const caption = noteUnder(slide.caption, area.w, context, isAtLeft ? 'l' : 'c', 16)
-  const metrics = slide.metrics.slice(0, 4)
+  const { metrics } = slide
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
   const inShapes = theme.figures && houseFigures(metrics, room, theme.figures, context)
   if (inShapes) {

@@ -22,7 +22,7 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
   const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))
   const [rows, fits] = squeeze(
     { from: 15, to: least, step: 0.5 },
-    size => measurePapers(slide.items.slice(0, 8), room.w, size, context),
+    size => measurePapers(slide.items, room.w, size, context),
     tried => heightOf(tried) <= room.h,
   )
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')

@@ -36,7 +36,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 30, context)
   const caption = remarkUnder(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
-  const steps = slide.steps.slice(0, 8)
+  const { steps } = slide
   const largest = titleSize(title)
   if (standsOpen(context) && !theme.steps && !isUpright(room)) {
     const [words, end, size] = inPanels(steps, steps.length, room, largest, context)

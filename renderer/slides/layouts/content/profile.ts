@@ -20,14 +20,14 @@ const besidePortrait = portraitW + 48
 
 export const layoutProfile: Layout<'profile'> = (slide, context) => {
   const [title, room] = underTitle(slide.title || (context.cjk ? '个人简介' : 'About me'), 28, context)
-  const items = slide.items?.slice(0, 8) ?? []
+  const items = slide.items ?? []
   const w = room.w - besidePortrait
   const person = portrait(slide, room.h, context)
   const [{ path, honours, h }, fits] = squeeze(
     { from: 15.5, to: least, step: 0.5 },
     size => {
       const path = careerPath(items, w, size, context)
-      const honours = honoursPanel(slide.honors?.slice(0, 8) ?? [], w, size - 1, context)
+      const honours = honoursPanel(slide.honors ?? [], w, size - 1, context)
       return { path, honours, h: path.h + honours.h + (path.h && honours.h ? 26 : 0) }
     },
     tried => tried.h <= room.h,

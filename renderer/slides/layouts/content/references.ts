@@ -11,7 +11,7 @@ export const layoutReferences: Layout<'references'> = (slide, context) => {
   const { points, isForList } = context.frame ?? {}
   const listed = points && isForList ? placeWords({ bullets: slide.items }, points, context) : undefined
   if (listed && !listed.isTooSmall) return { els: layers(title, { ...listed.at(listed.step), name: 'References' }) }
-  const paras = slide.items.slice(0, 30).map((item, i) => paragraph(item, undefined, { number: i + 1 }))
+  const paras = slide.items.map((item, i) => paragraph(item, undefined, { number: i + 1 }))
   const half = Math.ceil(paras.length / 2)
   const columns = paras.length > 8 && !isUpright(room) ? [paras.slice(0, half), paras.slice(half)] : [paras]
   const { w, left } = columnsIn(room, columns.length, 36)

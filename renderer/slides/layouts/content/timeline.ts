@@ -26,7 +26,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 24, context)
   const caption = remarkUnder(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
-  const steps = slide.steps.slice(0, 7)
+  const { steps } = slide
   const isDown = isUpright(room) || room.w / steps.length < leastSlotIn(room, context)
   const { stops, steps: boxes } = context.theme
   if (standsOpen(context) && !boxes && !isDown) {

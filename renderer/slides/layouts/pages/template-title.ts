@@ -16,6 +16,7 @@ import {
   seenBox,
   shareAbove,
   spanOf,
+  topOfWords,
   touches,
 } from '../pieces/geometry'
 import { onPlate, plateAt } from '../pieces/plates'
@@ -190,9 +191,9 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
     const last = bottomOf(room) - small.h
     // Both stay as close to their places as they can.
     const held = box.hasSpeaker ? title.h + gap + small.h : title.h
-    const top = box.y + Math.max(0, box.h - held) * shareAbove[box.anchor ?? 'bottom']
+    const top = topOfWords(box, held, box.anchor ?? 'bottom')
     const y = limited(top, room.y, last - gap - title.h)
-    const own = sub.y + Math.max(0, sub.h - small.h) * shareAbove[sub.anchor ?? 'top']
+    const own = topOfWords(sub, small.h, sub.anchor)
     const below = { ...sub, y: limited(own, y + title.h + gap, last), h: small.h, anchor: 'top' as const }
     return { title: { ...title, w: box.w, valign: 'top' as const }, y, small, sub: below }
   }

@@ -116,10 +116,10 @@ const leastShare = 0.71
 
 function placedIn({ box, parts }: SaidText, share: number, { m, theme }: LayoutContext): PlacedBlock[] {
   const lineOf = ({ look: { size = 18 } }: CoverPart) => 1.2 * share * size
-  const blocks = parts.flatMap((part, i) => {
+  const said = parts.filter(({ lines }) => lines.length > 0)
+  const blocks = said.map((part, i) => {
     const { look, between } = part
     const { size = 18, bold = false, caps, face } = look
-    if (part.lines.length === 0) return []
     const paras = part.lines.map((line, i) => ({
       ...headingIn({ ...box, ...look }, line, theme.accent),
       before: i > 0 ? share * between : 0,
@@ -137,8 +137,8 @@ function placedIn({ box, parts }: SaidText, share: number, { m, theme }: LayoutC
   const spare = box.h - heightOf(blocks)
   const down = { top: title > 0 ? Math.max(0, Math.min(less, spare)) : 0, middle: spare / 2, bottom: spare }
   let y = box.y + down[box.anchor ?? 'top']
-  return blocks.map(({ block, part, gap }, i) => {
-    const at = { block, part, x: box.x, y: y + (i > 0 ? gap : 0) }
+  return blocks.map(({ block, part, gap }) => {
+    const at = { block, part, x: box.x, y: y + gap }
     y = at.y + block.h
     return at
   })

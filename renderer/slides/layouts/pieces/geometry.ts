@@ -138,6 +138,10 @@ export function overlapOf(a: Box, b: Box): Box {
   return { x, y, w, h: Math.max(0, Math.min(bottomOf(a), bottomOf(b)) - y) }
 }
 
+/** Where words that take `used` of the height of their box begin in it. */
+export const topOfWords = (box: Pick<Box, 'y' | 'h'>, used: number, valign: keyof typeof shareAbove = 'top') =>
+  box.y + Math.max(0, box.h - used) * shareAbove[valign]
+
 /** Unlike the area that they share, this holds for a line, too. */
 export const touches = (one: Box, other: Box) =>
   one.x < rightOf(other) && rightOf(one) > other.x && one.y < bottomOf(other) && bottomOf(one) > other.y

@@ -8,6 +8,7 @@ import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { bottomOf } from './geometry'
 import type { TextMeasurer } from './measurer'
+import { withPlaceLower } from './place-lower'
 import { type Layer, layers } from './shapes'
 import { readable } from './table-size'
 
@@ -44,7 +45,7 @@ export function clearOfLine<Frame extends TemplateFrame | undefined>(frame: Fram
   return {
     ...frame,
     body: { ...body, y: body.y + down, h: body.h - down },
-    points: points && pointsDown ? lowered(points, pointsDown) : points,
+    points: points && pointsDown ? withPlaceLower(points, pointsDown) : points,
   }
 }
 
@@ -62,18 +63,7 @@ export function designWithLine(design: DesignFrame, line: PlaceLook): DesignFram
   return {
     ...design,
     frame: { ...design.frame, looks: { ...design.frame.looks, subtitle: line } },
-    places: [title, ...places.map(look => (down ? lowered(look, down, reachesEnd(look) ? down : 0) : look))],
-  }
-}
-
-/** `less`: by how much it is lower than before. */
-function lowered(look: PlaceLook, down: number, less = down): PlaceLook {
-  const { box, outer } = look
-  return {
-    ...look,
-    isShared: true,
-    box: { ...box, y: box.y + down, h: box.h - less },
-    outer: { ...outer, y: outer.y + down, h: outer.h - less },
+    places: [title, ...places.map(look => (down ? withPlaceLower(look, down, reachesEnd(look) ? down : 0) : look))],
   }
 }
 

@@ -1,18 +1,27 @@
-import type { TitleLook } from '../../../../shared/slides/deck'
-import type { Box, ImageElement, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
-import type { DeckTheme } from '../../../../shared/slides/themes'
 import { wordsBox } from '../../look/looked'
-import type { LayoutContext, Logo } from '../context'
+import type { LayoutContext } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
 import { uprightTitle } from '../values/upright-words'
-import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve, shrink } from './fit'
-import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, rightOf, seenBox, shareAbove } from './geometry'
-import { white } from './ink'
-import { bar, type Layer, layers, rect } from './shapes'
-import { heading, headingIn, paragraph, spaced, type TextBlock, textAt } from './text'
+import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve } from './fit'
+import {
+  bottomOf,
+  boxOf,
+  isUpright,
+  liesInside,
+  limited,
+  overlapOf,
+  rightOf,
+  seenBox,
+  shareAbove,
+  topOfWords,
+} from './geometry'
+import { ownTitle } from './own-title'
+import { type Layer, layers, rect } from './shapes'
+import { headingIn, type TextBlock, textAt } from './text'
 
 export interface SlideTitle {
   els: SlideElement[]
@@ -67,9 +76,8 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: 
   const { isLoose, isOverTitle } = frame?.looks?.subtitle ?? {}
   const isOverLine = isLoose && !isOverTitle
   if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || isOverLine) return room
-  const { paras, w, valign = 'top' } = words
-  const { h } = m.text(paras, w, words)
-  const end = words.y + h + shareAbove[valign] * Math.max(0, words.h - h)
+  const { h } = m.text(words.paras, words.w, words)
+  const end = topOfWords(words, h, words.valign) + h
   const drawn = drawnOn(frame).filter(one => one.x < rightOf(room) && rightOf(one) > room.x)
   // What hangs down from a band may go on to where the content begins.
   const hangs = (one: Box) => one.y <= end && one.y + one.h >= room.y && one.y + one.h < 0.5 * page.h
@@ -83,7 +91,7 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: 
 
 export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   const box = context.frame?.title
-  if (!box) return titleInLook(text, context)
+  if (!box) return ownTitle(text, context)
   const size = Math.min(box.size ?? 28, context.titleSize ?? Infinity)
   return titleInTemplate(text, { ...box, size }, context)
 }
@@ -150,11 +158,11 @@ function boxAround(title: TextElement, { theme, m, page }: LayoutContext): Layer
  * line of a long one comes nearer than a single line does.
  */
 function clearOf(title: TextElement, body: Box, { m }: LayoutContext): number {
-  const { y, w, h, size, turn, valign = 'top' } = title
+  const { y, w, h, size, turn, valign } = title
   const isAbove = !turn && y + h < body.y + 12 && overlapOf({ ...title, y: body.y, h: body.h }, body).w > 0
   if (!isAbove) return body.y
   const words = m.text(title.paras, w, title).h
-  const footOf = (words: number) => y + Math.max(0, h - words) * shareAbove[valign] + words
+  const footOf = (words: number) => topOfWords(title, words, valign) + words
   const isLong = words > 1.5 * title.line
   const apart = isLong ? Math.max(0.5 * size, Math.min(body.y - footOf(title.line), 20)) : 0.5 * size
   const isNear = body.y - footOf(words) < (isLong ? apart : 0.3 * size)
@@ -234,117 +242,4 @@ function withinPage(title: FrameBox, below: number, page: Box): FrameBox {
   const tries = Array.from({ length: 24 }, (_, i) => shorter((i * title.w) / 40))
   // Over its letters a line is empty.
   return tries.find(one => liesInside(seenBox(one), page, 0.2 * size)) ?? line
-}
-
-/** What a look has to draw with. */
-interface Drawn {
-  block: TextBlock
-  /** Where the words start, clear of the logo. */
-  x: number
-  color: string
-  /** The left edge of an ornament of that width: under the start of the title, or under its middle. */
-  leftOf(w: number): number
-}
-
-interface Look {
-  ink: keyof Pick<DeckTheme, 'text' | 'accent' | 'onAccent'>
-  /** How much of the width its ornaments take. */
-  inset?: number
-  draw(title: Drawn, context: LayoutContext): [bottom: number, ...Layer[]]
-}
-
-const looks: Record<TitleLook, Look> = {
-  band: {
-    ink: 'onAccent',
-    draw({ block, x, color }, context) {
-      const h = Math.max(66, block.h + 34)
-      const logo = context.logo && logoAt((h - context.logo.h) / 2, context.logo, context)
-      return [
-        h - 8,
-        rect({ x: 0, y: 0, w: context.page.w, h }, context.theme.accent, { name: 'Band' }),
-        textAt('Title', block, x, (h - block.h) / 2, color),
-        logo && [logoBack(logo, 8, 6, 6), logo],
-      ]
-    },
-  },
-  tab: {
-    ink: 'onAccent',
-    inset: 40,
-    draw({ block, color, leftOf }, context) {
-      const { m, theme, contentFrame } = context
-      const oneLine = block.h <= block.line + 1
-      const w = oneLine ? Math.min(block.w, m.width(block.paras, { ...heading, size: block.size }) + 2) : block.w
-      const tab = { x: leftOf(w + 40), y: 22, w: w + 40, h: block.h + 20 }
-      return [
-        bottomOf(tab) + 5,
-        rect(tab, theme.accent, { name: 'Title Block' }),
-        textAt('Title', { ...block, w }, tab.x + 20, 32, color),
-        rect({ ...contentFrame, y: bottomOf(tab), h: 5 }, theme.line, { name: 'Rule' }),
-      ]
-    },
-  },
-  underline: {
-    ink: 'accent',
-    draw({ block, x, color, leftOf }, { theme, contentFrame }) {
-      const y = 34 + block.h + 12
-      return [
-        y + 2,
-        textAt('Title', block, x, 34, color),
-        rect({ ...contentFrame, y, h: 1 }, theme.line, { name: 'Rule' }),
-        rect({ x: leftOf(72), y: y - 1, w: 72, h: 3 }, theme.accent, { name: 'Accent' }),
-      ]
-    },
-  },
-  bar: {
-    ink: 'text',
-    inset: 18,
-    draw: ({ block, x, color }, { theme }) => [
-      40 + block.h,
-      bar({ x, y: 43, w: 5, h: Math.max(8, block.h - 6) }, theme.accent, 'Accent'),
-      textAt('Title', block, x + 18, 40, color),
-    ],
-  },
-  plain: { ink: 'accent', draw: ({ block, x, color }) => [40 + block.h, textAt('Title', block, x, 40, color)] },
-  mark: {
-    ink: 'text',
-    draw: ({ block, x, color, leftOf }, { theme }) => [
-      46 + block.h,
-      bar({ x: leftOf(26), y: 34, w: 26, h: 4 }, theme.accent, 'Accent'),
-      textAt('Title', block, x, 46, color),
-    ],
-  },
-}
-
-function titleInLook(text: string, context: LayoutContext): SlideTitle {
-  const { m, theme, logo, contentFrame: frame } = context
-  const name = theme.look ?? (theme.band ? 'band' : 'mark')
-  const { ink, inset = 0, draw } = looks[name]
-  const centred = theme.titleAlign === 'c' && name !== 'bar'
-  const logoRoom = logo ? logo.w + 24 : 0
-  const w = frame.w - (centred ? 2 : 1) * logoRoom - inset
-  const paras = [paragraph(text, ink === 'onAccent' ? theme.onAccent : theme.accent, { align: centred ? 'c' : 'l' })]
-  const [block, fits] = shrink(
-    name === 'band' ? { from: 24, to: 18 } : { from: 26, to: 19 },
-    size => m.text(paras, w, { ...heading, ...spaced(size, 1.28) }),
-    ({ h, line }) => h <= 2 * line + 1,
-  )
-  if (!fits) context.warn('the title is too long for two lines — shorten it')
-
-  const x = frame.x + (centred ? logoRoom : 0)
-  const leftOf = (width: number) => frame.x + (centred ? (frame.w - width) / 2 : 0)
-  const [bottom, ...drawn] = draw({ block, x, color: theme.titleColor ?? theme[ink], leftOf }, context)
-  const corner = logo && name !== 'band' && logoAt(name === 'underline' ? 30 : 32, logo, context)
-  return { els: layers(drawn, corner), bottom }
-}
-
-function logoAt(y: number, logo: Logo, { contentFrame }: LayoutContext): ImageElement {
-  return { t: 'image', name: 'Logo', ...logo, x: contentFrame.x + contentFrame.w - logo.w, y }
-}
-
-/** Logos are made for white paper. */
-export function logoBack({ x, y, w, h }: Box, beside: number, above: number, radius: number): SlideElement {
-  return rect({ x: x - beside, y: y - above, w: w + 2 * beside, h: h + 2 * above }, white, {
-    radius,
-    name: 'Logo Back',
-  })
 }
