@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { background, block, picture, placeholder } from '../../../../shared/office/template.fixture'
+import { background, block, picture, placeholder, words } from '../../../../shared/office/template.fixture'
 import { design, framesOf, places, plain } from '../template.fixture'
 
 const cover = (drawn: string[]) => ({ title: [...drawn, placeholder('ctrTitle', [40, 220, 400, 100])] })
@@ -11,8 +11,20 @@ test('without a page for sections, they open on the colour of the cover and with
   const { section } = await framesOf(design('m', { ...cover([green, photo, logo]), ...plain }))
   expect(section?.under).toMatchObject([{ fill: '#115533', w: 960, h: 540 }, { src: 'tpl:other.png' }])
   expect(section?.title).toMatchObject({ x: 40, w: 880, color: '#FFFFFF' })
-  // A coloured page alone might be any company's.
-  expect((await framesOf(design('m', { ...cover([green, photo]), ...plain }))).section).toBeUndefined()
+  // Where all other pages have a logo, a coloured one alone might be any company's.
+  const marked = { obj: [...places, logo] }
+  expect((await framesOf(design('m', { ...cover([green, photo]), ...marked }))).section).toBeUndefined()
+  expect((await framesOf(design('m', { ...cover([green, photo]), ...plain }))).section?.under).toHaveLength(1)
+})
+
+test("the company's name stays there as its people typed it on the cover, also in place of a layout that draws nothing", async () => {
+  const house = { ...design('m', { title: [placeholder('ctrTitle', [40, 220, 400, 100])], secHead: places, ...plain }) }
+  const title = placeholder('ctrTitle', undefined, 'Why owls fly at night')
+  const shapes = [green, photo, words('Owl Valley', [40, 20, 200, 30], 14), title]
+  const page = { shapes: [placeholder('title', undefined, 'Mice'), placeholder('body', undefined, 'Many')] }
+  const slides = [{ layout: 'm/title', shapes }, page, page]
+  const { section } = await framesOf(Object.assign(house, { houseNames: ['Owl Valley'] }), slides)
+  expect(section?.under).toMatchObject([{ fill: '#115533', w: 960 }, { paras: [{ runs: [{ text: 'Owl Valley' }] }] }])
 })
 
 test("they open on a company's own page in a colour, also where a layout for them is as white as all others", async () => {

@@ -1,9 +1,11 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { areaOf, bottomOf, overlapOf, seenBox } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
+import type { DesignedSlide } from '../old-slides/designed-slide'
 import { frameOf } from '../old-slides/example-frames'
+import { saidIn } from '../old-slides/old-deck'
 import { type SlideLook, smallPicture } from '../old-slides/slide-look'
 import { drawnOn, hiding } from '../old-slides/untitled'
 import { filledWith } from '../settle/settle'
@@ -23,15 +25,16 @@ export function chapterPage(
   ground: Ground,
 ): TemplateFrame | undefined {
   if (!cover?.title || cover.title.turn || (section && !addsNothing(section, usual))) return undefined
+  const isDrawn = !!section && !isBare(section, ground.page)
   const { page } = ground
   const color = ground.main(seenBox(cover.title))
   const [own] = hued
     .toSorted((a, b) => colorDistance(a.color, color) - colorDistance(b.color, color))
     .map(one => one.frame(one.atEdge))
     .filter(({ part, copy }) => part !== cover.part && (!!copy || isForLogo(house.layoutOf(part))))
-  const colored = own ?? (section ? undefined : withoutPictures(cover, color, usual, house, ground))
+  const colored = own ?? (isDrawn ? undefined : withoutPictures(cover, color, usual, house, ground))
   if (!colored) return undefined
-  const isAbove = !!usual.title && usual.title.w > 0.5 * page.w
+  const isAbove = !!own && !!usual.title && usual.title.w > 0.5 * page.w
   const x = Math.min((isAbove ? usual.title : cover.title)?.x ?? 0, 0.12 * page.w)
   const title = { ...cover.title, x, w: page.w - 2 * x }
   return { ...colored, role: 'section', isForLack: true, ...inMiddle(title, page) }
@@ -40,30 +43,45 @@ export function chapterPage(
 const addsNothing = ({ under }: TemplateFrame, usual: TemplateFrame) =>
   under.every(one => usual.under.some(other => JSON.stringify(other) === JSON.stringify(one)))
 
-/** None without a logo, which alone would make it the company's. */
+/** Nothing is drawn on its paper. */
+export const isBare = ({ under }: Pick<TemplateFrame, 'under'>, page: Box) =>
+  under.every(one => one.t === 'rect' && liesInside(page, one, 2))
+
+/** None without the logo of its other pages, which alone would make it the company's. */
 function withoutPictures(
   { copy, part, name, under }: TemplateFrame,
   color: string,
   usual: TemplateFrame,
-  { slides, layoutOf }: House,
+  house: House,
   ground: Ground,
 ): TemplateFrame | undefined {
   const { page } = ground
-  if (colorDistance(color, usual.colors?.background ?? color) < 45 || copy?.instead) return undefined
-  const slide = slides.find(one => one.part === copy?.slide)
-  const drawn = drawnOn(layoutOf(part))
-  const looks = [...(slide?.looks ?? []), ...drawn.flatMap(({ look }) => look ?? [])]
+  if (colorDistance(color, usual.colors?.background ?? color) < 30) return undefined
+  const slide = house.slides.find(one => one.part === copy?.slide)
+  const drawn = slide?.hidesLayout ? [] : drawnOn(house.layoutOf(part))
+  const own = slide ? withHouseName(slide, house) : []
+  const looks = [...own, ...drawn.flatMap(({ look }) => look ?? [])]
   const isOnColor = ({ box }: SlideLook) => colorDistance(ground.main(around(box)), color) < 45
   const small = looks.filter(look => isAtEdge(look, page) && isOnColor(look))
   const names = small.filter(({ hasPicture, els }) => hasPicture || els.some(({ t }) => t === 'text'))
   // Beside a name stands what is drawn for it.
   const isNear = (look: SlideLook) => names.some(one => areaOf(overlapOf(around(one.box), look.box)) > 0)
   const kept = small.filter(isNear)
-  if (kept.length === 0) return undefined
-  const own = slide ? frameOf({ ...slide, looks: slide.looks.filter(look => kept.includes(look)) }) : { under, copy }
+  if (kept.length === 0 && !isBare(usual, page)) return undefined
+  const whole = slide ? frameOf({ ...slide, looks: own.filter(look => kept.includes(look)) }) : { under, copy }
   const gone = looks.filter(look => !kept.includes(look))
-  const bare = hiding(own, gone, drawn, { slide: part, id: `${copy?.id ?? part} without pictures` })
+  const bare = hiding(whole, gone, drawn, { slide: part, id: `${copy?.id ?? part} without pictures` })
   return filledWith(color, page, { part, name, role: 'section', ...bare })
+}
+
+/** What its cover draws. Typed there, the company's name stays as it is written. */
+function withHouseName({ part, looks }: DesignedSlide, { oldSlides, parts: { houseNames = [] } }: House): SlideLook[] {
+  const lettersOf = (text: string) => text.replace(/\s/g, '')
+  const names = houseNames.map(lettersOf)
+  const pieces = oldSlides.find(slide => slide.part === part)?.pieces ?? []
+  const named = pieces.filter(piece => names.includes(lettersOf(saidIn(piece))))
+  const isNamed = (one: SlideLook) => named.some(({ look, whole }) => one === look || one === whole)
+  return [...looks.filter(look => !isNamed(look)), ...named.flatMap(({ whole }) => whole ?? [])]
 }
 
 /** Small, and near the head or the foot of the page. */

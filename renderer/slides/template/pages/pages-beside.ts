@@ -1,8 +1,9 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, TextPlace } from '../../../../shared/slides/elements'
 import { named } from '../../../../shared/slides/layout-names'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { layoutFrame, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
@@ -37,7 +38,7 @@ export function pagesBeside(
   const isDesigned = opening && JSON.stringify(opening.under) !== JSON.stringify(content.under)
   const blank = layouts.find(({ type, title }) => type === 'blank' && !title)
   const listed = (isNamed: (name: string) => boolean) => {
-    const layout = others.find(({ name, master, body }) => isNamed(name) && master === usual?.master && body)
+    const layout = others.find(one => isNamed(one.name) && one.master === usual?.master && isForListAlone(one))
     return layout && { ...layoutFrame(layout, 'content'), isForList: true }
   }
   return {
@@ -52,11 +53,22 @@ export function pagesBeside(
       page('section') ??
       dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
     quote: page('quote'),
-    agenda: listed(name => isContents([{ text: name }])),
+    agenda: listed(isForAgenda),
     references: listed(name => named.references.test(name)),
     end: (end && pageFrame(end, 'end')) ?? page('end'),
     blank: blank && layoutFrame(blank, 'blank'),
   }
+}
+
+/** "Two contents" are those of a page. */
+const isForAgenda = (name: string) => isContents([{ text: name.replace(/(?<=\S)(?<!\bof) contents\b/gi, '') }])
+
+/** What is drawn for other words beside the list would stay empty. */
+function isForListAlone({ body, texts, deco, context: { page } }: TemplateLayout): boolean {
+  const boxes = deco.flatMap(one => ('h' in one && one.h > 0.3 * page.h && areaOf(one) < 0.5 * areaOf(page) ? one : []))
+  const isInBox = ({ look }: TextPlace) => boxes.some(box => !!look?.box && liesInside(look.box, box, 2))
+  const others = texts.filter(({ type = '' }) => !titleTypes.includes(type))
+  return !!body && (others.every(isInBox) || !others.some(isInBox))
 }
 
 /** A logo that was put on the master is for its paper. */

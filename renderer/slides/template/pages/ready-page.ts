@@ -13,6 +13,7 @@ import { inUsualRoom, usualRoom } from '../old-slides/usual-room'
 import { usesCapitals } from '../old-slides/words/headings'
 import { allAsWritten, asWritten } from '../old-slides/words/typefaces'
 import { filledWith, settle } from '../settle/settle'
+import { isBare } from './chapter-page'
 import { feetIn } from './feet'
 import type { House } from './house'
 import { withoutBand } from './without-band'
@@ -46,7 +47,8 @@ export function readierOf(
     const isOfLayout = frame.role === 'content' && !frame.copy?.xml
     const isOwn = isInner && !frame.copy?.xml
     // A cover drawn on a slide has its title as that slide does.
-    const isAsUsual = isInner || (frame.part === usual.part && !frame.copy?.xml)
+    const isPlain = frame.role === 'section' && !frame.copy && isBare(frame, house.page)
+    const isAsUsual = isInner || isPlain || (frame.part === usual.part && !frame.copy?.xml)
     const points = layout.pointsWith(house.parts.media)
     const looks = allAsWritten(layout.looksWith(house.parts.media), faces)
     // Words in a layout's own place would stand where that has them.
