@@ -197,6 +197,9 @@ test("the house's picture at the side of such a slide stays, unless the new one 
     return job.template.designs?.find(({ name }) => own?.layout === 'design' && name === own.design)?.places.length
   }
   expect(countWith({ layout: 'timeline', title: 'When', steps })).toBe(7)
+  // Nobody asked for a photograph that tells of something else.
+  Object.assign(side, { prompt: 'Mice in a barn' })
+  expect(countWith({ layout: 'timeline', title: 'When', steps })).toBeUndefined()
   const places = [...steps.flatMap(({ label, text }) => [{ text: label }, { text }]), { image: 'i1' }]
   expect(countWith({ layout: 'design', design: 'dates', title: 'When', places })).toBe(8)
 })

@@ -1,8 +1,14 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
-import type { Box, ImageElement, RectElement, TextElement } from '../../../../shared/slides/elements'
+import {
+  type Box,
+  type ImageElement,
+  type RectElement,
+  type TextElement,
+  usualPage,
+} from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FieldFit } from '../../../../shared/slides/template-designs'
-import { liesInside } from '../../layouts/pieces/geometry'
+import { liesInside, middleDown, rightOf } from '../../layouts/pieces/geometry'
 import { slideMapping } from '../drawing/placement'
 import { attribute, child, children, descendants, flag, rootOf } from '../nodes'
 import { forget } from '../old-slides/slide-look'
@@ -80,8 +86,19 @@ function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<nu
     for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)
   }
   const empty = orders.flatMap(order => (idle.has(order) ? (leaves[order]?.box ?? []) : []))
-  for (const [i, leaf] of leaves.entries()) if (isLineTo(leaf, empty)) idle.add(i)
+  const filled = orders.flatMap(order => (idle.has(order) ? [] : (leaves[order]?.box ?? [])))
+  for (const [i, leaf] of leaves.entries()) {
+    const isSign = !orders.includes(i) && isRightBefore(leaf, empty) && !isRightBefore(leaf, filled)
+    if (isSign || isLineTo(leaf, empty)) idle.add(i)
+  }
   return idle
+}
+
+/** A small drawing where a line begins. At the foot of the page it may be the company's logo. */
+function isRightBefore({ box }: Leaf, places: Box[]): boolean {
+  if (!box || Math.max(box.w, box.h) > 60 || middleDown(box) > 0.86 * usualPage.h) return false
+  const isAtHeight = ({ y, h }: Box) => middleDown(box) > y && middleDown(box) < y + h
+  return places.some(place => isAtHeight(place) && place.x > rightOf(box) - 2 && place.x < rightOf(box) + 24)
 }
 
 /** As between the boxes of a chart of people. */

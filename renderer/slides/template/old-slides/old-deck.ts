@@ -111,6 +111,8 @@ export class OldDeck {
 
   /** One of several names or marks in a row: the chapters of the old talk, of which each slide may stress another. */
   isChapter(piece: SlidePiece, slide: number): boolean {
+    // They may be one drawing.
+    if (piece.words.length > 2 && new Set(this.elsewhere(piece, slide)).size > 1) return true
     const row = this.slides[slide]?.pieces.filter(other => isBeside(other, piece)) ?? []
     if (new Set(row.map(one => faceOf(one)?.box.x)).size < 3) return false
     const isNamed = piece.words.length > 0 && (piece.whole?.box.y ?? Infinity) < 0.15 * this.page.h

@@ -223,6 +223,22 @@ describe('example slides', () => {
           block([700 + 50 * i, 130, 40, 16], name === title ? 'AA0003' : 'DDDDDD'),
         ),
     ],
+    [
+      'a drawing of all its chapters at one side',
+      title => {
+        const names = ['What', 'Why', 'End'].map((name, i) =>
+          shape(
+            `${xfrm([4, 100 + 90 * i, 60, 40])}<a:prstGeom prst="rect"/>${fill(name === title ? 'AA0003' : 'DDDDDD')}`,
+            textBody(name, 10),
+          ),
+        )
+        const frame = xfrm([4, 100, 60, 220]).replace(
+          '</a:xfrm>',
+          '<a:chOff x="50800" y="1270000"/><a:chExt cx="762000" cy="2794000"/></a:xfrm>',
+        )
+        return [`<p:grpSp><p:nvGrpSpPr/><p:grpSpPr>${frame}</p:grpSpPr>${names.join('')}</p:grpSp>`]
+      },
+    ],
     ["its speaker's name", () => [words('University · A. Novak', [40, 500, 400, 20], 10)]],
     ['its bent words', title => [bent(title)]],
   ])('of an old talk, %s are left out', async (_, shapesOn) => {

@@ -47,10 +47,8 @@ export class OldGrounds {
     return !!own && !!usual && own !== usual && this.belongs(slide, isShown)
   }
 
-  /** Something lies over the whole picture, so that words can stand on it. */
   private isVeiled(slide: number): boolean {
-    const over = this.looks[slide]?.filter(({ hasPicture, share }) => !hasPicture && share >= wholePage) ?? []
-    return over.some(({ els }) => /"alpha":0?\.\d|(fill|stop)-opacity/.test(JSON.stringify(els)))
+    return !!this.looks[slide]?.some(isVeil)
   }
 
   /** The one behind most inner slides that have any, if it returns. */
@@ -61,3 +59,7 @@ export class OldGrounds {
     return usual && timesOf(usual) > 1 ? usual : undefined
   }
 }
+
+/** It lies over a whole picture, so that words can stand on that. */
+export const isVeil = ({ hasPicture, share, els }: SlideLook) =>
+  !hasPicture && share >= wholePage && /"alpha":0?\.\d|(fill|stop)-opacity/.test(JSON.stringify(els))

@@ -14,6 +14,7 @@ import type { SlideLook } from '../slide-look'
 import type { SlideWord } from '../slide-word'
 import { firstWord } from '../words/headings'
 import { isLikeTitle, monogram, namesTalk, standingFooter } from '../words/old-words'
+import { isVeil } from './old-grounds'
 import { labelsOf } from './plates'
 
 /** `hasCover`: the first slide is one, however much it says. */
@@ -43,6 +44,7 @@ export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = fal
       return box && box.y > 0.15 * page.h && bottomOf(box) < 0.95 * page.h && box.x > 0.03 * page.w ? box.x : []
     })
     const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= wholePage && !looks.includes(look)
+    const isPictureLost = pieces.some(isLost)
     const labels = labelsOf(
       pieces.filter((piece, at) => !looks[at] && !fixtures.includes(piece)),
       page,
@@ -53,10 +55,10 @@ export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = fal
     return {
       ...rest,
       ...(deck.keepsGround(i) && { bg, bgXml }),
-      isBare: !deck.keepsGround(i) || (pieces.some(isLost) && !hasColor(bg)),
+      isBare: !deck.keepsGround(i) || (isPictureLost && !hasColor(bg)),
       labels,
       hasOtherGround: deck.hasOtherGround(i),
-      looks: looks.flatMap(look => (look && !isAround(look) ? look : [])),
+      looks: looks.flatMap(look => (look && !isAround(look) && !(isPictureLost && isVeil(look)) ? look : [])),
       start: content.length > 0 ? Math.min(...content) : undefined,
       words,
       alike: words.filter(word => deck.said.hasAlike(word, i)),
