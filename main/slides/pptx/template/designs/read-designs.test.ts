@@ -26,6 +26,23 @@ test('a title is told with the letters of one line, and a flat place for content
   expect(describeDesigns(designs).join()).toContain('picture (120 × 60 px, small; the rest is cut off)')
 })
 
+test('content under a title begins and ends where its letters do, which keep off the sides of their place', () => {
+  const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
+  const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const title = placeholder('title', [40, 20, 780, 80]).replace(/<a:bodyPr[^>]*>/, '<a:bodyPr rIns="127000"/>')
+  const xml = sheet('sldLayout', [title, placeholder('obj', [40, 120, 780, 360])], { name: 'Facts' })
+  const sheets = [
+    {
+      look: '',
+      theme: themeXml,
+      master: { part: 'm', xml: master, rels: {} },
+      layouts: [{ part: 'facts', xml, rels: {} }],
+    },
+  ]
+  const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+  expect(design?.content).toMatchObject({ x: 47.2 * 12700, w: 762.8 * 12700 })
+})
+
 test('beside a column for the title and a few words, a design has free room where its master has the content', () => {
   const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
   const places = [placeholder('title', [40, 40, 240, 100]), placeholder('body', [340, 40, 580, 440])]

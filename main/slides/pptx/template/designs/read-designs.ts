@@ -115,7 +115,15 @@ function contentUnder([title]: ReadPlace[], places: ReadPlace[], { cx, cy }: Tem
   const isUnder = box.w > 0.7 * cx && title.box.y + title.box.h <= box.y + 0.03 * cy
   const isOver = box.w > 0.7 * cx && box.y + box.h <= title.box.y + 0.03 * cy
   const isBeside = box.w > 0.5 * cx && (title.box.x + title.box.w <= box.x || box.x + box.w <= title.box.x)
-  return isUnder || isOver || isBeside ? box : undefined
+  return isUnder || isOver || isBeside ? underLetters(title, box) : undefined
+}
+
+/** What is drawn under a title begins and ends with its words, which keep off the sides of their place. */
+function underLetters({ box: title, air = { left: 0, right: 0 } }: ReadPlace, box: Box): Box {
+  const isNear = (one: number, other: number) => Math.abs(one - other) < 0.01 * title.w
+  const left = isNear(title.x, box.x) ? air.left : 0
+  const right = isNear(title.x + title.w, box.x + box.w) ? air.right : 0
+  return { ...box, x: box.x + left, w: box.w - left - right }
 }
 
 /** Many a place for content is one line high, and its words go on below it. */
@@ -222,20 +230,21 @@ function placeOf(
   const known = kinds[type] ?? 'content'
   const isFigure = known === 'text' && size >= 3600 && letterRows(box, size).perLine <= 14
   const letters = lettersIn(box, size, prompt, isTitle)
-  const vert = [shape, above].flatMap(
-    one => attributeOf(childOf(one, 'p:txBody', 'a:bodyPr')?.attributes ?? '', 'vert') ?? [],
-  )[0]
+  const setting = (name: string) =>
+    [shape, above].flatMap(one => attributeOf(childOf(one, 'p:txBody', 'a:bodyPr')?.attributes ?? '', name) ?? [])[0]
+  const [left = 0, right = 0] = ['lIns', 'rIns'].map(side => Number(setting(side) ?? 91_440))
   return {
     kind: isFigure ? 'figure' : known,
     order,
     prompt: prompt || undefined,
     letters,
     ...(known === 'text' && !isFigure && isLongLine(box, size, letters) && { isLine: true }),
-    ...(isTitle && vert === 'eaVert' && { upright: uprightLetters(box, size) }),
+    ...(isTitle && setting('vert') === 'eaVert' && { upright: uprightLetters(box, size) }),
     ...(known === 'picture' && { extent: extentOf(box, page), isRound: isRound(shape) }),
     box,
     size,
     isOwn: isOwn && !!prompt,
     isLeftwards: isOn(direction),
+    ...(isTitle && { air: { left, right } }),
   }
 }
