@@ -1,3 +1,4 @@
+import { commonest } from '../../../shared/basics/commonest'
 import type { Box } from '../../../shared/slides/elements'
 import { named } from '../../../shared/slides/layout-names'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
@@ -100,15 +101,12 @@ function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateF
     return isTitle ? { box, isNear: slide.layout.master === layout.master } : []
   })
   const near = headings.filter(({ isNear }) => isNear)
-  const looks = (near.length > 0 ? near : headings).map(({ box }) => lookOfTitle(box))
-  const timesOf = (look: object) => looks.filter(other => JSON.stringify(other) === JSON.stringify(look)).length
-  const [usual] = looks.toSorted((one, other) => timesOf(other) - timesOf(one))
+  const [usual] = commonest(near.length > 0 ? near : headings, ({ box }) => JSON.stringify(lookOfTitle(box)))
   const ink = usualInk(contents)
   const body = frame.body && ink ? { ...frame.body, color: ink } : frame.body
   if (!usual) return { ...frame, body }
-  const title = { ...frame.title, ...usual }
-  const placed = near.find(({ box }) => JSON.stringify(lookOfTitle(box)) === JSON.stringify(usual))
-  return { ...frame, body, title: placed ? higher(title, placed.box, layout.context.page) : title }
+  const title = { ...frame.title, ...lookOfTitle(usual.box) }
+  return { ...frame, body, title: usual.isNear ? higher(title, usual.box, layout.context.page) : title }
 }
 
 /** As high and as large as people have it on a slide of the same look, where that stands over the layout's place. */

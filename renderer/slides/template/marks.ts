@@ -1,5 +1,6 @@
 // The bullets of points.
 
+import { commonest } from '../../../shared/basics/commonest'
 import type { BulletMark } from '../../../shared/slides/house/form-looks'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFrames } from '../../../shared/slides/template-frames'
@@ -62,9 +63,9 @@ export function writtenMarks(
     })
   })
   const keyOf = (mark: BulletMark | undefined) => `${mark?.text} ${mark?.color} ${mark?.picture?.part}`
-  const timesOf = (mark: BulletMark | undefined) => marks.filter(other => keyOf(other) === keyOf(mark)).length
-  const [usual] = marks.toSorted((one, other) => timesOf(other) - timesOf(one))
-  return usual && timesOf(usual) >= 4 && timesOf(usual) > 0.6 * marks.length ? [usual, undefined] : undefined
+  const alike = commonest(marks, keyOf)
+  const [usual] = alike
+  return usual && alike.length >= 4 && alike.length > 0.6 * marks.length ? [usual, undefined] : undefined
 }
 
 /** A metafile can't be shown, and what is large is no bullet. */

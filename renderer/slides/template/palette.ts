@@ -1,3 +1,4 @@
+import { commonest } from '../../../shared/basics/commonest'
 import { chroma, colorDistance, contrast, hueDistance, luminance, mixColor } from '../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import { forWords, type Palette } from '../look/colors-on'
@@ -83,9 +84,8 @@ export function withDrawn(
 
 /** The one that most of `fills` are, if it returns. */
 function usualOf(fills: string[]): string | undefined {
-  const timesOf = (color: string) => fills.filter(other => other === color).length
-  const [usual] = fills.toSorted((a, b) => timesOf(b) - timesOf(a))
-  return usual && timesOf(usual) >= 3 ? usual : undefined
+  const alike = commonest(fills)
+  return alike.length >= 3 ? alike[0] : undefined
 }
 
 const fillsIn = (looks: SlideLook[]) =>

@@ -1,4 +1,6 @@
 // The boxes in which a template's designs and slides have figures and remarks: a new slide's look like these.
+
+import { commonest } from '../../../shared/basics/commonest'
 import { chroma, colorDistance, hueDistance, mixColor } from '../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../shared/slides/elements'
 import type { PanelLook } from '../../../shared/slides/house/box-looks'
@@ -93,15 +95,13 @@ function edgeOf(bar: RectElement, panel: RectElement) {
 /** Of two in turns, one would look stressed among equals: the commoner is for all. More are a colour for each. */
 function fillsOf(colors: string[]): string[] {
   const fills = [...new Set(colors)]
-  const timesOf = (fill: string) => colors.filter(other => other === fill).length
-  return fills.length === 2 ? fills.toSorted((one, other) => timesOf(other) - timesOf(one)).slice(0, 1) : fills
+  return fills.length === 2 ? commonest(colors).slice(0, 1) : fills
 }
 
 /** The same for the bars along them. Two that are there as often are a colour for each side. */
 function barsOf(colors: string[]): string[] {
-  const [usual] = fillsOf(colors)
-  const isUsual = 2 * colors.filter(color => color === usual).length > colors.length
-  return usual && isUsual && new Set(colors).size === 2 ? [usual] : colors
+  const alike = commonest(colors)
+  return 2 * alike.length > colors.length && new Set(colors).size === 2 ? alike.slice(0, 1) : colors
 }
 
 const kindOf = ({ fills, radius, edge }: PanelLook) => `${fills.join()} ${!!radius} ${edge?.side}`

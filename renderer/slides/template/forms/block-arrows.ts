@@ -1,3 +1,4 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import { contrast } from '../../../../shared/slides/colors'
 import type { BlockArrow } from '../../../../shared/slides/house/box-looks'
 import type { DrawnShape } from './drawn-shapes'
@@ -6,8 +7,7 @@ import type { DrawnShape } from './drawn-shapes'
 export function blockArrow(sheets: DrawnShape[][]): BlockArrow | undefined {
   const found = sheets.map(shapes => shapes.filter(isBlockArrow))
   const arrows = found.flat()
-  const timesOf = ({ fill }: DrawnShape) => arrows.filter(other => other.fill === fill).length
-  const [first] = arrows.toSorted((one, other) => timesOf(other) - timesOf(one))
+  const [first] = commonest(arrows, ({ fill }) => fill)
   if (!first?.fill || arrows.length < 3 || found.filter(({ length }) => length > 0).length < 2) return undefined
   const { fill, stroke, strokeW } = first
   return { fill, ...(stroke && contrast(stroke, fill) >= 1.2 && { stroke, strokeW }) }

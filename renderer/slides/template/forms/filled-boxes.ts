@@ -1,3 +1,4 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { PanelLook } from '../../../../shared/slides/house/box-looks'
@@ -10,11 +11,9 @@ export function filledBoxes(sheets: DrawnShape[][], page: Box, paper: string): P
   const boxes = sheets.flat().filter(one => isBox(one, page))
   const isStrong = ({ fill, words }: DrawnShape) =>
     !!fill && !!words && contrast(fill, paper) >= 2.2 && luminance(words.color) > luminance(fill) + 0.2
-  const strong = boxes.filter(isStrong)
-  const timesOf = ({ fill }: DrawnShape) => strong.filter(other => other.fill === fill).length
-  const [first] = strong.toSorted((a, b) => timesOf(b) - timesOf(a) || areaOf(b) - areaOf(a))
-  const { fill, words, radius, stroke = fill, strokeW } = first ?? {}
-  const alike = strong.filter(one => one.fill === fill)
+  const largestFirst = boxes.filter(isStrong).toSorted((one, other) => areaOf(other) - areaOf(one))
+  const alike = commonest(largestFirst, ({ fill }) => fill)
+  const { fill, words, radius, stroke = fill, strokeW } = alike[0] ?? {}
   if (!fill || !words || alike.length < 3 || sum(alike.map(areaOf)) < 0.5 * sum(boxes.map(areaOf))) return undefined
   return { fills: [fill], ink: words.color, radius, ...(stroke !== fill && { stroke, strokeW }) }
 }
@@ -62,8 +61,7 @@ export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
         : []
     }),
   )
-  const timesOf = ({ head }: { head: string }) => heads.filter(other => other.head === head).length
-  const [first] = heads.toSorted((one, other) => timesOf(other) - timesOf(one))
+  const [first] = commonest(heads, ({ head }) => head)
   if (!first || heads.length < 2) return undefined
   const { head, onHead, gap } = first
   const rows = heads.map(one => heads.filter(other => other.sheet === one.sheet && Math.abs(other.y - one.y) < 3))

@@ -1,4 +1,6 @@
 // What a house gives the boxes that it draws, beside their colour: gradients, shadows, and a thin line inside the edge.
+
+import { commonest } from '../../../../shared/basics/commonest'
 import type { Box, Gradient, RectElement } from '../../../../shared/slides/elements'
 import type { BoxFinish } from '../../../../shared/slides/house/box-looks'
 import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
@@ -8,8 +10,14 @@ import type { DrawnShape } from './drawn-shapes'
 export function boxFinish(sheets: DrawnShape[][], page: Box): BoxFinish | undefined {
   const boxes = sheets.flatMap(shapes => shapes.filter(one => isBox(one, page)).map(box => ({ box, shapes })))
   if (boxes.length < 3) return undefined
-  const [shadow, ...shadows] = commonest(boxes.flatMap(({ box }) => box.shadow ?? []))
-  const lines = commonest(boxes.flatMap(({ box, shapes }) => lineInside(box, shapes) ?? []))
+  const [shadow, ...shadows] = commonest(
+    boxes.flatMap(({ box }) => box.shadow ?? []),
+    kindOf,
+  )
+  const lines = commonest(
+    boxes.flatMap(({ box, shapes }) => lineInside(box, shapes) ?? []),
+    kindOf,
+  )
   const shades: Record<string, Gradient> = {}
   const isPlain = (fill: string) => sheets.some(shapes => shapes.some(one => one.fill === fill && !one.grad))
   for (const { fill, grad } of sheets.flat()) if (fill && grad && isShade(grad) && !isPlain(fill)) shades[fill] ??= grad
@@ -47,10 +55,5 @@ function lineInside(box: DrawnShape, shapes: DrawnShape[]): BoxFinish['line'] {
   }
 }
 
-/** All that are alike with most others. */
-function commonest<Look extends object>(looks: Look[]): Look[] {
-  const kindOf = (look: Look) =>
-    JSON.stringify(look, (_, value) => (typeof value === 'number' ? Math.round(value) : value))
-  const alikeWith = (look: Look) => looks.filter(other => kindOf(other) === kindOf(look))
-  return looks.map(alikeWith).toSorted((one, other) => other.length - one.length)[0] ?? []
-}
+const kindOf = (look: object) =>
+  JSON.stringify(look, (_, value) => (typeof value === 'number' ? Math.round(value) : value))

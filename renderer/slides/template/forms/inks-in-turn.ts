@@ -1,3 +1,4 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import { chroma, hueDistance } from '../../../../shared/slides/colors'
 import type { ExampleSlide } from '../old-slides/example-slide'
 
@@ -12,8 +13,7 @@ export function inksInTurn(slides: ExampleSlide[]): string[] | undefined {
       ({ text, size, box }) =>
         size >= 12 && /\p{L}/u.test(text) && text.length <= 24 && chroma(box.color ?? '#000000') > 60,
     )
-    const alike = heads.map(one => heads.filter(other => other.size === one.size))
-    const [row = []] = alike.toSorted((one, other) => other.length - one.length)
+    const row = commonest(heads, ({ size }) => size)
     const colors = distinct(row.flatMap(({ box }) => box.color ?? []))
     return colors.length >= 3 && colors.length >= row.length - 1 ? [colors] : []
   })

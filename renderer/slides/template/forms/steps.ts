@@ -1,3 +1,4 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, Gradient } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/house/form-looks'
@@ -19,8 +20,7 @@ export function stepLook(sheets: DrawnShape[][], page: Box): StepLook | undefine
     return !!railOf(row, shapes) || (isSized && (isChain(row) || isLed(row, shapes)))
   })
   const found = steps.length > 0 ? steps : lookWhere(isConnected)
-  const timesOf = (look: StepLook) => found.filter(other => other.shape === look.shape).length
-  return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
+  return commonest(found, ({ shape }) => shape)[0]
 }
 
 /** Thick arrows with words on them, each beginning on the one before, are fields with a point. */
@@ -154,10 +154,9 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
   const isLaid = shape === 'homePlate' && !!first && !!second && second.x < rightOf(first) - 0.5 * tip
   const fills = row.flatMap(({ fill }) => fill ?? [])
   const kinds = [...new Set(fills)]
-  const timesOf = (fill: string) => fills.filter(other => other === fill).length
-  const [usual] = kinds.toSorted((a, b) => timesOf(b) - timesOf(a))
+  const [usual] = commonest(fills)
   const last = fills.at(-1)
-  const isLastStressed = kinds.length === 2 && !!last && last !== usual && timesOf(last) === 1
+  const isLastStressed = kinds.length === 2 && !!last && last !== usual && fills.indexOf(last) === fills.length - 1
   const cards = row.map(one => cardUnder(one, shapes))
   const [card] = cards
   const rail = railOf(row, shapes)

@@ -1,3 +1,4 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import type { Box } from '../../../../shared/slides/elements'
 import type { StopLook } from '../../../../shared/slides/house/form-looks'
 import { middleAcross, middleDown, rightOf } from '../../layouts/pieces/geometry'
@@ -10,10 +11,8 @@ import type { DrawnShape } from './drawn-shapes'
 export function stopLook(sheets: DrawnShape[][], usualPage: DrawnShape[], page: Box): StopLook | undefined {
   const rows = sheets.flatMap(shapes => rowsOn(shapes, page)).filter(({ discs }) => discs.length >= 3)
   const [{ rail, discs } = {}] = rows.length > 0 ? rows : rowsOn(usualPage, page)
-  const lookOf = ({ fill, stroke }: DrawnShape) => `${fill} ${stroke}`
-  const timesOf = (one: DrawnShape) => discs?.filter(other => lookOf(other) === lookOf(one)).length ?? 0
   // The first or the last may be stressed.
-  const usual = discs?.toSorted((one, other) => timesOf(other) - timesOf(one))[0]
+  const [usual] = commonest(discs ?? [], ({ fill, stroke }) => `${fill} ${stroke}`)
   if (!rail || !usual) return undefined
   const { w: size, fill, stroke, strokeW } = usual
   return {

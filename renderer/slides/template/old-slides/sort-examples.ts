@@ -1,4 +1,6 @@
 // What a template's own slide is for has to be guessed from how it looks and what it says.
+
+import { commonest } from '../../../../shared/basics/commonest'
 import { isFarewell } from '../../../../shared/slides/old-talk'
 import { bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
@@ -33,8 +35,7 @@ export function sortExamples(slides: DesignedSlide[], hasCover = false): Example
   const inner = slides.filter(
     slide => slide !== cover && slide !== thanks && !isContents(slide.words) && !isCredits(slide.text),
   )
-  const papers = inner.map(paperOf)
-  const [paper] = papers.toSorted((a, b) => countOf(papers, b) - countOf(papers, a))
+  const [paper] = commonest(inner.map(paperOf))
   // A picture that lies behind all of them tells nothing of a single one.
   const coverOf = (slide: DesignedSlide) => lookCover(paperOf(slide) === paper ? { ...slide, bg: undefined } : slide)
   const usual = Math.min(1, ...inner.filter(headingOf).map(coverOf))
@@ -84,8 +85,6 @@ const isNumbered = ({ words, layout }: DesignedSlide) =>
   words.some(({ text, size }) => size >= 40 && text.length > 3 && !/\d/.test(text))
 
 const paperOf = ({ bg, layout }: DesignedSlide) => JSON.stringify(bg ?? layout.bg)
-
-const countOf = (all: string[], one: string) => all.filter(other => other === one).length
 
 const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.length <= most && text.length <= 200
 

@@ -1,3 +1,4 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import { isOfficeBlue } from '../../../../shared/slides/colors'
 import { manySlides } from '../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../shared/slides/template'
@@ -65,9 +66,8 @@ export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFra
  */
 function typedCount(slides: DesignedSlide[]): FrameBox | undefined {
   const typed = slides.flatMap(({ num }) => (num && !num.isFilled ? num : []))
-  const timesOf = ({ x, y }: FrameBox) => typed.filter(other => other.x === x && other.y === y).length
-  const [usual] = typed.toSorted((one, other) => timesOf(other) - timesOf(one))
-  return usual && timesOf(usual) >= Math.max(3, slides.length / 2) ? usual : undefined
+  const alike = commonest(typed, ({ x, y }) => `${x} ${y}`)
+  return alike.length >= Math.max(3, slides.length / 2) ? alike[0] : undefined
 }
 
 /** A whole talk was given without a footer and a page number, though its layouts have places for them. */

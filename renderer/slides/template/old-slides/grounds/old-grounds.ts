@@ -1,3 +1,4 @@
+import { commonest } from '../../../../../shared/basics/commonest'
 import type { SlideElement } from '../../../../../shared/slides/elements'
 import { isGround, wholePage } from '../../../../../shared/slides/old-pictures'
 import type { ExampleSlide } from '../example-slide'
@@ -53,10 +54,8 @@ export class OldGrounds {
 
   /** The one behind most inner slides that have any, if it returns. */
   private usual(): string | undefined {
-    const inner = this.pictures.slice(1, -1).flatMap(picture => picture ?? [])
-    const timesOf = (picture: string) => inner.filter(other => other === picture).length
-    const [usual] = inner.toSorted((a, b) => timesOf(b) - timesOf(a))
-    return usual && timesOf(usual) > 1 ? usual : undefined
+    const alike = commonest(this.pictures.slice(1, -1).flatMap(picture => picture ?? []))
+    return alike.length > 1 ? alike[0] : undefined
   }
 }
 

@@ -1,3 +1,4 @@
+import { commonest } from '../../../../../shared/basics/commonest'
 import { colorDistance, contrast } from '../../../../../shared/slides/colors'
 import type { Size, SlideElement } from '../../../../../shared/slides/elements'
 import type { NumberPlate, Plate } from '../../../../../shared/slides/house/box-looks'
@@ -58,12 +59,12 @@ export function numberPlate(slides: ExampleSlide[], paper: string, main = ''): N
   })
   const kindOf = ({ plate: { outline, radius } }: Filled) =>
     `${outline?.map(([letter]) => letter).join('')} ${!!radius}`
-  const timesOf = (one: Filled) => numbers.filter(other => kindOf(other) === kindOf(one)).length
-  const [first] = numbers.toSorted((a, b) => timesOf(b) - timesOf(a))
-  if (!first || timesOf(first) < 3) return undefined
+  const ofKind = commonest(numbers, kindOf)
+  const [first] = ofKind
+  if (!first || ofKind.length < 3) return undefined
   const isClear = (one: Filled) =>
     !!one.fill && contrast(inkOf(one), one.fill) >= 1.5 && colorDistance(one.fill, paper) > 8
-  const alike = numbers.filter(one => kindOf(one) === kindOf(first) && isClear(one))
+  const alike = ofKind.filter(isClear)
   const looksLike = (one: Filled) => alike.filter(other => other.fill === one.fill && inkOf(other) === inkOf(one))
   const most = Math.max(...alike.map(one => looksLike(one).length))
   const fromMain = ({ fill = '' }: Filled) => (main ? colorDistance(fill, main) : 0)

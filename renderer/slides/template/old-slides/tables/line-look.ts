@@ -1,3 +1,4 @@
+import { commonest } from '../../../../../shared/basics/commonest'
 import type { Box } from '../../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../../shared/slides/template-designs'
 import { liesInside } from '../../../layouts/pieces/geometry'
@@ -15,8 +16,7 @@ export function lineLook(at: Box, slides: ExampleSlide[], k: number): PlaceLook 
       return [looseLook('Message', word, look, place)]
     }),
   )
-  const timesOf = (look: PlaceLook) => looks.filter(other => styleOf(other) === styleOf(look)).length
-  return looks.toSorted((one, other) => timesOf(other) - timesOf(one))[0]
+  return commonest(looks, styleOf)[0]
 }
 
 /** What words look like that stand in a box of their own, with that. */

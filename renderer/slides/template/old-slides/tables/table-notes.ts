@@ -1,3 +1,4 @@
+import { commonest } from '../../../../../shared/basics/commonest'
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TableNote } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
@@ -24,8 +25,8 @@ export function noteUnderTables(
     return frames.flatMap(frame => onPage.flatMap(shape => noteIn(shape, frameBox(frame, mapping)) ?? []))
   })
   // Bold words begin a list or a paragraph of its own.
-  const timesOf = (note: TableNote) => notes.filter(other => styleOf(other) === styleOf(note)).length
-  return notes.toSorted((one, other) => Number(one.bold) - Number(other.bold) || timesOf(other) - timesOf(one))[0]
+  const plain = notes.filter(({ bold }) => !bold)
+  return commonest(plain.length > 0 ? plain : notes, styleOf)[0]
 }
 
 const styleOf = ({ color, size, align }: TableNote) => JSON.stringify([color, size, align])

@@ -1,5 +1,6 @@
 // How people write in a house's tables: over the columns, at the start of each row, in its sums, and where figures stand.
 
+import { commonest } from '../../../../../shared/basics/commonest'
 import type { TableLook } from '../../../../../shared/slides/house/table-look'
 import { holdChanges, holdsAmounts } from '../../../../../shared/slides/table-columns'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
@@ -38,7 +39,7 @@ export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
   const body = isTotal ? others : rows
   const [names, inner] = [told(body.flatMap(row => row.slice(0, 1))), told(body.flatMap(row => row.slice(1)))]
   const ends = told(body.flatMap(row => (row.length > 2 ? row.slice(-1) : [])))
-  const usual = commonest([...inner, ...names])
+  const usual = commonest([...inner, ...names], ({ color }) => color)[0]?.color
   const colorOf = (cells: CellWords[]) => {
     const [color, ...more] = new Set(cells.map(({ color }) => color))
     return color !== usual && more.length === 0 ? color : undefined
@@ -86,11 +87,6 @@ function faceOf(cells: CellWords[], others: CellWords[]): string | undefined {
 }
 
 const isBold = (cells: CellWords[]) => cells.length > 0 && cells.every(({ bold }) => bold)
-
-function commonest(cells: CellWords[]): string | undefined {
-  const timesOf = (color: string | undefined) => cells.filter(other => other.color === color).length
-  return cells.toSorted((one, other) => timesOf(other.color) - timesOf(one.color))[0]?.color
-}
 
 /** Most of them, as numbers that are compared do. */
 export function endsFigures(table: Element): boolean {

@@ -1,4 +1,5 @@
 // A template's own tables say what a new one should look like: with cells filled one by one, or by a style with a number.
+import { commonest } from '../../../../../shared/basics/commonest'
 import { contrast, luminance } from '../../../../../shared/slides/colors'
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TableLook } from '../../../../../shared/slides/house/table-look'
@@ -216,7 +217,8 @@ function colorsOf(
   const names = first?.filter(cell => !!cell.textContent?.trim()) ?? []
   // A colour of only one of the others is that of the column that counts.
   const isFilled = !!fillOf(names[0]) || names.filter(fillOf).length > 1
-  const head = (isFilled && commonest(first?.flatMap(cell => fillOf(cell) ?? []) ?? [])) || style?.head
+  // One of several columns may be stressed.
+  const head = (isFilled && commonest(first?.flatMap(cell => fillOf(cell) ?? []) ?? [])[0]) || style?.head
   // What begins each row may have that colour, too.
   const fills = rows.map(([name, next = name]) => fillOf(next))
   if (!first || !head || rows.length === 0 || fills.includes(head)) return undefined
@@ -233,14 +235,8 @@ function colorsOf(
 
 /** What only some of every other row have marks those that count. */
 function stripeOf(fills: (string | undefined)[]): string | undefined {
-  const stripe = commonest(fills.flatMap(fill => fill ?? []))
-  return 2 * fills.filter(fill => fill === stripe).length > fills.length ? stripe : undefined
-}
-
-/** One of several columns may be stressed. */
-function commonest(fills: string[]): string | undefined {
-  const timesOf = (fill: string) => fills.filter(other => other === fill).length
-  return fills.toSorted((one, other) => timesOf(other) - timesOf(one))[0]
+  const alike = commonest(fills.flatMap(fill => fill ?? []))
+  return 2 * alike.length > fills.length ? alike[0] : undefined
 }
 
 /** Those of the row that ends a table. */

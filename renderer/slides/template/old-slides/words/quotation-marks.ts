@@ -1,3 +1,4 @@
+import { commonest } from '../../../../../shared/basics/commonest'
 import { chineseOf, languageOf } from '../../../../../shared/slides/language'
 import type { HouseMarks } from '../../../../../shared/slides/template-frames'
 
@@ -7,16 +8,11 @@ const pairs = /(„)[^„“”\n]*([“”])|(«[ \u00a0\u202f]?)[^«»\n]*?([ 
 export function quotesOn(slides: { text: string }[]): HouseMarks {
   const words = slides.map(({ text }) => text).join('\n')
   const unknown = { latin: '', cyrillic: 'ru-RU', chinese: chineseOf(words), main: '' }
-  const times = new Map<string, number>()
-  for (const [, ...marks] of words.matchAll(pairs)) {
-    const pair = marks.map(mark => mark?.replace(/\s/, '\u00a0') ?? '').join('')
-    times.set(pair, (times.get(pair) ?? 0) + 1)
-  }
-  const [usual] = [...times].sort(([, one], [, other]) => other - one)
+  const written = [...words.matchAll(pairs)].map(([, ...marks]) => marks.join('').replace(/\s/g, '\u00a0'))
   const countOf = (signs: RegExp) => words.match(signs)?.length ?? 0
   return {
     lang: languageOf(words, words, unknown).lang,
-    pair: usual?.[0],
+    pair: commonest(written)[0],
     isStraight: countOf(/(?<!\p{Nd})['"]/gu) > countOf(/[’„“”«]/g),
   }
 }
