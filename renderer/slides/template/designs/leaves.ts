@@ -10,7 +10,7 @@ export interface Leaf {
 /** Shapes, pictures and the like in the order of the file, also those in groups: `NamedDesign` counts them so. */
 export function leavesOf(tree: Element, mapping: Mapping): Leaf[] {
   return children(tree).flatMap((node): Leaf[] => {
-    if (node.localName === 'grpSp') return leavesOf(node, groupMapping(node, mapping) ?? mapping)
+    if (node.localName === 'grpSp') return leavesOf(node, groupMapping(node, mapping))
     if (!['sp', 'pic', 'graphicFrame', 'cxnSp'].includes(node.localName)) return []
     return [{ node, box: node.localName === 'graphicFrame' ? frameBox(node, mapping) : nodeBox(node, mapping) }]
   })

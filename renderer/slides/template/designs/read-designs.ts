@@ -17,7 +17,7 @@ import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../p
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
-import { headsOn, headsOverPoints, leadIn, peopleOn, smallerBelow } from './filled-places'
+import { leadIn, looksOfLines, smallerBelow } from './filled-places'
 import { feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { likeUsualPage } from './like-usual-page'
@@ -170,10 +170,8 @@ async function onOwnLayout(
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${place?.type}"`))
       ? lookOf(kind, place)
       : undefined
-  const footer = atFoot(
-    'footer',
-    placeholders.find(({ type }) => type === 'ftr'),
-  )
+  const [foot] = placeholders.filter(({ type }) => type === 'ftr')
+  const footer = atFoot('footer', foot)
   const isNumbered = layout.num?.isFilled || covers.length > 0
   const frame = await frameOf(layout, standing, places, draw)
   const panels = panelsOf(layouts, ground)
@@ -219,14 +217,10 @@ function looksOn(
         ...inStyle(asWritten(look, habits?.faces), isInner(layout) ? habits?.titles : undefined),
         isShared,
         ...(kind === 'text' && layout.type === 'title' && smallerBelow(look, one, covers, layout)),
-        lead: /^(text|content)$/.test(kind)
-          ? (leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout))
-          : undefined,
-        overPoints: /^(text|content)$/.test(kind)
-          ? headsOverPoints(one, covers, master, layout, parts.media)
-          : undefined,
-        headed: /^(text|content)$/.test(kind) ? headsOn(covers, one, master, layout.context, parts.media) : undefined,
-        people: /^(text|content)$/.test(kind) ? peopleOn(covers, one, master, layout.context, parts.media) : undefined,
+        ...(/^(text|content)$/.test(kind) && {
+          lead: leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout),
+          ...looksOfLines(one, covers, master, layout, parts.media),
+        }),
       }
     )
   }
@@ -275,7 +269,6 @@ function withHeight(h: number, look: PlaceLook): PlaceLook {
   return { ...look, box, outer: { ...look.outer, h }, isShared: true }
 }
 
-/** Without what the design draws in it. */
 /** What the layout itself shows there stays, unless a slide has another picture over it. */
 function onPhotograph({ x, y, w, h }: Box, k: number): PlaceLook {
   // Up to whole points, so that no edge of it shines through.
@@ -284,6 +277,7 @@ function onPhotograph({ x, y, w, h }: Box, k: number): PlaceLook {
   return { kind: 'picture', name: '', mark: {}, box, outer: box, levels: [], sample: '', isShown: true }
 }
 
+/** Without what the design draws in it. */
 function freeRoom(box: Box, k: number, ground: Ground): PlaceLook {
   const clear = ground.clearPart({ x: k * box.x, y: k * box.y, w: k * box.w, h: k * box.h })
   return { kind: 'room', name: '', mark: {}, box: clear, outer: clear, levels: [], sample: '' }

@@ -1,4 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
+import { namedColors } from '../../../../shared/basics/named-colors'
 import { channelsOf, colorOfChannels, isHexColor, rgbToHsl } from '../../../../shared/slides/colors'
 import { attribute, children, type Node, share, whole } from '../nodes'
 
@@ -17,18 +18,10 @@ export interface TemplatePalette {
 
 type Channels = [number, number, number]
 
-const presetColors = {
-  white: '#FFFFFF',
-  red: '#FF0000',
-  green: '#008000',
-  blue: '#0000FF',
-  yellow: '#FFFF00',
-  gray: '#808080',
-  grey: '#808080',
-  darkGray: '#A9A9A9',
-  lightGray: '#D3D3D3',
-  navy: '#000080',
-  orange: '#FFA500',
+/** As on web pages, but for "dkBlue" and "ltGray". */
+function namedColor(name = ''): string {
+  const whole = name.toLowerCase().replace(/^dk/, 'dark').replace(/^lt/, 'light')
+  return lookUp(namedColors, whole) ?? '#000000'
 }
 
 export function schemeColor({ scheme, map }: TemplatePalette, name: string | undefined): string | undefined {
@@ -41,7 +34,7 @@ const baseColors: Record<
 > = {
   srgbClr: (_, val) => `#${val}`,
   sysClr: (node, val) => `#${attribute(node, 'lastClr') ?? (val === 'window' ? 'FFFFFF' : '000000')}`,
-  prstClr: (_, val) => lookUp(presetColors, val) ?? '#000000',
+  prstClr: (_, val) => namedColor(val),
   scrgbClr: node => colorOfChannels(['r', 'g', 'b'].map(name => share(node, name) * 255)),
   hslClr: node =>
     colorOfChannels(hslToRgb((whole(node, 'hue') ?? 0) / 21_600_000, share(node, 'sat'), share(node, 'lum'))),

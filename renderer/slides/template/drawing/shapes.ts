@@ -11,7 +11,6 @@ import { pathText } from './outline'
 import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
 import { cornerRadius, creasesIn, farTip, presetPath } from './preset-path'
-
 import type { PartContext } from './theme'
 import { shapeTextElement } from './words-in-shape'
 
@@ -24,9 +23,8 @@ export function treeElements(tree: Node, mapping: Mapping, context: PartContext)
 
 export function nodeElements(node: Element, mapping: Mapping, context: PartContext): SlideElement[] {
   if (node.localName === 'grpSp') {
-    const inner = groupMapping(node, mapping)
     const groupFill = fillChild(child(node, 'grpSpPr')) ?? context.groupFill
-    return inner ? treeElements(node, inner, { ...context, groupFill }) : []
+    return treeElements(node, groupMapping(node, mapping), { ...context, groupFill })
   }
   const box = nodeBox(node, mapping)
   if (!box || placeholderMark(node)) return []

@@ -3,11 +3,12 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { Backing, Backings } from '../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, rightOf } from '../../layouts/pieces/geometry'
-import { frameBox, slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
-import { child, children, descendants, rootOfSlide } from '../nodes'
+import { framesOn } from '../old-slides/frames-on'
 import { type DrawnShape, drawnShapes, plateOf } from './drawn-shapes'
 import { hangersOf } from './hangers'
+
+const kinds = ['table', 'chart'] as const
 
 /** Those of the first chart and the first table, where all others have some too. */
 export function backingsOf(
@@ -15,18 +16,15 @@ export function backingsOf(
   layoutOf: (part: string) => TemplateLayout,
 ): Backings | undefined {
   const found = slides.flatMap(slide => {
-    const frames = children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'graphicFrame')
+    const { context } = layoutOf(slide.layout)
+    const frames = kinds.flatMap(kind => framesOn(slide, kind, context).map(box => ({ kind, box })))
     const [shapes = []] = frames.length > 0 ? drawnShapes({ slides: [slide] }, layoutOf) : []
-    const mapping = slideMapping(layoutOf(slide.layout).context.k)
-    return frames.flatMap(frame => {
-      const kind = (['table', 'chart'] as const).find(
-        (_, i) => descendants(frame, i === 0 ? 'tbl' : 'chart').length > 0,
-      )
-      const box = frameBox(frame, mapping)
-      return kind ? { kind, looks: shapes.flatMap(shape => backingOf(shape, box, shapes) ?? []) } : []
-    })
+    return frames.map(({ kind, box }) => ({
+      kind,
+      looks: shapes.flatMap(shape => backingOf(shape, box, shapes) ?? []),
+    }))
   })
-  const usual = (kind: 'table' | 'chart') => {
+  const usual = (kind: (typeof kinds)[number]) => {
     const own = found.filter(one => one.kind === kind)
     return own.every(({ looks }) => looks.length > 0) ? own[0]?.looks : undefined
   }

@@ -2,10 +2,11 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { ChartRemark, RemarkWords } from '../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, boxOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
-import { frameBox, slideMapping } from '../drawing/placement'
+import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
-import { child, descendants, type Node, rootOfSlide } from '../nodes'
+import { child, type Node, rootOfSlide } from '../nodes'
 import { handDrawnBars } from '../old-slides/charts/hand-drawn-bars'
+import { framesOn } from '../old-slides/frames-on'
 import { type SlideWord, wordsIn } from '../old-slides/slide-word'
 import { placeholdersOf } from '../placeholders'
 import { closingBox } from './closing-box'
@@ -23,15 +24,12 @@ export function remarkBesideCharts(
 ): ChartRemark | undefined {
   const pages = slides.flatMap(slide => {
     const isRound = slide.charts?.some(xml => /:(?:pie|doughnut)Chart\b/.test(xml))
-    const root = slide.charts?.length && !isRound ? rootOfSlide(slide) : undefined
-    const mapping = slideMapping(layoutOf(slide.layout).context.k)
-    const frames = root ? descendants(root, 'graphicFrame').filter(one => descendants(one, 'chart').length > 0) : []
-    const [frame, ...others] = frames
+    const layout = layoutOf(slide.layout)
     const drawn = slide.charts?.length ? undefined : handDrawnBars(slide, layoutOf)?.around
-    const chart = frame ? frameBox(frame, mapping) : drawn
+    const [chart = drawn, ...others] = slide.charts?.length && !isRound ? framesOn(slide, 'chart', layout.context) : []
     if (!chart || others.length > 0) return []
     const shapes = drawnShapes({ slides: [slide] }, layoutOf).flat()
-    const inPlaces = drawn ? [] : writtenInPlaces(child(root, 'cSld', 'spTree'), layoutOf(slide.layout))
+    const inPlaces = drawn ? [] : writtenInPlaces(child(rootOfSlide(slide), 'cSld', 'spTree'), layout)
     return { chart, isDrawn: !!drawn, shapes, inPlaces }
   })
   const found = pages.flatMap(({ chart, isDrawn, shapes }) => {

@@ -101,8 +101,7 @@ function shapesIn(tree: Element | undefined, mapping: Mapping, context: PartCont
   return children(tree)
     .flatMap(withoutAlternatives)
     .flatMap(node => {
-      const inner = node.localName === 'grpSp' ? groupMapping(node, mapping) : undefined
-      if (inner) return shapesIn(node, inner, context)
+      if (node.localName === 'grpSp') return shapesIn(node, groupMapping(node, mapping), context)
       const box = nodeBox(node, mapping)
       return box && /^(sp|cxnSp)$/.test(node.localName) && !placeholderMark(node) ? readShape(node, box, context) : []
     })

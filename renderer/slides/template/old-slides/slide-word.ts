@@ -52,7 +52,7 @@ export const atFoot = /^(dt|ftr|sldNum)$/
 export function wordsIn(node: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): SlideWord[] {
   if (node.localName !== 'grpSp') return slideWord(node, mapping, context, layout) ?? []
   const inner = groupMapping(node, mapping)
-  return inner ? children(node).flatMap(member => wordsIn(member, inner, context, layout)) : []
+  return children(node).flatMap(member => wordsIn(member, inner, context, layout))
 }
 
 function slideWord(

@@ -4,11 +4,11 @@ import type { ChartWords } from '../../../../../shared/slides/house/chart-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import { bottomOf, rightOf } from '../../../layouts/pieces/geometry'
 import { colorChild } from '../../drawing/colors'
-import { frameBox, slideMapping } from '../../drawing/placement'
 import type { PartContext } from '../../drawing/theme'
 import { type DrawnShape, drawnShapes } from '../../forms/drawn-shapes'
 import type { TemplateLayout } from '../../layouts'
-import { attribute, child, descendants, rootOf, rootOfSlide, whole } from '../../nodes'
+import { attribute, child, descendants, rootOf, whole } from '../../nodes'
+import { framesOn } from '../frames-on'
 
 /** As on the first slide with a chart that has an axis, and the first that says over one what it measures. */
 export function chartWordsOf(
@@ -19,10 +19,9 @@ export function chartWordsOf(
     const { context } = layoutOf(slide.layout)
     const charts = (slide.charts ?? []).flatMap(xml => rootOf(xml) ?? [])
     const written = charts.flatMap(chart => wordsIn(chart, context) ?? [])
-    const root = written.length > 0 ? rootOfSlide(slide) : undefined
-    const frames = root ? descendants(root, 'graphicFrame').filter(one => descendants(one, 'chart').length > 0) : []
+    const frames = written.length > 0 ? framesOn(slide, 'chart', context) : []
     const shapes = frames.length > 0 ? drawnShapes({ slides: [slide] }, layoutOf).flat() : []
-    const measure = frames.flatMap(frame => measureOver(frameBox(frame, slideMapping(context.k)), shapes) ?? [])[0]
+    const [measure] = frames.flatMap(frame => measureOver(frame, shapes) ?? [])
     return written.map(words => ({ ...words, ...(measure && { measure }) }))
   })
   const [first] = found

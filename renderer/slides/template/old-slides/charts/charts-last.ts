@@ -1,8 +1,7 @@
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import { bottomOf, rightOf } from '../../../layouts/pieces/geometry'
-import { frameBox, slideMapping } from '../../drawing/placement'
-import { descendants, rootOf } from '../../nodes'
 import type { ExampleSlide } from '../example-slide'
+import { framesOn } from '../frames-on'
 
 /** A graph that was drawn by hand has its axes, dots and labels in one group. */
 const leastStrokes = 16
@@ -10,11 +9,10 @@ const leastStrokes = 16
 /** Whether people always have what explains a chart at its left, where one begins to read. */
 export function hasChartsLast({ slides }: Pick<TemplateParts, 'slides'>, examples: ExampleSlide[]): boolean {
   const sides = examples.flatMap(({ part, layout, pieces }) => {
-    const { xml = '', charts = [] } = slides.find(slide => slide.part === part) ?? {}
-    const root = charts.length > 0 ? rootOf(xml) : undefined
-    const frames = root ? descendants(root, 'graphicFrame').filter(one => descendants(one, 'chart').length > 0) : []
+    const slide = slides.find(one => one.part === part)
+    const frames = slide?.charts?.length ? framesOn(slide, 'chart', layout.context) : []
     const drawn = pieces.flatMap(({ look }) => (look && look.els.length >= leastStrokes ? look.box : []))
-    const graphs = [...frames.map(frame => frameBox(frame, slideMapping(layout.context.k))), ...drawn]
+    const graphs = [...frames, ...drawn]
     const texts = pieces.flatMap(({ look, words }) => (look && drawn.includes(look.box) ? [] : words))
     return graphs.flatMap(graph =>
       texts.flatMap(({ text, box }) => {

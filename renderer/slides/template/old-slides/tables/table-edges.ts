@@ -2,9 +2,8 @@ import type { Box } from '../../../../../shared/slides/elements'
 import type { TableLook } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import { rightOf } from '../../../layouts/pieces/geometry'
-import { frameBox, slideMapping } from '../../drawing/placement'
 import type { TemplateLayout } from '../../layouts'
-import { descendants, rootOfSlide } from '../../nodes'
+import { framesOn } from '../frames-on'
 
 /** Where the wide tables of a house begin and end: most of them, so that one beside something else doesn't count. */
 export function edgesOfTables(
@@ -12,11 +11,8 @@ export function edgesOfTables(
   layoutOf: (part: string) => TemplateLayout,
 ): TableLook['edges'] {
   const boxes = slides.flatMap((slide): Box[] => {
-    const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
-    if (!root) return []
-    const { k, page } = layoutOf(slide.layout).context
-    const frames = descendants(root, 'graphicFrame').filter(frame => descendants(frame, 'tbl').length > 0)
-    return frames.map(frame => frameBox(frame, slideMapping(k))).filter(({ w }) => w > 0.5 * page.w)
+    const { context } = layoutOf(slide.layout)
+    return framesOn(slide, 'table', context).filter(({ w }) => w > 0.5 * context.page.w)
   })
   const [first, ...others] = boxes
   const isLikeFirst = (box: Box) =>

@@ -3,10 +3,9 @@ import type { Box } from '../../../../../shared/slides/elements'
 import type { TableNote } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import { bottomOf, liesInside, rightOf } from '../../../layouts/pieces/geometry'
-import { frameBox, slideMapping } from '../../drawing/placement'
 import { type DrawnShape, drawnShapes } from '../../forms/drawn-shapes'
 import type { TemplateLayout } from '../../layouts'
-import { descendants, rootOfSlide } from '../../nodes'
+import { framesOn } from '../frames-on'
 
 /** What a house writes right below its tables, on the page itself. */
 export function noteUnderTables(
@@ -14,15 +13,13 @@ export function noteUnderTables(
   layoutOf: (part: string) => TemplateLayout,
 ): TableNote | undefined {
   const notes = slides.flatMap(slide => {
-    const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
-    if (!root) return []
-    const mapping = slideMapping(layoutOf(slide.layout).context.k)
-    const frames = descendants(root, 'graphicFrame').filter(frame => descendants(frame, 'tbl').length > 0)
+    const tables = framesOn(slide, 'table', layoutOf(slide.layout).context)
+    if (tables.length === 0) return []
     const shapes = drawnShapes({ slides: [slide] }, layoutOf).flat()
     const isInBox = (shape: DrawnShape) =>
       shapes.some(one => (!!one.fill || !!one.stroke) && one.h < 3 * shape.h && liesInside(shape, one, 3))
     const onPage = shapes.filter(shape => !isInBox(shape))
-    return frames.flatMap(frame => onPage.flatMap(shape => noteIn(shape, frameBox(frame, mapping)) ?? []))
+    return tables.flatMap(table => onPage.flatMap(shape => noteIn(shape, table) ?? []))
   })
   // Bold words begin a list or a paragraph of its own.
   const plain = notes.filter(({ bold }) => !bold)
