@@ -208,7 +208,7 @@ test('sums stand under a line where all words of a house are bold and none of it
     h: 20,
   }))
   const table = { cols: [90], rows } as unknown as TableElement
-  const own = { hasUnderlinedHeads: true, lines: {} }
+  const own = { lines: {} }
   const linesIn = (look: Partial<typeof deckThemes.clarity>) =>
     rows.map((_, i) => !!tableRowLook(table, i, { ...deckThemes.clarity, ...look }).below)
   expect(linesIn({ isAllBold: true, table: own })).toEqual([false, false, true, false])

@@ -17,7 +17,6 @@ export interface TableRowLook {
 
 export interface TableCellLook {
   bold: boolean
-  underline?: boolean
   /** Where it isn't that of the other words. */
   face?: FontTriple
   /** Where it isn't that of the other words. */
@@ -79,7 +78,6 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
         ? (shown(own?.column?.ink, groundOfPicked) ?? (header ? wordsOn(groundOfPicked) : undefined))
         : undefined
     return {
-      ...(header && own?.hasUnderlinedHeads && { underline: true }),
       face: faceInTable(theme, own, !!header, isName),
       bold:
         !!theme.isAllBold ||

@@ -75,7 +75,7 @@ export function tableOn({ bg, text }: DeckTheme, table: TableLook, paper = bg): 
   const isShown = ({ color }: { color: string }) => grounds.some(ground => contrast(color, ground) >= 1.1)
   const seen = Object.entries(look.lines ?? {}).filter(([, rule]) => isShown(rule))
   // Without any of its own, stripes tell the rows apart, or the colour in which each begins.
-  const isClear = seen.length > 0 || !!look.hasUnderlinedHeads || fills.band !== fills.between || !!look.names
+  const isClear = seen.length > 0 || fills.band !== fills.between || !!look.names
   const lines = isClear ? look.lines && Object.fromEntries(seen) : undefined
   const words = isSeen ? { head, onHead: onHead && contrast(onHead, head) >= 2 ? onHead : wordsOn(head) } : { onHead }
   // Only one column has a bright colour.

@@ -54,7 +54,7 @@ function rowHtml(row: TableRow, index: number, table: TableElement, looks: Colum
     return tag(
       row.header ? 'th' : 'td',
       { style },
-      runsHtml(stressRuns(cell, look?.strong, { underline: look?.underline, face: look?.face }), theme),
+      runsHtml(stressRuns(cell, look?.strong, { face: look?.face }), theme),
     )
   })
   return tag('tr', { style: css({ height: row.h, background: fill }) }, ...cells)

@@ -83,7 +83,6 @@ export interface RemarkBox {
   inset: Record<'x' | 'y', number>
   /** Of the same size, and moved by so much. */
   shadows?: { fill: string; x: number; y: number }[]
-  hangers?: Hanger[]
   /** Its words stand in the middle of their lines. */
   isCentred?: boolean
   /** It has no coloured edge, whatever the house's other boxes have. */
@@ -106,18 +105,4 @@ export interface Backing {
   further: Record<'left' | 'top' | 'right' | 'bottom', number>
   /** What is written below that stands on it, too. */
   holdsNote?: boolean
-  hangers?: Hanger[]
-}
-
-/** A string on which a board hangs. */
-export interface Hanger {
-  /** How far it is from the nearer side of the board: the right one, or the left one. */
-  inset: number
-  isAtRight: boolean
-  /** Where it begins on the page. */
-  from: number
-  color: string
-  width: number
-  /** Its end, and how far that is below the board's upper edge. */
-  hole?: { fill: string; size: number; down: number }
 }

@@ -58,8 +58,6 @@ export interface StepLook {
   isBold: boolean
   align?: 'c'
   size: number
-  /** They are discs with the name of each, and all else is said below. */
-  areDiscs?: boolean
   /** Their own gradients and shadow, which other boxes there may not have. */
   finish?: Pick<BoxFinish, 'shades' | 'shadow'>
   /** What is said below each stands under its middle. */

@@ -28,7 +28,6 @@ export interface TableLook {
   hasChangesLast?: boolean
   /** That of its words, where those on the page have another one. */
   ink?: string
-  hasUnderlinedHeads?: boolean
   /** The names of its columns aren't bold. */
   hasPlainHeads?: boolean
   /** The typeface of the names of its columns, where that isn't the one of its other words. */

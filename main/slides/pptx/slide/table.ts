@@ -50,7 +50,7 @@ function writeCells(index: number, table: TableElement, looks: ColumnLook[], con
     const edges = [...sides, edge('a:lnT', cell?.above ?? above), edge('a:lnB', cell?.below ?? below)]
     const ground = cell?.fill ?? fill
     const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, ground ? solidFill(ground) : noFill)
-    const base = { bold: cell?.bold, underline: cell?.underline, color: cell?.color, face: cell?.face }
+    const base = { bold: cell?.bold, color: cell?.color, face: cell?.face }
     const runs = stressRuns(table.rows[index]?.cells[column] ?? '', cell?.strong, base)
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)

@@ -9,7 +9,6 @@ import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { fitText, holdWords, type Sizes, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
-import { hung } from '../pieces/hung'
 import { finished, panelAt } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
 import { bar, type Layer, layers, movedDown } from '../pieces/shapes'
@@ -82,7 +81,7 @@ export function remarkOfHouse(
   const board = box && (isUsual ? panelAt(place, 0, theme, 12) : finished(plateAt(box.plate, place, box.fill), theme))
   const { width = 0, color } = look.side ?? {}
   const side = color && bar({ ...beside, y: beside.y + top, w: width, h: beside.h - top }, color, houseRule)
-  return [shadows, hung(board, place, box?.hangers, []), side, ...words]
+  return [shadows, board, side, ...words]
 }
 
 /** Pressed flat, what was drawn freely would be another thing. */

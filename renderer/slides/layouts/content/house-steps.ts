@@ -12,7 +12,6 @@ import { withStep } from '../pieces/shapes'
 import { upToTitle } from '../pieces/slide-title'
 import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { countedSteps } from './counted-steps'
-import { inDiscs } from './disc-steps'
 import { nameSize, usualSize } from './open-columns'
 import {
   areShortOnesWhole,
@@ -36,7 +35,6 @@ export function houseSteps(steps: Step[], room: Box, title: SlideElement[], cont
   if (!look || steps.length < 2 || isUpright(room)) return undefined
   const largest = titleSize(title)
   const { counted } = look
-  if (look.areDiscs) return inDiscs(steps, room, look, context)
   const tryIn = (perRow: number, room: Box) => {
     if (counted)
       return perRow < steps.length

@@ -2,7 +2,6 @@ import type { Box, Size, SlideElement, TableElement, TextElement } from '../../.
 import type { Backing } from '../../../../shared/slides/house/chart-look'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, boxOf, liesInside, sum } from './geometry'
-import { hung } from './hung'
 import { plateAt } from './plates'
 import { rect } from './shapes'
 
@@ -17,7 +16,7 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
     const looks = backings?.[one.t]
     if (!looks) return one
     const placed = one.t === 'chart' ? { ...one, ...roomOn(looks, one) } : one
-    const cards = looks.flatMap(look => behind(look, placed, els))
+    const cards = looks.map(look => behind(look, placed))
     if (one.t === 'chart') return [...cards, placed]
     // Where the house's own tables begin, the card is around them.
     const isInPlace = Math.abs(one.x - (table?.edges?.left ?? 0)) < 1
@@ -27,7 +26,7 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
       const across = isInPlace || held.w < one.w ? {} : { left: 0, right: 0 }
       const note = looks.some(({ holdsNote }) => holdsNote) ? noteBelow(held, els) : undefined
       const all = note ? { ...held, h: bottomOf(note) - held.y } : held
-      const card = looks.flatMap(look => behind({ ...look, further: { ...look.further, ...across } }, all, els))
+      const card = looks.map(look => behind({ ...look, further: { ...look.further, ...across } }, all))
       const lowest = bottomOf(one) + heightOfCard({ backings })
       const isFree = (other: SlideElement) =>
         other === note || !('h' in other) || other.y < bottomOf(one) || other.y > lowest - 1
@@ -97,14 +96,12 @@ function roomOn(looks: Backing[], { x, y, w, h }: Box) {
 }
 
 function behind(
-  { fill, further, sheet, hangers, ...look }: Backing,
+  { fill, further, sheet, ...look }: Backing,
   one: SlideElement & { t: 'chart' | 'table' },
-  els: SlideElement[],
-): SlideElement[] {
+): SlideElement {
   const { x, y, w, h } = boxOf(one)
   const { left, top, right, bottom } = further
   const box = { x: x - left, y: y - top, w: w + left + right, h: h + top + bottom }
   const own = { name: 'Card', step: one.step }
-  const card = sheet ? { ...plateAt(sheet, box, fill), ...own } : rect(box, fill, { ...look, ...own })
-  return hung(card, box, hangers, els)
+  return sheet ? { ...plateAt(sheet, box, fill), ...own } : rect(box, fill, { ...look, ...own })
 }

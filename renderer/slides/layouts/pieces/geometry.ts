@@ -26,8 +26,22 @@ export function boxOf(one: Box | LineElement): Box {
   return { x: Math.min(x1, x2), y: Math.min(y1, y2), w: Math.abs(x2 - x1), h: Math.abs(y2 - y1) }
 }
 
+/** Its middle, as a box without any size. */
+export const middleOf = (box: Box): Box => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
+
+/** With more room around it. */
+export function grown({ x, y, w, h }: Box, aside: number, above = aside): Box {
+  return { x: x - aside, y: y - above, w: w + 2 * aside, h: h + 2 * above }
+}
+
 /** Of what is free in the box of some words, the share that lies above them. */
 export const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
+
+/** The part of their box in which words of this height stand. */
+export function rowIn({ x, y, w, h }: Box, height: number, anchor: keyof typeof shareAbove = 'top'): Box {
+  const free = Math.max(0, h - height)
+  return { x, y: y + free * shareAbove[anchor], w, h: h - free }
+}
 
 export function rounded({ x, y, w, h }: Box): Box {
   return { x: twoDecimals(x), y: twoDecimals(y), w: twoDecimals(w), h: twoDecimals(h) }

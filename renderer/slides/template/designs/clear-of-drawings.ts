@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import { areaOf, rightOf, shareAbove } from '../../layouts/pieces/geometry'
+import { areaOf, rightOf, rowIn } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** The contrast of large words. */
@@ -17,7 +17,7 @@ export function clearOfDrawings(look: PlaceLook, ground: Ground): PlaceLook[] {
   const { kind, box, levels, highlight } = look
   const { size = 36, color = '', align = box.align } = levels[0] ?? {}
   if (kind !== 'title' || align === 'c' || box.turn || box.downwards || highlight) return []
-  const lines = linesIn(look, 4 * size)
+  const lines = rowIn(box, 4 * size, box.anchor)
   const startOf = (w: number) => (align === 'r' ? rightOf(box) - w : box.x)
   const part = (w: number) => ({ ...lines, w, x: startOf(w) })
   const start = part(0.4 * box.w)
@@ -36,10 +36,3 @@ export function clearOfDrawings(look: PlaceLook, ground: Ground): PlaceLook[] {
 }
 
 const rowsOf = ({ y, h, ...part }: Box): Box[] => [0, 1, 2, 3].map(i => ({ ...part, y: y + (i * h) / 4, h: h / 4 }))
-
-/** The part of its box where so high words stand. */
-function linesIn({ box }: PlaceLook, most: number): Box {
-  const h = Math.min(box.h, most)
-  const above = shareAbove[box.anchor ?? 'top']
-  return { x: box.x, y: box.y + above * (box.h - h), w: box.w, h }
-}

@@ -1,6 +1,5 @@
-import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
-import { rightOf, shareAbove } from '../../layouts/pieces/geometry'
+import { rightOf, rowIn } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** Words read there need so much contrast, and those of a picture's own designer hardly have more. */
@@ -17,7 +16,8 @@ export function cutsToGround({ places }: NamedDesign, looks: PlaceLook[], ground
     if (['picture', 'chart', 'table'].includes(kind)) return []
     if (!color || order === undefined || highlight || box.turn || box.downwards) return []
     const step = 8
-    const row = kind === 'figure' ? lineIn(look) : box
+    // On a coin or a wheel, the box is as high as that, whose rim is above and below the figure.
+    const row = kind === 'figure' ? rowIn(box, 1.2 * (levels[0]?.size ?? box.h), box.anchor) : box
     const isClear = (x: number) => ground.readable(color, { ...row, x, w: step }, least) > 0.9
     const align = levels[0]?.align ?? box.align
     let cut = 0
@@ -42,11 +42,4 @@ function lineOnSlide({ sample, box, levels: [first] }: PlaceLook): number {
   const letters = Math.max(...sample.split('\n').map(line => line.trim().length))
   const w = letters * (0.6 * (first?.size ?? 0) + (first?.letter ?? 0))
   return w <= box.w ? w : 0
-}
-
-/** A figure on a coin or a wheel has a box as high as that, whose rim is above and below it. */
-function lineIn({ box, levels }: PlaceLook): Box {
-  const h = Math.min(box.h, 1.2 * (levels[0]?.size ?? box.h))
-  const above = shareAbove[box.anchor ?? 'top']
-  return { x: box.x, y: box.y + above * (box.h - h), w: box.w, h }
 }

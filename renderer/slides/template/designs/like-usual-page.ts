@@ -3,7 +3,7 @@ import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf, shareAbove, spanOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { plain } from '../settle/title-room'
 import type { Correction } from './correct-place'
@@ -83,9 +83,8 @@ function around({ x, y, w, h }: Box, { box, outer }: PlaceLook): Box {
 }
 
 /** The middle of the only line there. */
-function lineIn({ y, h, anchor }: FrameBox, size: number): number {
-  if (anchor === 'middle') return y + h / 2
-  return anchor === 'bottom' ? y + h - 0.6 * size : y + 0.6 * size
+function lineIn({ y, h, anchor = 'top' }: FrameBox, size: number): number {
+  return y + (h - 1.2 * size) * shareAbove[anchor] + 0.6 * size
 }
 
 /** On an old slide, the title's place may be as wide as its old words were, and a little elsewhere than on the others. */

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { areaOf, bottomOf, middleAcross, middleDown, overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, grown, middleAcross, middleDown, rightOf, spanOf, touches } from '../../layouts/pieces/geometry'
 import { attribute, child } from '../nodes'
 
 interface Drawn {
@@ -54,10 +54,9 @@ export function marksOfParts(drawn: Drawn[], parts: Box[], isRow: boolean): Map<
 /** Small shapes close to each other are one drawing, which moves as a whole: its box, for each of them. */
 export function drawingsAmong(drawn: Box[]): Map<Box, Box> {
   const near = 24
-  const around = ({ x, y, w, h }: Box) => ({ x: x - near / 2, y: y - near / 2, w: w + near, h: h + near })
   const groups: Box[][] = []
   for (const box of drawn) {
-    const touching = groups.filter(group => group.some(one => areaOf(overlapOf(around(one), around(box))) > 0))
+    const touching = groups.filter(group => group.some(one => touches(grown(one, near), box)))
     for (const group of touching) groups.splice(groups.indexOf(group), 1)
     groups.push([box, ...touching.flat()])
   }

@@ -2,7 +2,16 @@ import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import { contrast, mixColor } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { LevelLook, NamedDesign } from '../../../../shared/slides/template-designs'
-import { areaOf, boxOf, liesInside, medianOf, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  boxOf,
+  liesInside,
+  medianOf,
+  middleAcross,
+  middleDown,
+  middleOf,
+  overlapOf,
+} from '../../layouts/pieces/geometry'
 import { mailAddress } from '../../layouts/pieces/text'
 import { readLine, shapeFill } from '../drawing/paint'
 import { pageColors } from '../drawing/text'
@@ -117,7 +126,6 @@ function platesIn(
   places: number[],
   context: PartContext,
 ): Plate[] {
-  const middleOf = (box: Box) => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
   const holdsWords = (box: Box) =>
     places.some(order => {
       const words = leaves[order]?.box

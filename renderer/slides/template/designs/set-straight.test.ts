@@ -59,19 +59,6 @@ test('a head in a place for titles stands over the middle of its text, too', () 
   expect(found).toMatchObject({ 1: { align: 'c', across: -5 } })
 })
 
-test('the dates of a history are equally far apart, as large as most, and have their words beside them', () => {
-  const heights = [100, 210, 260, 340]
-  const dates = heights.map((y, i): Place => ['text', 'c', i === 1 ? 30 : 50, y, i === 1 ? 100 : 60, 40, 12])
-  const events = heights.map((y, i): Place => ['text', 'l', 160, y + 10, 500, i === 0 ? 100 : 30, 20])
-  expect(correctionsOf([...dates, ...events])).toMatchObject({
-    0: { down: 0 },
-    1: { across: 20, down: -30, wider: -40 },
-    2: { down: 0 },
-    4: { down: 0, taller: -20 },
-    5: { down: -30, taller: 0 },
-  })
-})
-
 test('words close the gaps that old icons leave', () => {
   const column = (x: number): Place[] => [
     ['text', 'c', x, 250, 200, 30, 18],

@@ -5,6 +5,7 @@ import {
   areaOf,
   bottomOf,
   boxOf,
+  grown,
   liesInside,
   medianOf,
   middleAcross,
@@ -14,7 +15,6 @@ import {
 } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { type Correction, type Corrections, slip } from './correct-place'
-import { evenHistory } from './even-history'
 
 /** Words at the edge of the page seem cut off. */
 const leastMargin = 16
@@ -37,14 +37,11 @@ export function corrections(
     gaps,
   )
   const lines = behind.flatMap(uprightLine)
-  const history = evenHistory(looks.filter(({ kind }) => kind !== 'title'))
   const found = looks.flatMap((look, i): [number, Correction][] => {
     const order = places[i]?.order
     const isFigure = look.kind === 'figure' && !look.box.turn
     if (order === undefined || !(isFigure || texts.includes(look))) return []
     if (ofTitle && look.kind === 'title') return look === title ? [[order, ofTitle]] : []
-    const inHistory = history?.get(look)
-    if (inHistory) return [[order, inHistory]]
     const own = isFigure
       ? besideWords(look, texts)
       : { ...(look !== title && underHead(look, texts)), ...inRow(look, texts), ...fromEdge(look) }
@@ -76,8 +73,8 @@ function overFreeGround(title: PlaceLook, all: PlaceLook[], lines: Box[], ground
   const evenness = ground.evenness(box)
   const [least, slack] = evenness < 0.97 ? [evenness - 0.02, 50] : [0.99, 20]
   const color = title.levels[0]?.color ?? '#000000'
-  const places = all.filter(other => other !== title).map(other => around(other.outer, 16, kind === 'title' ? 16 : 0))
-  const others = [...places, ...lines.map(line => around(line, 8, 0))]
+  const places = all.filter(other => other !== title).map(other => grown(other.outer, 16, kind === 'title' ? 16 : 0))
+  const others = [...places, ...lines.map(line => grown(line, 8, 0))]
   const isFree = (x: number) => {
     const strip = { x, y: outer.y, w: 3 * step, h: outer.h }
     return (
@@ -111,13 +108,6 @@ function overNext({ box, outer, levels }: PlaceLook, texts: PlaceLook[]): Correc
   const over = bottomOf(outer) + 0.2 * size - Math.min(...below.map(other => other.box.y))
   return box.anchor === 'top' && over > 0 ? { taller: -over } : {}
 }
-
-const around = ({ x, y, w, h }: Box, aside: number, above: number) => ({
-  x: x - aside,
-  y: y - above,
-  w: w + 2 * aside,
-  h: h + 2 * above,
-})
 
 /** A large number keeps off the words beside it. */
 function besideWords(figure: PlaceLook, texts: PlaceLook[]): Correction {

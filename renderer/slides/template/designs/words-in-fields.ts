@@ -1,14 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { FieldFit, WordsField } from '../../../../shared/slides/template-designs'
-import {
-  areaOf,
-  bottomOf,
-  liesInside,
-  middleAcross,
-  middleDown,
-  overlapOf,
-  rightOf,
-} from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, middleDown, middleOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { attribute, child, children, descendants, type Node } from '../nodes'
 import { correct } from './correct-place'
 import { frameIn, type Leaf, setFrame } from './leaves'
@@ -101,7 +93,7 @@ export function fitField(words: Element | undefined, field: Element | undefined,
 /** Of several behind it, the smallest is its own, unless another one covers that there, as a sign does its pole. */
 function fieldBehind(words: Leaf, leaves: Leaf[], places: number[]): Leaf | undefined {
   const { box } = words
-  const middle = box && { x: middleAcross(box), y: middleDown(box), w: 0, h: 0 }
+  const middle = box && middleOf(box)
   const around = leaves.filter(
     (field, order) =>
       !!field.box && !!middle && isSeen(field.node) && !places.includes(order) && liesInside(middle, field.box, 0),

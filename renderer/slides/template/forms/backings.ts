@@ -6,7 +6,6 @@ import { areaOf, bottomOf, liesInside, rightOf } from '../../layouts/pieces/geom
 import type { TemplateLayout } from '../layouts'
 import { framesOn } from '../old-slides/frames-on'
 import { type DrawnShape, drawnShapes, plateOf } from './drawn-shapes'
-import { hangersOf } from './hangers'
 
 const kinds = ['table', 'chart'] as const
 
@@ -45,9 +44,8 @@ function backingOf(shape: DrawnShape, box: Box, all: DrawnShape[]): Backing | un
   const most = Math.max(left, right, 10)
   const [top, bottom] = [box.y - shape.y, bottomOf(shape) - bottomOf(box)].map(free => Math.min(free, most))
   const further = { left, right, top: top ?? 0, bottom: bottom ?? 0 }
-  const hangers = hangersOf(shape, all)
   const isNote = (one: DrawnShape) => !!one.words && one.y > bottomOf(box) - 4 && liesInside(one, shape, 4)
   const holdsNote = all.some(isNote)
   const look = plate.outline ? { sheet: plate } : { stroke, strokeW, radius }
-  return { fill, ...look, further, ...(holdsNote && { holdsNote }), ...(hangers && { hangers }) }
+  return { fill, ...look, further, ...(holdsNote && { holdsNote }) }
 }

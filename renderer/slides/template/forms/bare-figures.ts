@@ -1,4 +1,4 @@
-import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import { areaOf, liesInside, middleOf } from '../../layouts/pieces/geometry'
 import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import type { ExampleSlide } from '../old-slides/example-slide'
@@ -30,13 +30,12 @@ function withPrompts(layout: TemplateLayout): Pick<ExampleSlide, 'part' | 'piece
 
 /** Its layout has drawn a box for it. */
 function isOnPlate({ box }: SlideWord, { deco, plates, context }: TemplateLayout): boolean {
-  const middle = { x: middleAcross(box), y: middleDown(box), w: 0, h: 0 }
   return [...deco, ...plates].some(
     one =>
       one.t === 'rect' &&
       (!!one.fill || !!one.stroke) &&
       areaOf(one) < 0.25 * areaOf(context.page) &&
-      liesInside(middle, one, 0),
+      liesInside(middleOf(box), one, 0),
   )
 }
 

@@ -13,7 +13,6 @@ import { panelLook, withoutLoudFills } from '../panels'
 import { hasBareFigures } from './bare-figures'
 import { blockArrow } from './block-arrows'
 import { closingBox } from './closing-box'
-import { discsWithArrows } from './discs'
 import { drawnShapes, shapesOnLayout } from './drawn-shapes'
 import { figureShapes } from './figure-shapes'
 import { filledBoxes, headsOfBoxes } from './filled-boxes'
@@ -85,7 +84,7 @@ export async function boxesOf(
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     finish: boxFinish(shapes, page),
     figures,
-    steps: inColors(stepLook(shapes, page), boxes, colors?.fills ?? []) ?? discsWithArrows(shapes, page),
+    steps: inColors(stepLook(shapes, page), boxes, colors?.fills ?? []),
     stops: stopLook(shapes, shapesOnLayout(layoutOf(part)), page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,

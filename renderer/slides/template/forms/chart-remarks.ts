@@ -11,7 +11,6 @@ import { type SlideWord, wordsIn } from '../old-slides/slide-word'
 import { placeholdersOf } from '../placeholders'
 import { closingBox } from './closing-box'
 import { type DrawnShape, drawnShapes, type LineWords, plateOf, shapesOnLayout } from './drawn-shapes'
-import { hangersOf } from './hangers'
 
 /**
  * As on the first of its slides that has both a large figure and words beside a chart, or else words on a box, which may
@@ -105,13 +104,12 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
   const [line, below = line] = lines
   if (!first || !outer || !line || !below || (boxes.length > 0 && !box) || !isColumn) return undefined
   const isFigure = line !== below && line.size >= 1.6 * below.size && isNumber(line.text)
-  const hangers = box && hangersOf(outer, shapes)
   const isCentred = texts.every(({ words }) => words?.align === 'c')
   return {
     ...(isFigure ? { figure: lookOf(line), words: lookOf(below) } : { words: lookOf(longestOf(lines, line)) }),
-    ...(box && { box: { ...box, ...(hangers && { hangers }), ...(isCentred && { isCentred }) } }),
+    ...(box && { box: { ...box, ...(isCentred && { isCentred }) } }),
     ...(isFigure ? { rule: ruleIn(shapes, first, chart) } : { side: ruleBefore(shapes, first, chart) }),
-    top: Math.max(0, outer.y - (hangers ? cardOf(chart, shapes) : chart).y) / chart.h,
+    top: Math.max(0, outer.y - chart.y) / chart.h,
     width: outer.w / (rightOf(outer) - chart.x),
     ...(box && { gap: gapToCard(outer, chart, shapes), isTall: outer.h > 0.8 * chart.h }),
   }

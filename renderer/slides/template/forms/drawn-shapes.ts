@@ -5,7 +5,7 @@ import type { Box, Gradient, Shadow } from '../../../../shared/slides/elements'
 import type { Plate } from '../../../../shared/slides/house/box-looks'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { boxOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import { boxOf, liesInside, middleOf } from '../../layouts/pieces/geometry'
 import { parsePathData } from '../../layouts/values/path-data'
 import { customPath } from '../drawing/custom-path'
 import type { TemplateFill } from '../drawing/fills'
@@ -33,8 +33,6 @@ export interface DrawnShape extends Box {
   shape: string
   /** Of a gradient, the colour in its middle. */
   fill?: string
-  /** What shines through it has this colour over its own. */
-  glass?: { color: string; alpha: number }
   grad?: Gradient
   shadow?: Shadow
   stroke?: string
@@ -116,16 +114,13 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
   const shape = attribute(preset, 'prst') ?? arrow?.shape ?? ''
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
   const grad = gradientOf(fill)
-  const color = fill?.kind === 'solid' && !opacityOf(fill.col) ? fill.col.c : middleOf(grad)
-  const alpha = fill?.kind === 'solid' ? opacityOf(fill.col) : undefined
-  const glass = fill?.kind === 'solid' && alpha ? { color: fill.col.c, alpha } : undefined
+  const color = fill?.kind === 'solid' && !opacityOf(fill.col) ? fill.col.c : middleTone(grad)
   const ends = descendants(node, 'tailEnd').concat(descendants(node, 'headEnd'))
   const isPointed = ends.some(end => (attribute(end, 'type') ?? 'none') !== 'none')
   return {
     ...boxOf(box),
     shape,
     fill: color,
-    ...(glass && { glass }),
     grad,
     shadow: shadowOf(spPr, context),
     stroke: line?.col.c,
@@ -146,8 +141,7 @@ export function wordsOver(shape: DrawnShape, shapes: DrawnShape[]): ShapeWords |
 
 /** What stands in the middle of it in a text box of its own. */
 export function wordsWithin(shape: DrawnShape, shapes: DrawnShape[]): ShapeWords | undefined {
-  const isIn = (one: DrawnShape) =>
-    liesInside({ x: middleAcross(one), y: middleDown(one), w: 0, h: 0 }, shape, -0.2 * Math.min(shape.w, shape.h))
+  const isIn = (one: DrawnShape) => liesInside(middleOf(one), shape, -0.2 * Math.min(shape.w, shape.h))
   return shapes.find(one => !one.fill && !one.stroke && one.words && one.w < 1.2 * shape.w && isIn(one))?.words
 }
 
@@ -157,7 +151,7 @@ function gradientOf(fill: TemplateFill | undefined): Gradient | undefined {
   return { angle: (fill.angle + 90) % 360, stops: fill.stops.map(({ pos, col }) => ({ pos, color: col.c })) }
 }
 
-function middleOf({ stops }: Pick<Gradient, 'stops'> = { stops: [] }): string | undefined {
+function middleTone({ stops }: Pick<Gradient, 'stops'> = { stops: [] }): string | undefined {
   const [first, last] = [stops[0], stops.at(-1)]
   return first && last && mixColor(first.color, last.color, 0.5)
 }

@@ -28,7 +28,7 @@ const process = [
   drawn('ellipse', [300, 200, 110, 110], fill(salmon), 'T cell'),
 ]
 
-test('a talk drawn by hand tells what its boxes, frames, discs and arrows are for', async () => {
+test('a talk drawn by hand tells what its boxes and frames are for', async () => {
   const sides = [120, 320].flatMap((y, i) => [
     drawn('rect', [80, y, 800, 170], line([red, green][i] ?? '')),
     words('What others have found about it so far', [90, y + 10, 780, 150], 20),
@@ -64,11 +64,9 @@ test('a talk drawn by hand tells what its boxes, frames, discs and arrows are fo
   const deck: DeckSpec = { title: 'Worms', theme: 'clarity', slides }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
   const [, steps, two, figures] = layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides.map(({ els }) => els)
-  const boxesOn = (els = steps) => els?.flatMap(one => (one.t === 'rect' && one.y > 0 ? [one] : []))
+  const boxesOn = (els: typeof two) => els?.flatMap(one => (one.t === 'rect' && one.y > 0 ? [one] : []))
 
-  expect(steps?.filter(({ t }) => t === 'ellipse')).toMatchObject(Array(3).fill({ fill: `#${salmon}` }))
-  expect(steps?.filter(({ t }) => t === 'path')).toMatchObject(Array(2).fill({ fill: `#${green}` }))
-  expect(boxesOn()).toMatchObject([{ name: 'Title Box', fill: `#${mint}` }])
+  expect(steps).toContainEqual(expect.objectContaining({ name: 'Title Box', fill: `#${mint}` }))
   expect(boxesOn(two)).toMatchObject([{ stroke: `#${green}` }, { stroke: `#${red}` }])
   // Content stands on the bare page.
   expect(boxesOn(figures)).toMatchObject([{ name: 'Title Box' }])

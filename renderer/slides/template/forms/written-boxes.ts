@@ -2,7 +2,7 @@
 import { chroma, colorDistance, hueDistance } from '../../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../../shared/slides/elements'
 import type { PanelLook, SideBoxes, SideFrames, TitleBox } from '../../../../shared/slides/house/box-looks'
-import { areaOf, liesInside, middleAcross, middleDown, sum } from '../../layouts/pieces/geometry'
+import { areaOf, liesInside, middleOf, sum } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import type { SlideWord } from '../old-slides/slide-word'
@@ -18,8 +18,6 @@ export interface WrittenBox {
   /** Of its slide, if that stands in it. */
   heading?: SlideWord
 }
-
-const middleOf = (box: Box) => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
 
 /** Words may stand in them or in text boxes of their own. */
 export function writtenBoxes(slides: ExampleSlide[], designed: DesignedSlide[], page: Box): WrittenBox[] {

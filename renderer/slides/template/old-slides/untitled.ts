@@ -6,12 +6,14 @@ import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template
 import {
   areaOf,
   bottomOf,
+  grown,
   isAlongSide,
   liesInside,
   middleDown,
   overlapOf,
   rightOf,
   seenBox,
+  touches,
 } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { children, placeholderMark } from '../nodes'
@@ -109,14 +111,7 @@ function isPartOfDrawing(look: SlideLook, looks: SlideLook[], title: Box): boole
 }
 
 /** They lie on each other, or nearly so. */
-function isTouching(one: Box, other: Box): boolean {
-  const isApart =
-    other.x >= rightOf(one) + 12 ||
-    rightOf(other) <= one.x - 12 ||
-    other.y >= bottomOf(one) + 12 ||
-    bottomOf(other) <= one.y - 12
-  return !isApart
-}
+const isTouching = (one: Box, other: Box) => touches(grown(one, 12), other)
 
 const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/
 
@@ -210,7 +205,7 @@ export function hiding(
 function isConfetti({ box, hasPicture }: SlideLook, places: Box[], looks: SlideLook[]): boolean {
   const [least, most] = [Math.min(box.w, box.h), Math.max(box.w, box.h)]
   if (hasPicture || most > 24 || least < 0.6 * most || !places.some(place => liesInside(box, place, -8))) return false
-  const isNear = (other: Box) =>
-    areaOf(overlapOf({ x: box.x - 12, y: box.y - 12, w: box.w + 24, h: box.h + 24 }, other)) > 0
-  return looks.every(other => other.box === box || Math.max(other.box.w, other.box.h) > 200 || !isNear(other.box))
+  return looks.every(
+    other => other.box === box || Math.max(other.box.w, other.box.h) > 200 || !isTouching(box, other.box),
+  )
 }

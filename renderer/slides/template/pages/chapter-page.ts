@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { areaOf, bottomOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, grown, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { frameOf } from '../old-slides/example-frames'
@@ -61,11 +61,11 @@ function withoutPictures(
   const drawn = slide?.hidesLayout ? [] : drawnOn(house.layoutOf(part))
   const own = slide ? withHouseName(slide, house) : []
   const looks = [...own, ...drawn.flatMap(({ look }) => look ?? [])]
-  const isOnColor = ({ box }: SlideLook) => colorDistance(ground.main(around(box)), color) < 45
+  const isOnColor = ({ box }: SlideLook) => colorDistance(ground.main(grown(box, 12)), color) < 45
   const small = looks.filter(look => isAtEdge(look, page) && isOnColor(look))
   const names = small.filter(({ hasPicture, els }) => hasPicture || els.some(({ t }) => t === 'text'))
   // Beside a name stands what is drawn for it.
-  const isNear = (look: SlideLook) => names.some(one => areaOf(overlapOf(around(one.box), look.box)) > 0)
+  const isNear = (look: SlideLook) => names.some(one => areaOf(overlapOf(grown(one.box, 12), look.box)) > 0)
   const kept = small.filter(isNear)
   if (kept.length === 0 && !isBare(usual, page)) return undefined
   const whole = slide ? frameOf({ ...slide, looks: own.filter(look => kept.includes(look)) }) : { under, copy }
@@ -88,5 +88,3 @@ function withHouseName({ part, looks }: DesignedSlide, { oldSlides, parts: { hou
 function isAtEdge({ box, share }: SlideLook, page: Box): boolean {
   return share < smallPicture && (bottomOf(box) < 0.25 * page.h || box.y > 0.8 * page.h)
 }
-
-const around = ({ x, y, w, h }: Box) => ({ x: x - 12, y: y - 12, w: w + 24, h: h + 24 })

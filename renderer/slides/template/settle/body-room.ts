@@ -12,7 +12,7 @@ import {
   middleDown,
   overlapOf,
   rightOf,
-  shareAbove,
+  rowIn,
 } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
@@ -165,12 +165,10 @@ function between(body: FrameBox, title: Box | undefined, feet: (FrameBox | undef
   const meets = (box: Box) => rightOf(box) > body.x && box.x < rightOf(body)
   const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
   const below = feet.flatMap(foot =>
-    foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? Math.min(foot.y - 8, topOfWords(foot) - overWords) : [],
+    foot && foot.y > body.y + 0.7 * body.h && meets(foot)
+      ? Math.min(foot.y - 8, rowIn(foot, 1.2 * (foot.size ?? 12), foot.anchor ?? 'middle').y - overWords)
+      : [],
   )
   const y = Math.max(body.y, top)
   return { ...body, y, h: Math.min(bottomOf(body), ...below) - y }
-}
-
-function topOfWords({ y, h, size = 12, anchor = 'middle' }: FrameBox): number {
-  return y + Math.max(0, h - 1.2 * size) * shareAbove[anchor]
 }

@@ -1,7 +1,7 @@
 import { chroma, colorDistance, contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { areaOf, bottomOf, liesInside, overlapOf, seenBox, shareAbove } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rowIn, seenBox } from '../../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette, readableOn } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import type { DrawGround } from '../../look/ground-painter'
@@ -140,10 +140,7 @@ function withWordsOnPage(box: FrameBox, page: Box): FrameBox {
 }
 
 /** Places at the foot reach into each other where their single lines don't. */
-function lineIn({ x, y, w, h, size = 10, anchor = 'middle' }: FrameBox): Box {
-  const above = shareAbove[anchor]
-  return { x, y: y + above * Math.max(0, h - size), w, h: Math.min(h, size) }
-}
+const lineIn = (box: FrameBox): Box => rowIn(box, box.size ?? 10, box.anchor ?? 'middle')
 
 /** The part of its place where a page number stands: what else lies under the place doesn't touch it. */
 function spotOf(box: FrameBox | undefined): FrameBox | undefined {

@@ -1,19 +1,18 @@
 // Where a title stands.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-
 import {
   areaOf,
   bottomOf,
   boxOf,
+  grown,
   isAlongSide,
   middleDown,
   overlapOf,
   rightOf,
-  shareAbove,
+  rowIn,
 } from '../../layouts/pieces/geometry'
 import { type Ground, grain } from '../../look/ground'
-
 import { footGap, inCard } from './body-room'
 
 export const leastSub = 48
@@ -140,17 +139,15 @@ export function startOf(box: FrameBox): Box {
 /** Over free room, as where a layout has a place for a line under it, a title whose box holds one line may take a second. */
 export function downTo(body: Box, title: FrameBox, { under }: TemplateFrame, ground: Ground): FrameBox {
   const pitch = 1.22 * (title.size ?? 28)
-  const line = Math.min(title.h, pitch)
   const room = { ...boxOf(title), y: bottomOf(title), h: body.y - 10 - bottomOf(title) }
   if (title.turn || title.h > 1.7 * pitch || title.h + room.h < 1.6 * pitch || room.h < 0.5 * pitch) return title
   if (!isFree(room, under, ground)) return title
   // A single line stays where it was.
-  const above = (title.h - line) * shareAbove[title.anchor ?? 'middle']
-  return { ...title, y: title.y + above, h: title.h - above + room.h, anchor: 'top' }
+  const { y } = rowIn(title, pitch, title.anchor ?? 'middle')
+  return { ...title, y, h: bottomOf(room) - y, anchor: 'top' }
 }
 
-const drawnBox = (one: SlideElement): Box =>
-  one.t === 'line' ? { x: one.x1, y: one.y1 - 1, w: one.x2 - one.x1, h: 2 } : one
+const drawnBox = (one: SlideElement): Box => (one.t === 'line' ? grown(boxOf(one), 1) : one)
 
 /** Nothing is drawn there, not even a line that is too thin to be seen in the ground. */
 export function isFree(room: Box, under: SlideElement[], ground: Ground): boolean {

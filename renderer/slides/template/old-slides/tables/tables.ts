@@ -25,7 +25,6 @@ import { edgesOfTables } from './table-edges'
 import { linesOf } from './table-lines'
 import { noteUnderTables } from './table-notes'
 import { endsFigures, wordsOf } from './table-words'
-import { typedTableLook } from './typed-tables'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
@@ -77,8 +76,6 @@ export function tableLookOf(
   const first = slides[0] ? layoutOf(slides[0].layout) : layouts[0]
   const toCome = found.length === 0 && first && own !== usualStyle && lookOfStyle(styled(own), first.context)
   if (toCome) return toCome
-  const typed = found.length === 0 ? typedTableLook({ slides }, layoutOf) : undefined
-  if (typed) return typed
   if (!slides.some(({ xml }) => xml.includes('<a:tbl>')))
     return colorsOfBars(layouts) ?? (slides.length === 0 ? asInserted(layouts) : undefined)
   const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
