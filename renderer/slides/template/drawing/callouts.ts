@@ -48,18 +48,7 @@ export const callouts: Record<string, Outline> = {
     const middle = Math.atan2(dy * w, dx * h)
     const at = (angle: number) => pathText((w / 2) * (1 + Math.cos(angle)), (h / 2) * (1 + Math.sin(angle)))
     const half = (11 * Math.PI) / 180
-    return pathText(
-      'M',
-      w / 2 + dx,
-      h / 2 + dy,
-      'L',
-      at(middle + half),
-      'A',
-      w / 2,
-      h / 2,
-      '0 1 1',
-      at(middle - half),
-      'Z',
-    )
+    const [rx, ry] = [w / 2, h / 2]
+    return pathText('M', rx + dx, ry + dy, 'L', at(middle + half), 'A', rx, ry, '0 1 1', at(middle - half), 'Z')
   },
 }

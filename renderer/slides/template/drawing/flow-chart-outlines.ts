@@ -1,10 +1,4 @@
-import { ellipse, type Outline, pathText, polygon } from './outline'
-
-/** Through points that are given as shares of the box. */
-const through =
-  (...shares: number[]): Outline =>
-  ({ w, h }) =>
-    polygon(...shares.map((share, i) => share * (i % 2 ? h : w)))
+import { drawnIn, ellipse, type Outline, pathText, polygon, rounded } from './outline'
 
 const can =
   (usual: number): Outline =>
@@ -24,87 +18,38 @@ export const flowChartOutlines: Record<string, Outline> = {
     return pathText('M', rx, 0, 'H', w - rx, 'A', rx, ry, '0 0 1', w - rx, h, 'H', rx, 'A', rx, ry, '0 0 1', rx, 0, 'Z')
   },
   flowChartDelay: ({ w, h }) => pathText('M 0 0 H', w / 2, 'A', w / 2, h / 2, '0 0 1', w / 2, h, 'H 0 Z'),
-  flowChartDisplay: ({ w, h }) =>
-    pathText(
-      'M',
-      0,
-      h / 2,
-      'L',
-      w / 6,
-      0,
-      'H',
-      (w * 5) / 6,
-      'A',
-      w / 6,
-      h / 2,
-      '0 0 1',
-      (w * 5) / 6,
-      h,
-      'H',
-      w / 6,
-      'Z',
-    ),
-  flowChartOnlineStorage: ({ w, h }) =>
-    pathText(
-      'M',
-      w / 6,
-      0,
-      'H',
-      w,
-      'A',
-      w / 6,
-      h / 2,
-      '0 0 0',
-      w,
-      h,
-      'H',
-      w / 6,
-      'A',
-      w / 6,
-      h / 2,
-      '0 0 1',
-      w / 6,
-      0,
-      'Z',
-    ),
-  flowChartInputOutput: through(0.2, 0, 1, 0, 0.8, 1, 0, 1),
-  flowChartPreparation: through(0.2, 0, 0.8, 0, 1, 0.5, 0.8, 1, 0.2, 1, 0, 0.5),
-  flowChartManualInput: through(0, 0.2, 1, 0, 1, 1, 0, 1),
-  flowChartManualOperation: through(0, 0, 1, 0, 0.8, 1, 0.2, 1),
-  flowChartOffpageConnector: through(0, 0, 1, 0, 1, 0.8, 0.5, 1, 0, 0.8),
-  flowChartPunchedCard: through(0.2, 0, 1, 0, 1, 1, 0, 1, 0, 0.2),
-  flowChartExtract: through(0.5, 0, 1, 1, 0, 1),
-  flowChartMerge: through(0, 0, 1, 0, 0.5, 1),
-  flowChartSort: through(0.5, 0, 1, 0.5, 0.5, 1, 0, 0.5),
-  flowChartCollate: through(0, 0, 1, 0, 0, 1, 1, 1),
-  heptagon: through(0.5, 0, 0.901, 0.198, 1, 0.643, 0.723, 1, 0.277, 1, 0, 0.643, 0.099, 0.198),
-  decagon: through(
+  flowChartDisplay: ({ w, h }) => {
+    const [x, y] = [w / 6, h / 2]
+    return pathText('M', 0, y, 'L', x, 0, 'H', w - x, 'A', x, y, '0 0 1', w - x, h, 'H', x, 'Z')
+  },
+  flowChartOnlineStorage: ({ w, h }) => {
+    const [x, y] = [w / 6, h / 2]
+    return pathText('M', x, 0, 'H', w, 'A', x, y, '0 0 0', w, h, 'H', x, 'A', x, y, '0 0 1', x, 0, 'Z')
+  },
+  flowChartInputOutput: drawnIn(1, 0.2, 0, 1, 0, 0.8, 1, 0, 1),
+  flowChartPreparation: drawnIn(1, 0.2, 0, 0.8, 0, 1, 0.5, 0.8, 1, 0.2, 1, 0, 0.5),
+  flowChartManualInput: drawnIn(1, 0, 0.2, 1, 0, 1, 1, 0, 1),
+  flowChartManualOperation: drawnIn(1, 0, 0, 1, 0, 0.8, 1, 0.2, 1),
+  flowChartOffpageConnector: drawnIn(1, 0, 0, 1, 0, 1, 0.8, 0.5, 1, 0, 0.8),
+  flowChartPunchedCard: drawnIn(1, 0.2, 0, 1, 0, 1, 1, 0, 1, 0, 0.2),
+  flowChartExtract: drawnIn(1, 0.5, 0, 1, 1, 0, 1),
+  flowChartMerge: drawnIn(1, 0, 0, 1, 0, 0.5, 1),
+  flowChartSort: drawnIn(1, 0.5, 0, 1, 0.5, 0.5, 1, 0, 0.5),
+  flowChartCollate: drawnIn(1, 0, 0, 1, 0, 0, 1, 1, 1),
+  heptagon: drawnIn(1, 0.5, 0, 0.901, 0.198, 1, 0.643, 0.723, 1, 0.277, 1, 0, 0.643, 0.099, 0.198),
+  decagon: drawnIn(
+    1,
     ...[0, 0.5, 0.095, 0.191, 0.345, 0, 0.655, 0, 0.905, 0.191],
     ...[1, 0.5, 0.905, 0.809, 0.655, 1, 0.345, 1, 0.095, 0.809],
   ),
-  dodecagon: through(
+  dodecagon: drawnIn(
+    1,
     ...[0, 0.366, 0.134, 0.134, 0.366, 0, 0.634, 0, 0.866, 0.134, 1, 0.366],
     ...[1, 0.634, 0.866, 0.866, 0.634, 1, 0.366, 1, 0.134, 0.866, 0, 0.634],
   ),
-  plaque: ({ w, h, cut }) => {
-    const r = cut(16667)
-    const corner = (x: number, y: number) => pathText('A', r, r, '0 0 0', x, y)
-    return pathText(
-      'M',
-      0,
-      r,
-      corner(r, 0),
-      'H',
-      w - r,
-      corner(w, r),
-      'V',
-      h - r,
-      corner(w - r, h),
-      'H',
-      r,
-      corner(0, h - r),
-      'Z',
-    )
+  plaque: measures => {
+    const r = measures.cut(16667)
+    return rounded(measures, [r, r, r, r], '0 0 0')
   },
   cube: ({ w, h, cut }) => {
     const r = cut(25000)

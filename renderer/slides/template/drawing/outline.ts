@@ -19,6 +19,20 @@ export function pathText(...pieces: (string | number)[]): string {
 /** Through x, y, x, y … */
 export const polygon = (...numbers: number[]) => pathText('M', ...numbers, 'Z')
 
+/** Through points that are given in a box of that size. */
+export const drawnIn =
+  (size: number, ...numbers: number[]): Outline =>
+  ({ w, h }) =>
+    polygon(...numbers.map((value, i) => (value * (i % 2 ? h : w)) / size))
+
+/** The radii go clockwise from the top left corner. `turn`: corners may also go inwards. */
+export function rounded({ w, h }: Size, radii: [number, number, number, number], turn = '0 0 1'): string {
+  const [a = 0, b = 0, c = 0, d = 0] = radii.map(radius => Math.min(radius, w / 2, h / 2))
+  const corner = (r: number, x: number, y: number) => pathText('A', r, r, turn, x, y)
+  const upper = pathText('M', a, 0, 'H', w - b, corner(b, w, b), 'V', h - c)
+  return pathText(upper, corner(c, w - c, h), 'H', d, corner(d, 0, h - d), 'V', a, corner(a, a, 0), 'Z')
+}
+
 export const ellipse: Outline = ({ w, h }) => ellipseIn(0, 0, w, h)
 
 /** By quarters: a half turn bulges by far more than what its radius is rounded. */

@@ -3,34 +3,10 @@ import type { Size } from '../../../../shared/slides/elements'
 import { attribute, child, children, type Node } from '../nodes'
 import { callouts, tipOf } from './callouts'
 import { flowChartOutlines } from './flow-chart-outlines'
-import { ellipse, type Measures, type Outline, pathText, polygon } from './outline'
+import { ellipse, type Measures, type Outline, pathText, polygon, rounded } from './outline'
 import { rarerArrows } from './rarer-arrows'
 import { rarerOutlines } from './rarer-outlines'
 import { creasesOf, signsAndScrolls } from './signs-and-scrolls'
-
-/** The radii go clockwise from the top left corner. */
-function rounded({ w, h }: Size, radii: [number, number, number, number]): string {
-  const [a = 0, b = 0, c = 0, d = 0] = radii.map(radius => Math.min(radius, w / 2, h / 2))
-  const corner = (r: number, x: number, y: number) => pathText('A', r, r, '0 0 1', x, y)
-  return pathText(
-    'M',
-    a,
-    0,
-    'H',
-    w - b,
-    corner(b, w, b),
-    'V',
-    h - c,
-    corner(c, w - c, h),
-    'H',
-    d,
-    corner(d, 0, h - d),
-    'V',
-    a,
-    corner(a, a, 0),
-    'Z',
-  )
-}
 
 /** An outline of which one length `r` can be adjusted. */
 function adjustable(usual: number, outline: (size: Size, r: number) => string, handle?: string): Outline {

@@ -1,6 +1,6 @@
 import type { Size } from '../../../../shared/slides/elements'
 import { tipOf } from './callouts'
-import { alongEllipse, ellipse, ellipseIn, type Measures, type Outline, pathText, polygon } from './outline'
+import { alongEllipse, drawnIn, ellipse, ellipseIn, type Measures, type Outline, pathText, polygon } from './outline'
 
 /** Corners on two ellipses in turn, the first at the top. `stretch` makes those of an uneven number touch the box. */
 function star(corners: number, inner: number, stretch: [x: number, y: number] = [1, 1]): Outline {
@@ -13,11 +13,6 @@ function star(corners: number, inner: number, stretch: [x: number, y: number] = 
     })
     return polygon(...points.flat())
   }
-}
-
-/** Through points that are given in a box of that size. */
-function drawnIn(size: number, ...numbers: number[]): Outline {
-  return ({ w, h }) => polygon(...numbers.map((value, i) => (value * (i % 2 ? h : w)) / size))
 }
 
 /** Along an ellipse in the middle of the shape, clockwise. Angles are those of SVG, in radians. */
@@ -42,8 +37,8 @@ function anglesOf({ handle }: Measures, from: number, to: number): [from: number
 }
 
 /** From its open side to its back, and to the open side again. */
-function bracket({ h, cut }: Measures, open: number, back: number): string {
-  const r = Math.min(cut(8333), h / 2)
+export function bracket(h: number, radius: number, open: number, back: number): string {
+  const r = Math.min(radius, h / 2)
   return pathText('M', open, 0, 'Q', back, 0, back, r, 'V', h - r, 'Q', back, h, open, h)
 }
 
@@ -98,20 +93,15 @@ const sun: Outline = ({ w, h, handle }) => {
 
 const wave: Outline = ({ w, h, handle }) => {
   const y = h * handle('adj1', 12500)
-  const swing = (from: number, to: number, at: number) =>
-    pathText(
-      from + (to - from) / 3,
-      at - (10 / 3) * y * Math.sign(to - from),
-      from + ((to - from) * 2) / 3,
-      at + (10 / 3) * y * Math.sign(to - from),
-      to,
-      at,
-    )
+  const swing = (from: number, to: number, at: number) => {
+    const [third, bend] = [(to - from) / 3, (10 / 3) * y * Math.sign(to - from)]
+    return pathText(from + third, at - bend, from + 2 * third, at + bend, to, at)
+  }
   return pathText('M', 0, y, 'C', swing(0, w, y), 'L', w, h - y, 'C', swing(w, 0, h - y), 'Z')
 }
 
 /** As wide as the signs of sums are. */
-const bar = (w: number, y: number, half: number) =>
+export const bar = (w: number, y: number, half: number) =>
   polygon(0.13255 * w, y - half, 0.86745 * w, y - half, 0.86745 * w, y + half, 0.13255 * w, y + half)
 
 export const rarerOutlines: Record<string, Outline> = {
@@ -151,29 +141,10 @@ export const rarerOutlines: Record<string, Outline> = {
   },
   moon: ({ w, h, handle }) =>
     pathText('M', w, h, 'A', w, h / 2, '0 0 1', w, 0, 'A', w * (1 - handle('adj', 50000)), h / 2, '0 0 0', w, h, 'Z'),
-  teardrop: ({ w, h }) =>
-    pathText(
-      'M',
-      0,
-      h / 2,
-      'A',
-      w / 2,
-      h / 2,
-      '0 0 1',
-      w / 2,
-      0,
-      'H',
-      w,
-      'V',
-      h / 2,
-      'A',
-      w / 2,
-      h / 2,
-      '0 0 1',
-      0,
-      h / 2,
-      'Z',
-    ),
+  teardrop: ({ w, h }) => {
+    const [x, y] = [w / 2, h / 2]
+    return pathText('M', 0, y, 'A', x, y, '0 0 1', x, 0, 'H', w, 'V', y, 'A', x, y, '0 0 1', 0, y, 'Z')
+  },
   lightningBolt: drawnIn(
     21600,
     ...[8472, 0, 12860, 6080, 11050, 6797, 16577, 12007, 14767, 12877, 21600, 21600],
@@ -209,7 +180,6 @@ export const rarerOutlines: Record<string, Outline> = {
     return ellipse(measures) + ellipseIn(r, r, w - 2 * r, h - 2 * r)
   },
   frame: measures => framed(measures, measures.cut(12500, 'adj1')),
-  bevel: ({ w, h }) => polygon(0, 0, w, 0, w, h, 0, h),
   halfFrame: ({ w, h, cut }) => {
     const [across, down] = [cut(33333, 'adj1'), cut(33333, 'adj2')]
     return polygon(0, 0, w, 0, w - (across * w) / h, across, down, across, down, h - (down * h) / w, 0, h)
@@ -244,8 +214,8 @@ export const rarerOutlines: Record<string, Outline> = {
     const { start, arc } = arcAlong(measures, ...anglesOf(measures, 0, 16_200_000))
     return pathText(start, arc, 'L', measures.w / 2, measures.h / 2, 'Z')
   },
-  leftBracket: measures => bracket(measures, measures.w, 0),
-  rightBracket: measures => bracket(measures, 0, measures.w),
+  leftBracket: ({ w, h, cut }) => bracket(h, cut(8333), w, 0),
+  rightBracket: ({ w, h, cut }) => bracket(h, cut(8333), 0, w),
   upArrow: ({ w, h, handle, cut }) => {
     const [half, head] = [(w * handle('adj1', 50000)) / 2, Math.min(h, cut(50000, 'adj2'))]
     const x = w / 2

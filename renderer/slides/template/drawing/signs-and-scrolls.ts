@@ -1,5 +1,6 @@
 import type { Size } from '../../../../shared/slides/elements'
 import { ellipseIn, type Measures, type Outline, pathText, polygon } from './outline'
+import { bar, bracket } from './rarer-outlines'
 
 /** A line to x, y, or an arc of radius r to there. `back`: counterclockwise. */
 type Step = [x: number, y: number, r?: number, back?: 'back']
@@ -152,17 +153,14 @@ export const signsAndScrolls: Record<string, Outline> = {
   },
   bracketPair({ w, h, cut }) {
     const r = Math.min(cut(16667), w / 2, h / 2)
-    const side = (open: number, back: number) =>
-      pathText('M', open, 0, 'Q', back, 0, back, r, 'V', h - r, 'Q', back, h, open, h)
-    return `${side(r, 0)} ${side(w - r, w)}`
+    return `${bracket(h, r, r, 0)} ${bracket(h, r, w - r, w)}`
   },
   mathMultiply: cross,
   mathDivide({ w, h, handle }) {
     const [half, gap, r] = [(h * handle('adj1', 23520)) / 2, h * handle('adj2', 5880), h * handle('adj3', 11760)]
-    const [left, right, y] = [0.13255 * w, 0.86745 * w, h / 2]
+    const y = h / 2
     const dot = (top: number) => ellipseIn(w / 2 - r, top, 2 * r, 2 * r)
-    const bar = polygon(left, y - half, right, y - half, right, y + half, left, y + half)
-    return bar + dot(y - half - gap - 2 * r) + dot(y + half + gap)
+    return bar(w, y, half) + dot(y - half - gap - 2 * r) + dot(y + half + gap)
   },
   noSmoking({ w, h, cut }) {
     const band = cut(18750)

@@ -41,17 +41,8 @@ export function turnedWords(
       escapeHtml(runs.map(run => run.text).join('')),
     )
   })
-  const transform = pathText(
-    'translate(',
-    box.w / 2,
-    box.h / 2,
-    ') rotate(',
-    degrees,
-    ') translate(',
-    -w / 2,
-    -h / 2,
-    ')',
-  )
+  const turn = pathText('translate(', box.w / 2, box.h / 2, ') rotate(', degrees, ')')
+  const transform = pathText(turn, 'translate(', -w / 2, -h / 2, ')')
   const code = tag(
     'svg',
     { xmlns: 'http://www.w3.org/2000/svg', width: box.w, height: box.h, viewBox: pathText(0, 0, box.w, box.h) },
