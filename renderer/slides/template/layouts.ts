@@ -1,5 +1,4 @@
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
-import { isOfOneDay } from '../../../shared/slides/old-talk'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import type { PlaceLook } from '../../../shared/slides/template-designs'
@@ -11,9 +10,9 @@ import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
-import { goesWithNumber, linesIn, pageColors, textOf } from './drawing/text'
+import { linesIn, pageColors } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
-import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
+import { attribute, child, flag, type Node, rootOf } from './nodes'
 import { standingFooter } from './old-slides/words/old-words'
 import {
   bulletRoom,
@@ -28,6 +27,7 @@ import {
   plateOf,
   textPlacesOf,
 } from './placeholders'
+import { aroundNumber, withoutOldLine, writtenNumber } from './written-numbers'
 
 /** One of a template's layouts, with all that it inherits from its master. */
 export interface TemplateLayout extends Places {
@@ -160,37 +160,6 @@ function readSheet(root: Node, around: PartContext): Sheet {
   }
 }
 
-const writesNumber = (sp: Element) =>
-  !placeholderMark(sp) && descendants(sp, 'fld').some(field => attribute(field, 'type') === 'slidenum')
-
-/** "Spring meeting, May 2019 (7)": new slides have a line of their own there. */
-function withoutOldLine(drawn: Node, context: PartContext): Pick<Sheet, 'tree' | 'line'> {
-  const isOld = (sp: Element) => writesNumber(sp) && isOfOneDay(saidOn(sp))
-  if (!drawn || !descendants(drawn, 'sp').some(isOld)) return { tree: drawn }
-  const tree = drawn.cloneNode(true) as Element
-  const lines = descendants(tree, 'sp').filter(isOld)
-  const [line] = lines.flatMap(sp => {
-    const box = placeholderBox({ type: 'ftr', idx: '', sp }, [], context)
-    const around = aroundNumber(sp, /[^\p{L}\p{N}]*$/u)
-    return box && !box.turn && box.y > 0.85 * context.page.h && around ? { ...box, around } : []
-  })
-  for (const sp of lines) sp.remove()
-  return { tree, line }
-}
-
-function saidOn(sp: Element): string {
-  const texts = descendants(sp, 't').map(({ textContent }) => textContent)
-  return texts.join('').replace(/\s+/g, ' ').trim()
-}
-
-/** A text box with the number, as LibreOffice writes it, shows on every slide; a placeholder only where a slide has it too. */
-function writtenNumber(tree: Node, context: PartContext): FrameBox | undefined {
-  const sp = tree && descendants(tree, 'sp').find(writesNumber)
-  const box = sp && placeholderBox({ type: 'sldNum', idx: '', sp }, [], context)
-  const around = sp && aroundNumber(sp)
-  return box && { ...box, isFilled: true, around: around && goesWithNumber(around.join('')) ? around : undefined }
-}
-
 const noBox = { w: 0, h: 0 }
 
 function readLayout(
@@ -289,16 +258,6 @@ function readLayout(
     },
     context,
   }
-}
-
-/** Dashes or a word like "Page" beside the number. `own`: what belongs to it where other words stand before that. */
-function aroundNumber(sp: Element, own = /.*/): FrameBox['around'] {
-  const runs = children(child(sp, 'txBody', 'p'), 'r', 'fld')
-  const at = runs.findIndex(run => attribute(run, 'type') === 'slidenum')
-  const [said = '', after] = [runs.slice(0, at), runs.slice(at + 1)].map(beside => beside.map(textOf).join(''))
-  const [before] = own.exec(said) ?? []
-  const isShort = goesWithNumber(before ?? '') && goesWithNumber(after ?? '')
-  return at >= 0 && (before || after) && isShort ? [before ?? '', after ?? ''] : undefined
 }
 
 function wordsOf(sp: Element): string {

@@ -2,6 +2,7 @@ import { contactKinds } from '../../layouts/pieces/people'
 import { textOf } from '../drawing/text'
 import { attribute, child, children, whole } from '../nodes'
 import type { Spoken } from './headed-lines'
+import { paintLetters } from './painted-letters'
 
 /** Names, what these people do and how to reach them, each in a look of its own. */
 export interface OldPeople {
@@ -48,14 +49,6 @@ function asLink(run: Spoken['run']): Spoken['run'] {
   const look = child(copy, 'rPr')
   if (!copy || !look) return run
   look.setAttribute('u', 'sng')
-  for (const old of children(look, 'solidFill')) old.remove()
-  const [fill, color] = ['solidFill', 'schemeClr'].map(name =>
-    look.ownerDocument.createElementNS(look.namespaceURI, `a:${name}`),
-  )
-  color?.setAttribute('val', 'hlink')
-  if (fill && color) fill.append(color)
-  const outline = child(look, 'ln')
-  if (fill && outline) outline.after(fill)
-  else if (fill) look.prepend(fill)
+  paintLetters(look, 'schemeClr', 'hlink')
   return copy
 }

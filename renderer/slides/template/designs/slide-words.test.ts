@@ -3,7 +3,8 @@ import { prefixes, shape } from '../../../../shared/office/template.fixture'
 import type { TextElement } from '../../../../shared/slides/elements'
 import { children, descendants, rootOf } from '../nodes'
 import { headedLines, stressedLine } from './headed-lines'
-import { unitBeside, withWords } from './slide-words'
+import { withWords } from './new-words'
+import { unitBeside } from './slide-words'
 
 const line = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
 

@@ -76,19 +76,25 @@ export function outlinesBelow(pairs: { over: DrawnShape; box: DrawnShape | undef
 }
 
 /** What each of the template's slides draws, and each diagram on them. */
-export function drawnShapes(
+export const drawnShapes = (
   { slides }: Pick<TemplateParts, 'slides'>,
   layoutOf: (part: string) => TemplateLayout,
-): DrawnShape[][] {
-  return slides.flatMap(slide => {
-    const { layout, diagrams = [] } = slide
-    const { context } = layoutOf(layout)
-    const mapping = slideMapping(context.k)
-    return [
-      shapesIn(child(rootOfSlide(slide), 'cSld', 'spTree'), mapping, context),
-      ...diagrams.map(diagram => shapesIn(child(rootOf(diagram), 'spTree'), mapping, context)),
-    ]
-  })
+): DrawnShape[][] => slides.flatMap(slide => shapesOn(slide, layoutOf(slide.layout)))
+
+type Slide = TemplateParts['slides'][number]
+
+const known = new WeakMap<Slide, { layout: TemplateLayout; shapes: DrawnShape[][] }>()
+
+/** The same of one of them. Many look for something there, and it takes long to read. */
+function shapesOn(slide: Slide, layout: TemplateLayout): DrawnShape[][] {
+  const read = known.get(slide)
+  if (read?.layout === layout) return read.shapes
+  const { context } = layout
+  const trees = [child(rootOfSlide(slide), 'cSld', 'spTree')]
+  for (const diagram of slide.diagrams ?? []) trees.push(child(rootOf(diagram), 'spTree'))
+  const shapes = trees.map(tree => shapesIn(tree, slideMapping(context.k), context))
+  known.set(slide, { layout, shapes })
+  return shapes
 }
 
 /** What a layout draws, with its master. */
