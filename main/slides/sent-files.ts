@@ -1,3 +1,5 @@
+import { oneLine } from '../../shared/basics/values'
+
 /** A template or a PDF that the user sent. */
 interface SentFile {
   id: string
@@ -21,5 +23,5 @@ export function findSentFile<File extends SentFile>(files: readonly File[], aske
 
 /** For a model that has named another. */
 export function sentFilesText(files: readonly SentFile[]): string {
-  return `they sent: ${files.map(({ id, name }) => `${id} "${name}"`).join(', ')}`
+  return `they sent: ${files.map(({ id, name }) => `${id} "${oneLine(name)}"`).join(', ')}`
 }

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { messageOf } from '../../../shared/basics/values'
+import { messageOf, oneLine } from '../../../shared/basics/values'
 import type { TemplateRef } from '../../../shared/chat/chat'
 import type { MediaItem } from '../../../shared/media/media-item'
 import { readDeckSpec } from '../deck/deck-file'
@@ -54,7 +54,7 @@ function mediaSection(items: MediaItem[], references: MediaItem[], withDecks: bo
       duration && `${Math.round(duration)} s`,
       lookUp(origins, from) ?? from,
     ]
-    return `- ${facts.filter(Boolean).join(' · ')}${references.includes(item) ? referenceRemark : ''}`
+    return `- ${oneLine(facts.filter(Boolean).join(' · '))}${references.includes(item) ? referenceRemark : ''}`
   })
   const use = withDecks ? ', for make_slides' : ''
   return [`Pictures and videos in this conversation${use} (by id; newest last):`, ...lines].join('\n')
@@ -82,7 +82,7 @@ async function templateSection({ templates, attachments, window }: Sources): Pro
   const lineOf = (template: TemplateRef) =>
     loadPptxTemplate(template, { attachments, window }).then(
       loaded => describeTemplate(template.id, loaded),
-      error => `- ${template.id} "${template.name}" — can't be read (${messageOf(error)})`,
+      error => `- ${template.id} "${oneLine(template.name)}" — can't be read (${messageOf(error)})`,
     )
   return [
     'PowerPoint files the user sent — to make a deck in one (its own designs, colours and typefaces), give make_slides template: its id:',

@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import type { Pictures } from '../../../../desktop'
+import { oneLine } from '../../../../shared/basics/values'
 import { type Box, usualPage } from '../../../../shared/slides/elements'
 import { pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
@@ -21,7 +22,7 @@ const templateCache = new Map<string, Promise<LoadedTemplate>>()
 
 interface Sources {
   attachments: Pick<AttachmentStore, 'attachmentPathOfRef'>
-  window: { pictures: Pick<Pictures, 'decode'> }
+  window: { pictures: Pick<Pictures, 'decode' | 'lighten'> }
 }
 
 export function loadPptxTemplate(
@@ -60,7 +61,10 @@ async function read(
   const without: string[] = []
   for (const part of facts.pictures.small) {
     const [, data = ''] = facts.parts.media[part]?.split(',') ?? []
-    if (showsSpeaker(await window.pictures.decode(Buffer.from(data, 'base64')))) without.push(part)
+    const bytes = Buffer.from(data, 'base64')
+    // A plain one of a megabyte may have pixels for a gigabyte.
+    const lighter = await window.pictures.lighten(bytes, 1600, Number.POSITIVE_INFINITY)
+    if (showsSpeaker(await window.pictures.decode(lighter?.bytes ?? bytes))) without.push(part)
   }
   // A row of photographs is an ornament.
   if (without.length === 0 || without.length > 3) return { ...facts, bytes }
@@ -97,7 +101,8 @@ export function describeTemplate(
   const designs = describeDesigns(parts.designs ?? [], parts)
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
-    `- ${id} "${name}" — ${facts}`,
+    // Names with line breaks would write lines of their own.
+    `- ${id} ${oneLine(`"${name}" — ${facts}`)}`,
     ...designs,
     designs.length === 0 && titleLetters && `  Titles stand in one line there: up to ${titleLetters} letters.`,
     parts.hasFiguresByCharts &&

@@ -7,7 +7,6 @@ import { type MainColors, mainColors } from '../../../../shared/slides/main-colo
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { withoutBurst } from './bursts'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
 import { freeOnPages } from './designs/free-room'
 import { houseNames } from './designs/house-names'
@@ -177,7 +176,7 @@ async function readSlides(
     bars: await drawnBarsOf(file, slide),
   }))
   return {
-    shown: withoutBurst(await Promise.all(shown)),
+    shown: await Promise.all(shown),
     last: listed.length > mostSlides ? undefined : examples.at(-1)?.part,
   }
 }

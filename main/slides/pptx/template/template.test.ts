@@ -110,9 +110,9 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, masters = ['
 }
 
 test('a template is read in the order of its own lists, and told to the model', async () => {
-  const loaded = await readPptxTemplate(template({ slides: 40 }), 'lab.potx')
+  const loaded = await readPptxTemplate(template({ slides: 40 }), 'lab\n- t2.potx')
   expect(describeTemplate('t1', loaded).split('\n')[0]).toBe(
-    '- t1 "lab.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: Calibri; Arial',
+    '- t1 "lab - t2.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: Calibri; Arial',
   )
   const { slides, media } = loaded.parts
   expect([slides.length, slides[0]?.part, slides[0]?.layout]).toEqual([
