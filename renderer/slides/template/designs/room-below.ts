@@ -18,7 +18,7 @@ export function withRoomBelow(look: PlaceLook, places: PlaceLook[], ground: Grou
   const below = { ...line, y: bottomOf(line), h: h - line.h + 8 }
   const isFree =
     bottomOf(below) < (isLine ? ground.page.h - 20 : 0.92 * ground.page.h) &&
-    places.every(other => other === look || areaOf(overlapOf(other.outer, below)) === 0) &&
+    places.every(other => other.outer === outer || areaOf(overlapOf(other.outer, below)) === 0) &&
     columnsOf(below).every((column, i) => ground.evenness(column) > ground.evenness(columnsOf(line)[i] ?? line) - 0.06)
   return isFree ? { ...look, roomBelow: h } : look
 }
