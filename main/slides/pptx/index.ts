@@ -1,5 +1,5 @@
 export type { DeckWriteInput } from './deck-write-input'
-export { ownPages } from './template/designs/own-pages'
+export { type OwnPage, ownPages } from './template/designs/own-pages'
 export { describeTemplate, loadPptxTemplate } from './template/load-template'
 export type { LoadedTemplate } from './template/read-template'
 export { writeDeck } from './write-deck'

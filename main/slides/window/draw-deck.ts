@@ -1,7 +1,8 @@
-import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { DeckSpec } from '../../../shared/slides/deck'
 import { type DeckPicture, isPart, type LayoutResult, type Size } from '../../../shared/slides/elements'
 import type { PageRect } from '../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
+import type { OwnPage } from '../pptx'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
 
 export interface RenderedDeck {
@@ -30,18 +31,8 @@ export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOp
   return window.use(page => renderDeck(page, deck, options), options.signal)
 }
 
-export interface OverviewPage {
-  name: string
-  /** One of the template's own slides, by its path, or what is laid out in it. */
-  shows: string | SlideSpec
-}
-
 /** All pages small on one JPEG, each under its name. */
-export function drawOverview(
-  window: SlidesWindow,
-  pages: OverviewPage[],
-  template: TemplateParts,
-): Promise<Uint8Array> {
+export function drawOverview(window: SlidesWindow, pages: OwnPage[], template: TemplateParts): Promise<Uint8Array> {
   const slides = pages.flatMap(({ shows }) => (typeof shows === 'string' ? [] : shows))
   return window.use(async page => {
     if (slides.length > 0) await page.send('layout', { deck: { title: '', theme: 'clarity', slides }, template })

@@ -3,7 +3,7 @@ import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import { toldDesigns } from './describe-designs'
 
-interface OwnPage {
+export interface OwnPage {
   name: string
   /** A slide of the template, by its path, or a page of ours in one of its designs. */
   shows: string | SlideSpec
