@@ -13,7 +13,7 @@ export function blockArrow(sheets: DrawnShape[][]): BlockArrow | undefined {
   return { fill, ...(stroke && contrast(stroke, fill) >= 1.2 && { stroke, strokeW }) }
 }
 
-export function isBlockArrow({ shape, fill, words, w, h }: DrawnShape): boolean {
+function isBlockArrow({ shape, fill, words, w, h }: DrawnShape): boolean {
   const [least, most] = [Math.min(w, h), Math.max(w, h)]
   return /^(right|left|up|down)Arrow$/.test(shape) && !!fill && !words && least >= 14 && most <= 120 && most < 4 * least
 }
