@@ -15,6 +15,15 @@ test('content ends above a wave whose edge is so gentle that it shows no step', 
   expect(clear).toMatchObject({ x: 60, y: 120, w: 400 })
 })
 
+test('words whose place reaches over all sides of a bar stand on the bar', () => {
+  const rgba = Uint8ClampedArray.from({ length: 4 * 240 * 135 }, (_, i) => {
+    const [x, y] = [Math.floor(i / 4) % 240, Math.floor(i / 960)]
+    return x >= 14 && x < 226 && y >= 12 && y < 30 ? 255 : 60
+  })
+  const clear = new Ground(usualPage, rgba).clearPart({ x: 48, y: 40, w: 864, h: 88 })
+  expect([clear.x >= 56, clear.y >= 48, clear.y + clear.h <= 120, clear.h > 50]).toEqual([true, true, true, true])
+})
+
 test('a line leaves the pale cloud on which it begins, but not a gradient', () => {
   const line = { x: 40, y: 40, w: 400, h: 30 }
   const leaves = (toneAt: (x: number) => number) => {

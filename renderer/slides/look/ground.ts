@@ -91,6 +91,7 @@ export class Ground {
         return []
       })
       const [largest] = cuts.sort((one, other) => areaOf(other) - areaOf(one))
+      if (!largest && round === 0 && evenness(clear) < 0.95) clear = onSmallerField(clear, evenness)
       if (!largest) break
       clear = largest
     }
@@ -259,6 +260,14 @@ const fromBottom: Cut = ({ y, h, ...box }, depth) => [
   { ...box, y, h: h - depth },
 ]
 const sides = [fromLeft, fromRight, fromTop, fromBottom]
+
+/** A box that reaches a little over all sides of a bar has no side that is clear: what is left of it lies on the bar. */
+function onSmallerField(box: Box, evenness: (part: Box) => number): Box {
+  const { x, y, w, h } = box
+  const depths = Array.from({ length: Math.floor((0.2 * h) / grain) }, (_, i) => (i + 1) * grain)
+  const smaller = depths.map(depth => ({ x: x + depth, y: y + depth, w: w - 2 * depth, h: h - 2 * depth }))
+  return smaller.find(one => evenness(one) >= 0.998) ?? box
+}
 
 /** A strip in lengths in which a small logo still shows. */
 function piecesOf({ x, y, w, h }: Box): Box[] {

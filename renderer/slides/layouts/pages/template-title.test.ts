@@ -74,3 +74,17 @@ test('what stands under a title of one line stands close to it, though the templ
   expect(about?.y).toBeLessThan(190)
   expect([names?.x, names?.w]).toEqual([about?.x, about?.w])
 })
+
+test('a white strip that a program left behind the words under a title is not drawn, and one in a colour is', async () => {
+  const stripOf = async (color: string) => {
+    const highlight = `<a:lstStyle><a:lvl1pPr><a:defRPr><a:highlight><a:srgbClr val="${color}"/></a:highlight></a:defRPr></a:lvl1pPr></a:lstStyle>`
+    const sub = placeholder('subTitle', [100, 260, 760, 100]).replace('<a:p>', `${highlight}<a:p>`)
+    const layout = [block([0, 0, 960, 540], '102030'), placeholder('ctrTitle', [100, 150, 760, 80]), sub]
+    const els = coverOf(
+      { title: 'Mice', subtitle: 'At night' },
+      await framesOf(design('m', { ...plain, title: layout })),
+    )
+    return els.flatMap(one => (one.t === 'text' && one.name === 'Subtitle' ? [one.highlight] : []))
+  }
+  expect([await stripOf('FFFFFF'), await stripOf('FFCC00')]).toEqual([[undefined], ['#FFCC00']])
+})

@@ -65,8 +65,9 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     h: Math.min(own.h, end - own.y),
     // Under a title that had to be set smaller, words as large as the template's would be one, too.
     size: own.size && (isAsWritten && own.size < title.size ? own.size : Math.min(own.size, most)),
-    // White strips of all lengths under each other look like selected text, and not like a marker pen.
-    highlight: words.lines?.length && chroma(own.highlight ?? '#FFFFFF') < 40 ? undefined : own.highlight,
+    // White strips look like selected text, and not like a marker pen, where the title has none or several have other lengths.
+    highlight:
+      (words.lines?.length || !box.highlight) && chroma(own.highlight ?? '#FFFFFF') < 40 ? undefined : own.highlight,
   }
   const small = fitSmallWords(words, sub, context)
   const isCramped =

@@ -238,6 +238,8 @@ export function roomier(
   // What ended the free room there is drawn, but for the page's edge.
   const above = free.y > 32 ? free.y + inCard : free.y
   const y = Math.min(title.y, Math.max(above, (card?.y ?? 0) + inCard))
+  // On a ribbon, which has no room for another line over it, two smaller ones stand in its middle.
+  if (title.anchor === 'middle' && title.y - y < 0.5 * pitch) return title
   return { ...title, y, h: bottomOf(free) - y - below, anchor: 'bottom' }
 }
 
