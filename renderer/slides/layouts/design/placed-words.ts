@@ -73,13 +73,14 @@ export function placeWords(written: ColumnContent, look: PlaceLook, context: Wor
   const found = fittingStep(at, look, context)
   const step = found ?? shrinkings.length - 1
   const isTitle = look.kind === 'title'
+  const isLabel = !isTitle && scaleAt(step) < leastLabelScale && linesToKeep(at(0), look, context) > 0
   return {
     look,
     asked: askedSize(content.size, at, step, look, context),
     step,
     at,
     isList: !isTitle && (!!content.bullets || at(0).paras.length > 1),
-    isTooSmall: found === undefined || own * scaleAt(step) < Math.min(own, isTitle ? 16 : 11),
+    isTooSmall: found === undefined || own * scaleAt(step) < Math.min(own, isTitle ? 16 : isLabel ? 14 : 11),
   }
 }
 

@@ -52,6 +52,8 @@ test('a few points are as large and as far apart as on the slides of the house, 
   expect(spreadIn(points, [true], { size: 20, apart: 0.4 })).toMatchObject({ scale: 1.25, apart: 0.35 })
   expect(spreadIn(points, [true], { size: 22, apart: 0.4 })?.scale).toBe(1.375)
   expect(spreadIn(points, [true], { size: 16, apart: 0 })).toBeUndefined()
+  // Where the house has none, all in a hall can read them.
+  expect(spreadIn(points, [true])?.scale).toBe(1.125)
   expect(spreadIn(['**Tickets**', ...points], [false, true])).toMatchObject({ scale: 1, isEven: true })
   expect(spreadIn(['They are cheap.', ...points], [false, true])?.isEven).toBeFalsy()
 })
@@ -59,4 +61,20 @@ test('a few points are as large and as far apart as on the slides of the house, 
 test('words that fit when they are a little smaller keep the distance of their lines', () => {
   const { at, step } = placed('Wait here. '.repeat(11).concat('Go.'), 400)
   expect(at(step).inherits).toMatchObject({ scale: 0.925, closer: 0 })
+})
+
+test('a label that only fits on its line in far smaller letters than those beside it is too much', () => {
+  const level = { size: 17, pitch: 1, face: {}, indent: 0, markAt: 0, before: 0, after: 0 }
+  const isTooMuch = (w: number) => {
+    const box = { x: 0, y: 0, w, h: 20 }
+    const look = { kind: 'text' as const, name: '', mark: {}, box, outer: box, levels: [level], sample: 'Grapes' }
+    const { step, isTooSmall, at } = placeWords({ text: 'Roussanne and marsanne' }, look, context)
+    return [at(step).size < 17, isTooSmall]
+  }
+  const whole = (17 * 'Roussanne and marsanne'.length) / 2
+  expect([isTooMuch(1.1 * whole), isTooMuch(0.9 * whole), isTooMuch(0.73 * whole)]).toEqual([
+    [false, false],
+    [true, false],
+    [true, true],
+  ])
 })

@@ -82,7 +82,9 @@ export function spreadWords(
     one.look.kind === 'title' ? sizeOf(one) - 4 : sizeOf(one) >= size ? sizeOf(one) : [],
   )
   const own = body.map(({ look: { levels } }) => levels[0]?.size ?? size)
-  const largest = Math.min(24, most, ...caps, Math.max(lists?.size ?? 0, Math.min(...own)))
+  // A house without lists has none to go by. Under a bold head, points are as large as that instead.
+  const usual = lists?.size ?? (body.every(hasPointsUnderHead) ? 0 : smallest)
+  const largest = Math.min(24, most, ...caps, Math.max(usual, Math.min(...own)))
   const scale =
     [largest / size, ...scales].find(
       scale => scale >= 1 && scale * size < largest + 0.01 && leads(scale) && fits({ scale, apart: 0 }),
