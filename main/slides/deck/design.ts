@@ -88,11 +88,12 @@ export function normalizeDesign(
   }
   const room = isDrawnOn && contents.length < rest.length ? rest.findIndex(takesLayouts) : -1
   if (room >= 0 && !isEmpty(contents[room] ?? {})) contents.splice(room, 0, {})
+  const fitting = inFittingPlaces(
+    place.first(contents.length > rest.length ? withoutEmptyEnd(contents) : contents, rest.length),
+    rest,
+  )
   const places = withoutEmptyEnd(
-    inFittingPlaces(
-      place.first(contents.length > rest.length ? withoutEmptyEnd(contents) : contents, rest.length),
-      rest,
-    ),
+    contents.length < rest.length ? withHouseNames(fitting, rest, place.page) : fitting,
   )
   for (const [i, content] of places.entries()) {
     if (rest[i]?.kind !== 'picture' || isPicture(content) || isEmpty(content)) continue
@@ -108,6 +109,14 @@ export function normalizeDesign(
     ...(date && { date }),
     ...(slide.footer === false && { footer: false }),
   }
+}
+
+/** Who says less than there is room for hasn't left out the company's name on purpose. */
+function withHouseNames(contents: PlaceContent[], places: DesignPlace[], { houseNames }: DeckPage): PlaceContent[] {
+  return contents.map((content, i) => {
+    const { prompt = '' } = places[i] ?? {}
+    return isEmpty(content) && houseNames?.includes(prompt) ? { text: prompt } : content
+  })
 }
 
 /** Some put one where the company's own picture stays. */

@@ -21,6 +21,7 @@ import { withHousePictures } from './designs/pictures-in-layouts'
 import { isUnstyled, type NamedMaster, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { lettersOfTitles } from './designs/title-letters'
+import { withoutLabels } from './drawing-labels'
 import { withDrawings } from './drawings'
 import { drawnBarsOf } from './drawn-bars'
 import { metafileToSvg } from './metafile'
@@ -164,7 +165,9 @@ async function readSlides(
   const [cover, ...others] = listed.slice(0, mostSlides)
   // Embedded there is an emblem, and no chart.
   const opened = [...(await openAll(file, cover ? [cover] : [])), ...(await openAll(file, others, openPart))]
-  const visible = opened.filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
+  const visible = opened
+    .map((slide, i) => (i === 0 ? { ...slide, xml: withoutLabels(slide.xml) } : slide))
+    .filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
   // Hidden ones hold what a talk left out, unless they are all there is.
   const examples = visible.length > 0 ? visible : opened
   const shown = examples.map(async slide => ({
