@@ -34,3 +34,14 @@ export function namesSpeaker(said: string, onCover: string[]): boolean {
   const [name = ''] = said.split(/\s*[,|·•–—]\s*|\s-\s/)
   return ownAddress.test(said) || (isPerson(name) && !namesHouse(name) && onCover.some(text => text.includes(name)))
 }
+
+/** Of a person's name, with or without what that person does behind it: what stands on a disc in place of a face. */
+export function initialsOf(speaker: string): string {
+  const [name = ''] = speaker.split(/[,\n·•|–—(]/)
+  const names = name.split(/\s+/).filter(one => /^\p{L}/u.test(one) && !one.endsWith('.'))
+  return [names[0], names.length > 1 ? names.at(-1) : undefined].map(one => [...(one ?? '')][0] ?? '').join('')
+}
+
+/** Of somebody who is named in one of these texts. */
+export const areInitials = (said: string, texts: string[]) =>
+  !!said && texts.some(text => text.includes(' ') && initialsOf(text) === said)

@@ -39,6 +39,8 @@ function placed(more: Partial<SlideSpec>, places: PlaceLook[], under: SlideEleme
 test("a quote stands in the company's own place for one if it fits there, with its speaker's name in a line of its own as there", () => {
   const places = [placeOf('“THEY CAME BACK.”', 40, 160), placeOf('Ann Lee\nbaker', 18, 40)]
   expect(placed({}, places)?.places).toEqual([{ text: '“OWLS SEE ME.”' }, { text: 'Bo Berg\nmiller' }])
+  const withDisc = placed({}, [...places, placeOf('AL', 18, 40)])
+  expect(withDisc?.places?.at(-1)).toEqual({ text: 'BB' })
   const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me at night. '.repeat(9) }]
   expect(others.map(more => placed(more, places))).toEqual([undefined, undefined, undefined])
 

@@ -1,5 +1,6 @@
 import type { ColumnContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
+import { areInitials, initialsOf } from '../../../../shared/slides/names'
 import type { DeckDesigns, DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import { chooseFrame } from '../choose-frame'
@@ -22,7 +23,7 @@ export function onPageForWords(
   if (slide.layout !== 'quote' && slide.layout !== 'statement') return undefined
   const name = pageFor(slide, designs, template)
   const design = designs.filled.get(name)
-  const { over, main, below } = design ? placesOf(design) : {}
+  const { over, main, below, initials } = design ? placesOf(design) : {}
   const { title, subtitle, background, kicker, notes, transition } = slide
   if (!design || !main || background || kicker) return undefined
   const { under, theme = context.theme } = design.frame
@@ -44,6 +45,7 @@ export function onPageForWords(
     [over, isSpeakerOver ? speaker : title],
     [main, isInCapitals(main) ? said.toUpperCase() : said],
     [below, below && speaker && (isSpeakerOver ? undefined : asSpeakersThere(speaker, below))],
+    [initials, speaker && initialsOf(speaker)],
   ])
   if (!holdsAll(words, main, { ...context, theme })) return undefined
   const texts = design.places.map((look): ColumnContent => (words.get(look) ? { text: words.get(look) } : {}))
@@ -86,11 +88,13 @@ function isStrokeOver({ box }: PlaceLook, one: SlideElement): boolean {
 
 const sizeIn = (look: PlaceLook) => look.levels[0]?.size ?? 0
 
-/** A title may stand over the words, and who says them below. */
-function placesOf({ places }: DesignFrame): Partial<Record<'over' | 'main' | 'below', PlaceLook>> {
-  const [first, second, third] = places.filter(({ kind }) => kind === 'title' || kind === 'text')
+/** A title may stand over the words, and who says them below, with the initials on a disc. */
+function placesOf({ places }: DesignFrame): Partial<Record<'over' | 'main' | 'below' | 'initials', PlaceLook>> {
+  const texts = places.map(({ sample }) => sample)
+  const initials = places.find(({ sample }) => areInitials(sample, texts))
+  const [first, second, third] = places.filter(one => one !== initials && /^(title|text)$/.test(one.kind))
   const isTitled = !!first && !!second && (!!third || sizeIn(second) > sizeIn(first))
-  return isTitled ? { over: first, main: second, below: third } : { main: first, below: second }
+  return { initials, ...(isTitled ? { over: first, main: second, below: third } : { main: first, below: second }) }
 }
 
 /** The main ones stay large there. */

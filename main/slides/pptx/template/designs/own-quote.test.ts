@@ -42,14 +42,18 @@ test('a slide with nothing but what somebody said, and who, is where quotes go',
     speaker,
   )
   expect(titled[0]?.places.map(({ kind }) => kind)).toEqual(['title', 'text', 'text'])
+  const initials = (letters: string) => words(letters, [20, 320, 40, 40])
+  const withDisc = quoteOn(said('“The owls came back in May.”'), initials('AL'), speaker)
+  expect(withDisc[0]?.places.length).toBe(3)
   const others = [
+    [said('“The owls came back in May.”'), initials('NEW'), speaker],
     [said('The owls came back in May.'), speaker],
     [said('“The owls came back in May.”')],
     // Who is in the picture didn't say what the new slide quotes.
     [said('“The owls came back in May.”'), speaker, picture('photo', [700, 100, 200, 300])],
     [said('“The owls came back in May.”'), speaker, words('And 300 more came in June', [80, 400, 700, 40])],
   ]
-  expect(others.map(shapes => quoteOn(...shapes))).toEqual([[], [], [], []])
+  expect(others.map(shapes => quoteOn(...shapes))).toEqual([[], [], [], [], []])
 })
 
 test('what stands at the edge of each slide is no part of a quote, nor is its large mark', () => {

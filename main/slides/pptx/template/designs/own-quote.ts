@@ -1,3 +1,4 @@
+import { areInitials } from '../../../../../shared/slides/names'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
@@ -36,8 +37,10 @@ export function readOwnQuote({ read, size, ...own }: OwnSlides): NamedDesign[] {
 /** Its words then have none of their own. */
 const isMark = (leaf: Leaf | undefined) => /^["\p{Pi}\p{Pf}„「『]$/u.test(leaf?.words ?? '')
 
-/** Nothing else stands there. */
-function holdsQuote(leaves: Leaf[], places: NamedDesign['places']): boolean {
+/** Nothing else stands there, but perhaps the speaker's initials. */
+function holdsQuote(leaves: Leaf[], all: NamedDesign['places']): boolean {
+  const texts = leaves.map(({ lines }) => lines)
+  const places = all.filter(({ order }) => !areInitials(leaves[order]?.words ?? '', texts))
   const [said, speaker, ...more] = isUnderTitle(leaves, places) ? places.slice(1) : places
   const [above, below] = [said, speaker].map(place => leaves[place?.order ?? -1])
   return (
