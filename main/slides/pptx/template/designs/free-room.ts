@@ -7,19 +7,22 @@ import type { ReadPlace } from './places'
 
 /**
  * The room beside the title, between that and the foot, or over a title that stands at the foot, of a design that has no
- * place for content, but perhaps a line under the title or for a source. `body`: where its sisters have theirs. `feet`: the places for date, footer and number.
+ * place for content, but perhaps a line under the title or for a source. `usual`: where its sisters have theirs. `feet`: the
+ * places for date, footer and number.
  */
 export function freeRoom(
   places: ReadPlace[],
   feet: Box[],
-  body: Box | undefined,
+  usual: Partial<Record<'title' | 'body', Box>>,
   { cx, cy }: TemplateParts['size'],
 ): Box | undefined {
   const title = places.find(({ kind }) => kind === 'title')?.box
   if (!title || places.some(({ kind }) => kind !== 'title' && kind !== 'text')) return undefined
-  const isBeside = ({ x, w }: Box) => !!body && (x >= body.x + body.w || x + w <= body.x)
+  const isBeside = ({ x, w }: Box) => !!usual.body && (x >= usual.body.x + usual.body.w || x + w <= usual.body.x)
   // The title may have a few words under it in a column of its own.
-  if (body && body.h > 0.4 * cy && places.every(({ box }) => isBeside(box))) return body
+  if (usual.body && usual.body.h > 0.4 * cy && places.every(({ box }) => isBeside(box))) return usual.body
+  // Under a title over the whole page, nothing has to leave a column free for one.
+  const body = usual.title && isBeside(usual.title) ? undefined : usual.body
   const boxes = places.map(({ box }) => box)
   const isHigh = ({ y, h }: Box) => y + h < 0.35 * cy
   const isLow = ({ y }: Box) => y > 0.7 * cy

@@ -58,6 +58,21 @@ test('beside a column for the title and a few words, a design has free room wher
   ])
 })
 
+test('under a title over the whole page, free room is as wide, though others have theirs beside the content, and a last page has none', () => {
+  const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
+  const places = [placeholder('title', [40, 40, 240, 100]), placeholder('body', [340, 40, 580, 440])]
+  const master = sheet('sldMaster', places, { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const layouts = ['Wide', 'Cierre'].map(name => ({
+    part: name,
+    xml: sheet('sldLayout', [placeholder('title', [40, 40, 880, 50])], { name }),
+    rels: {},
+  }))
+  const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
+  const [wide, last] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+  expect(wide?.places[1]).toMatchObject({ kind: 'room', box: { x: 40 * 12700, w: 880 * 12700 } })
+  expect(last?.places.length).toBe(1)
+})
+
 test('over a title at the foot, a design has free room where its master has the content, and else up to the margin', () => {
   const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
   const title = placeholder('title', [40, 370, 360, 80])

@@ -7,6 +7,7 @@ import {
   type XmlElement,
 } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
+import { named } from '../../../../../shared/slides/layout-names'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../../../shared/slides/prompts'
@@ -142,7 +143,7 @@ function grown(place: ReadPlace, all: ReadPlace[], { cx, cy }: TemplateParts['si
 const upright = /<p:sldLayout [^<>]*type="vert/
 const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/
 
-/** What has the title of a cover or of a chapter has no content. */
+/** What has the title of a cover or of a chapter has no content, and nor has what ends a talk. */
 const titlePages = ['title', 'secHead']
 
 function roomIn(
@@ -151,13 +152,14 @@ function roomIn(
   ofMaster: Placeholder[],
   size: TemplateParts['size'],
 ): ReadPlace[] {
-  if (titlePages.includes(attributeOf(layout?.attributes ?? '', 'type') ?? '')) return []
+  const name = attributeOf(childOf(layout, 'p:cSld')?.attributes ?? '', 'name') ?? ''
+  if (titlePages.includes(attributeOf(layout?.attributes ?? '', 'type') ?? '') || named.end.test(name)) return []
   const own = placeholdersIn(layout)
   if (own.some(({ type }) => type === 'ctrTitle')) return []
   const boxOf = ({ shape }: Placeholder) => frameOf(childOf(shape, 'p:spPr', 'a:xfrm')) ?? []
   const feet = [...own, ...ofMaster].filter(({ type }) => standing.includes(type)).flatMap(boxOf)
-  const [body] = ofMaster.filter(({ type }) => type === 'body').flatMap(boxOf)
-  const box = freeRoom(places, feet, body, size)
+  const [body, title] = ['body', 'title'].map(kind => ofMaster.filter(({ type }) => type === kind).flatMap(boxOf)[0])
+  const box = freeRoom(places, feet, { body, title }, size)
   return box ? [{ kind: 'room', order: -1, letters: 400, box, size: 0, isOwn: false }] : []
 }
 
