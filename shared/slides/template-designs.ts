@@ -135,6 +135,8 @@ export interface PlaceLook {
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */
   lead?: Pick<LevelLook, 'color'>
+  /** All lines but the first are on the next level. */
+  isFirstOverRest?: boolean
   /** Of short lines with points below them, and of these points: as the house writes them there. */
   overPoints?: {
     head: Pick<LevelLook, 'size' | 'before' | 'after' | 'color' | 'bold'>

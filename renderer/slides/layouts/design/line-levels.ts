@@ -71,7 +71,7 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, mark, levels: [head, below, deeper], headed }: PlaceLook,
+  { kind, mark, levels: [head, below, deeper], headed, isFirstOverRest }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
   if (!first || !below || headed || rest.some(isBold)) return lines
@@ -80,7 +80,8 @@ export function underHead(
   const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
   if (rest.some(({ level }) => level > 0))
     return pointed && deeper?.mark && deeper.indent > below.indent ? amongPoints(lines, kind === 'content') : lines
-  if (!bullets && isForHead(head, below) && isOverSentences(first, rest)) {
+  const isOverRest = isFirstOverRest ? isShort(first) : !bullets && isShort(first) && rest.every(isFullSentence)
+  if (rest.length > 0 && isForHead(head, below) && isOverRest) {
     const text = first.text.replaceAll('**', '')
     return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
   }
@@ -140,8 +141,7 @@ const whereabouts = /\S@\S|(?:\+|\b0)[\d\s()/.-]{6,}\d|^\p{Nd}{4,6} \p{Lu}/u
 const isForHead = (head: LevelLook | undefined, below: LevelLook) =>
   !!head && !head.mark && !below.mark && below.indent <= head.indent && below.size < 0.9 * head.size
 
-const isOverSentences = ({ text }: Line, rest: Line[]) =>
-  rest.length > 0 && text.length < 80 && !sentenceEnd.test(text) && rest.every(isFullSentence)
+const isShort = ({ text }: Line) => text.length < 80 && !sentenceEnd.test(text)
 
 const isFullSentence = ({ text }: Line) => sentenceEnd.test(text)
 

@@ -84,6 +84,15 @@ test('where a house has no look for points under points, they have that of the p
   expect(shown(bare, marked, bare)).toEqual(found(1))
 })
 
+test('where all lines of a house but the first are on a smaller level, those of a list are, too', () => {
+  const levels = [level, { ...level, size: 0.7 * level.size }]
+  const levelsOf = (bullets: string[], isFirstOverRest: boolean) =>
+    written({ bullets }, { levels, isFirstOverRest }).map(({ level = 0 }) => level)
+  expect(levelsOf(['Owl office', '12 Barn Lane', 'By day'], true)).toEqual([0, 1, 1])
+  expect(levelsOf(['Owl office', '12 Barn Lane', 'By day'], false)).toEqual([0, 0, 0])
+  expect(levelsOf(['Owls hunt by night.', 'They rest by day.'], true)).toEqual([0, 0])
+})
+
 test('short lines over points, and these, look as a house writes them there, and no sentence is such a line', () => {
   const bullets = [
     { text: 'Owls', sub: ['They **hunt**'] },

@@ -76,7 +76,7 @@ test('boxes beside each other stay as high as each other, and are both lower whe
   expect(right).toBeLessThan(-60)
 })
 
-test('a bar from margin to margin keeps its width under fewer words, and a box around one line does not', () => {
+test('a bar from margin to margin keeps its width under fewer and more words, and a box around one line does not', () => {
   const widerWith = (x: number, w: number) => {
     const [look, element] = placed(400, 20, 'o'.repeat(Math.round(w / 11)), 'o'.repeat(20), {
       box: { x, y: 390, w, h: 40 },
@@ -87,6 +87,11 @@ test('a bar from margin to margin keeps its width under fewer words, and a box a
   }
   expect(widerWith(50, 860)).toBeUndefined()
   expect(widerWith(100, 600)).toBeLessThan(-200)
+  const longer = placed(400, 20, 'o'.repeat(60), 'o'.repeat(90), {
+    box: { x: 50, y: 390, w: 860, h: 60 },
+    isAlone: true,
+  })
+  expect(inSnugFields(new Map([longer]), context).fits.get(longer[0])?.wider ?? 0).toBe(0)
 })
 
 test('a strip under a title ends as far after a longer one as after the old one, and stays as it is under a shorter one', () => {

@@ -34,7 +34,7 @@ export function looksOfLines(
   master: MasterPlaces,
   { context }: TemplateLayout,
   media: TemplateParts['media'],
-): Pick<PlaceLook, 'headed' | 'people' | 'overPoints'> {
+): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest'> {
   const lists = listsIn(place, slides)
   const lookOf: LookOf = (sp, line, level = 0) => {
     const own = { level: asLevel(sp, line), rels: context.rels }
@@ -44,6 +44,7 @@ export function looksOfLines(
     headed: headsOn(lists, lookOf),
     people: peopleOn(lists, lookOf),
     overPoints: headsOverPoints(lists, lookOf),
+    isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
   }
 }
 
@@ -70,6 +71,13 @@ function peopleOn(lists: FilledPlace[], lookOf: LookOf): PlaceLook['people'] {
   if (!first || !people || !all.every(Boolean)) return undefined
   return { ...people, looks: people.lines.map(line => lookOf(first.sp, line)), isOfLayout: true }
 }
+
+/** All lines but the first stand on the next level, as slides have them there, or else the layout itself. */
+export const isFirstOverRest = (filled: Pick<FilledPlace, 'sp'>[]): boolean =>
+  filled.every(({ sp }) => {
+    const [first, ...rest] = levelsIn(sp)
+    return first?.level === 0 && rest.length > 0 && rest.every(({ level }) => level === 1)
+  })
 
 /**
  * Short lines with points below them, as slides have these in this place: all in bold, and in one colour. Some layouts have a
