@@ -91,7 +91,7 @@ export function describeTemplate(
       colors.isPlain && 'words have no colour',
     ),
     faces && `typefaces: ${faces}`,
-    free && freeText(free, parts.size),
+    free && freeText(free, parts),
     masters.length > 0 &&
       `several looks, for template: ${masters
         .slice(0, 12)
@@ -115,11 +115,21 @@ export function describeTemplate(
     .join('\n')
 }
 
+/** Where titles stand beside the content, a page with one over it has more room. */
+function freeText(free: Box, { size, designs = [] }: LoadedTemplate['parts']): string {
+  const rooms = designs.flatMap(({ name, places }) =>
+    places.flatMap(({ kind, box }) => (kind === 'room' && box ? { name, box } : [])),
+  )
+  const wider = rooms.find(({ box }) => box.w > 1.2 * free.w)
+  const elsewhere = wider ? ` (in ${JSON.stringify(wider.name)}: ${sidesOf(wider.box, size)})` : ''
+  return `free for html on a page with a title: ${sidesOf(free, size)}${elsewhere}`
+}
+
 /** In points of our page. */
-function freeText({ x, y, w, h }: Box, size: LoadedTemplate['parts']['size']): string {
+function sidesOf({ x, y, w, h }: Box, size: LoadedTemplate['parts']['size']): string {
   const scale = pageLike(size).w / size.cx
   const [left, right, top, bottom] = [x, x + w, y, y + h].map(at => Math.round(at * scale))
-  return `free for html on a page with a title: x ${left}–${right}, y ${top}–${bottom}`
+  return `x ${left}–${right}, y ${top}–${bottom}`
 }
 
 /** In small numbers: "4:3". */
