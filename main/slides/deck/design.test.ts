@@ -465,8 +465,9 @@ test('a cover and an end stand on those of a finished deck, where what they say 
     { design: 'Closing', places: [{ text: 'Ann' }] },
   ])
   const chosen = { layout: 'design', design: 'slide 1', title: 'Owls', places: ['In spring'] }
-  expect(read(chosen, own)).toMatchObject({ places: [{ text: 'In spring' }, { text: 'Owl Ltd' }] })
-  expect(read({ ...chosen, places: ['In spring', ''] }, own)).toMatchObject({ places: [{ text: 'In spring' }] })
+  const withEnd = { ...own, designs: [{ ...cover, end: 'cover' as const }] }
+  expect(read(chosen, withEnd)).toMatchObject({ places: [{ text: 'In spring' }, { text: 'Owl Ltd' }] })
+  expect(read({ ...chosen, places: ['In spring', ''] }, withEnd)).toMatchObject({ places: [{ text: 'In spring' }] })
   // So does the picture of its page for chapters.
   const picture: DesignPlace = { kind: 'picture', order: 2, letters: 400, housePicture: 'barn.jpg' }
   const chapter = { ...thanks, name: 'Chapter', places: [title, picture, { ...name, letters: 3, prompt: 'I' }] }

@@ -92,9 +92,8 @@ export function normalizeDesign(
     place.first(contents.length > rest.length ? withoutEmptyEnd(contents) : contents, rest.length),
     rest,
   )
-  const places = withoutEmptyEnd(
-    contents.length < rest.length ? withHouseNames(fitting, rest, place.page) : fitting,
-  )
+  const isBrief = !!design.end && contents.length < rest.length
+  const places = withoutEmptyEnd(isBrief ? withHouseNames(fitting, rest, place.page) : fitting)
   for (const [i, content] of places.entries()) {
     if (rest[i]?.kind !== 'picture' || isPicture(content) || isEmpty(content)) continue
     place.note(`place ${i + 1} of "${design.name}" is for a picture, so what you gave isn't shown there`)

@@ -14,7 +14,8 @@ const wordsIn = (xml: string) => [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text
  * no lines of the cover, and would tell of the old talk.
  */
 export function withoutLabels(cover: string): string {
-  if (tagsOf(cover, 'p:ph').some(place => /\stype="title"/.test(place)) && !/\stype="subTitle"/.test(cover)) return cover
+  if (tagsOf(cover, 'p:ph').some(place => /\stype="title"/.test(place)) && !/\stype="subTitle"/.test(cover))
+    return cover
   return cover.replace(/(?<=<p:spTree\b[^<>]*>).*(?=<\/p:spTree>)/s, shapes =>
     elementsIn(shapes)
       .map(one => (isLabelled(one) ? one.replace(said, '') : one))
@@ -27,8 +28,6 @@ function isLabelled(group: string): boolean {
   const shapes = group.match(shape) ?? []
   const labels = shapes.map(wordsIn).filter(words => words.trim())
   return (
-    shapes.length >= leastShapes &&
-    labels.length >= leastLabels &&
-    labels.every(words => words.length <= longestLabel)
+    shapes.length >= leastShapes && labels.length >= leastLabels && labels.every(words => words.length <= longestLabel)
   )
 }

@@ -71,10 +71,9 @@ export function withOwnCover(ends: NamedDesign[], designs: NamedDesign[], sheets
   const layouts = sheets.flatMap(sheet => sheet.layouts)
   const isForCover = ({ part }: NamedDesign) =>
     layouts.some(layout => layout.part === part && /<p:sldLayout\s[^<>]*\btype="title"/.test(layout.xml))
-  const { end: _, ...cover } = own
   return [
     ...ends,
-    ...designs.map(design => (isForCover(design) ? { ...cover, name: design.name, isUntold: true } : design)),
+    ...designs.map(design => (isForCover(design) ? { ...own, name: design.name, isUntold: true } : design)),
   ]
 }
 
