@@ -402,10 +402,15 @@ test("a cover's title makes room for the words below it, in the template's band"
   expect(texts.every(({ y, h, size }) => y >= 414 && y + h <= 530 && size >= 12)).toBe(true)
 })
 
-test('of what the model has placed itself, it is told what can hardly be read', async () => {
-  const html = '<div style="background:#222;height:540px;padding:60px;font-size:30px;color:#333">Night</div>'
-  const { warnings } = await lay([{ layout: 'html', html, footer: false }])
-  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(html\): "Night" can hardly be read/)])
+test('of what the model has placed itself, it is told what can hardly be read, also if that is only the last word', async () => {
+  const on = (ground: string, words: string) =>
+    `<div style="background:${ground};height:540px;padding:60px;font-size:30px;color:#333">${words}</div>`
+  const html = [on('#222', 'Night'), on('linear-gradient(90deg,#fff 260px,#333 260px)', 'Owls that fly at night')]
+  const { warnings } = await lay(html.map(html => ({ layout: 'html', html, footer: false })))
+  expect(warnings).toEqual([
+    expect.stringMatching(/^slide 1 \(html\): "Night" can hardly be read/),
+    expect.stringMatching(/^slide 2 \(html\): "Owls that fly at night" can hardly be read/),
+  ])
 })
 
 test('whoever placed them, words whose letters touch others are told', async () => {

@@ -38,6 +38,15 @@ export function tellOfBrokenWords({ slide, m, tell }: Looked): void {
   if (broken) tell(`"${describeElement(broken)}" has a word or number that is broken in two — shorten it`)
 }
 
+/** Of a line that can be read, no word may be lost either, such as the last one where a cloud begins. */
+const invisible = 1.4
+
+/** About as wide as a short word. */
+function inParts(line: Box, width: number): Box[] {
+  const count = Math.max(1, Math.floor(line.w / width))
+  return Array.from({ length: count }, (_, i) => ({ ...line, x: line.x + (i * line.w) / count, w: line.w / count }))
+}
+
 /** `least`: the contrast below which they are. */
 export function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it another colour' } = {}): void {
   const { slide, theme, ground, tell } = looked
@@ -46,8 +55,10 @@ export function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
     ]
-    const isLost = (line: Box) => colors.every(color => ground.readable(color, line, least) < 0.5)
-    return (text.alpha ?? 1) > 0.5 && linesOn(looked, text).some(isLost)
+    const isLostAt = (least: number) => (part: Box) => colors.every(color => ground.readable(color, part, least) < 0.5)
+    const lines = linesOn(looked, text)
+    const words = lines.flatMap(line => inParts(line, 2.5 * text.size))
+    return (text.alpha ?? 1) > 0.5 && (lines.some(isLostAt(least)) || words.some(isLostAt(invisible)))
   })
   for (const text of faint.slice(0, 4))
     tell(`"${describeElement(text)}" can hardly be read on what lies under it — ${instead}`)
