@@ -23,7 +23,12 @@ function htmlFrameDocument(html: string, theme: DeckTheme): string {
     height: '100%',
     overflow: 'hidden',
   })
-  const words = css({ 'font-family': theme.body.css, color: theme.text, '-webkit-font-smoothing': 'antialiased' })
+  const words = css({
+    'font-family': theme.body.css,
+    color: theme.text,
+    '-webkit-font-smoothing': 'antialiased',
+    'text-rendering': 'geometricPrecision',
+  })
   const base = `<style>html,body{${page}}html{${words}}*,::before,::after{box-sizing:border-box}</style>`
   // A second `<html>` or `<body>` further on gives its attributes to the first.
   return `<!doctype html><html lang="${document.documentElement.lang}"><meta charset="utf-8">${base}${html}`

@@ -1,7 +1,6 @@
 import type { Box, TableElement, TextElement } from '../../../shared/slides/elements'
+import { pen } from '../stage/pen'
 import { renderStage, type StageOptions } from '../stage/stage'
-
-const pen = document.createElement('canvas').getContext('2d')
 
 type Stage = Pick<StageOptions, 'theme' | 'page'>
 

@@ -1,4 +1,4 @@
-const pen = document.createElement('canvas').getContext('2d')
+import { pen } from './pen'
 
 /** From one line to the next, in letters' sizes, as PowerPoint sets them in any typeface. */
 export const usualPitch = 1.2

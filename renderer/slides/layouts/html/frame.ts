@@ -38,7 +38,7 @@ function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
     :root { ${colors}; --head-font: ${theme.head.css}; --body-font: ${theme.body.css} }
     html, body { margin: 0; padding: 0; width: ${w}px; height: ${h}px; overflow: hidden; background: transparent }
     *, ::before, ::after { box-sizing: border-box }
-    body { position: relative; font: 16px/1.45 ${theme.body.css}; color: ${theme.text}; accent-color: var(--accent); -webkit-font-smoothing: antialiased }
+    body { position: relative; font: 16px/1.45 ${theme.body.css}; color: ${theme.text}; accent-color: var(--accent); -webkit-font-smoothing: antialiased; text-rendering: geometricPrecision }
     p, h1, h2, h3, h4, h5, h6, ul, ol, figure, blockquote, dl, dd { margin: 0 }
     ul, ol { padding-left: 1.3em }
     img, svg, video { max-width: none }
