@@ -1,5 +1,5 @@
 import sharp, { type Sharp } from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { picture } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
@@ -94,4 +94,33 @@ test('a page that is narrower than the last one is photographed with as many pix
     return [await widthAt(960), await widthAt(720)]
   })
   expect(widths).toEqual([1920, 1440])
+})
+
+test('the heights of letters are measured alike before and after a picture in SVG was read', async () => {
+  const other = await startSlidesWindow()
+  const open = vi.spyOn(other.platform.hidden, 'open')
+  await other.window.use(async () => {})
+  const page = await open.mock.results[0]?.value
+  await page.run(`{
+    const { measureText } = CanvasRenderingContext2D.prototype
+    CanvasRenderingContext2D.prototype.measureText = function (text) {
+      const found = measureText.call(this, text)
+      if (text === 'H') globalThis.pen = this
+      return found
+    }
+  }`)
+  const slides = [{ layout: 'bullets', title: 'Owls', bullets: ['They hunt'] }]
+  await other.window.queueSlidesJob('layout', { deck: { title: 'Owls', theme: 'clarity', slides } as DeckSpec })
+  // The browser measures a typeface once for each size.
+  const ascentAt = (size: number) =>
+    page.run(`pen.font = '${size}px Arial'; pen.measureText('H').fontBoundingBoxAscent`)
+  const before = await ascentAt(96)
+  await page.run(`(async () => {
+    const picture = new Image()
+    picture.src = 'data:image/svg+xml,' + encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+    await picture.decode()
+  })()`)
+  const after = await ascentAt(96.01)
+  await other.stop()
+  expect([before, after]).toEqual([expect.any(Number), before])
 })
