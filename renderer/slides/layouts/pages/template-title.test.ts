@@ -22,8 +22,10 @@ import { onPlate } from '../pieces/plates'
 const field = (text: string, at: At) =>
   shape(`${xfrm(at)}<a:prstGeom prst="rect"/>${fill('0062A8')}`, textBody(text, 14))
 
-function coverOf(said: object, frames: TemplateFrames): SlideElement[] {
-  const deck = { title: 'Mice', slides: [{ layout: 'title', ...said }] } as unknown as DeckSpec
+const coverOf = (said: object, frames: TemplateFrames) => slideOf({ layout: 'title', ...said }, frames)
+
+function slideOf(slide: object, frames: TemplateFrames): SlideElement[] {
+  const deck = { title: 'Mice', slides: [slide] } as unknown as DeckSpec
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
   return layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides[0]?.els ?? []
 }
@@ -87,4 +89,14 @@ test('a white strip that a program left behind the words under a title is not dr
     return els.flatMap(one => (one.t === 'text' && one.name === 'Subtitle' ? [one.highlight] : []))
   }
   expect([await stripOf('FFFFFF'), await stripOf('FFCC00')]).toEqual([[undefined], ['#FFCC00']])
+})
+
+test("a section's number ends clearly before its title, though the template's place for it reaches further", async () => {
+  const frames = await framesOf(design('m', plain))
+  const title = { x: 200, y: 150, w: 600, h: 200, size: 80 }
+  const mark = { x: 48, y: 150, w: 210, h: 150, size: 140, italic: true, align: 'l' as const }
+  const section = { ...frames.content, role: 'section' as const, title, mark }
+  const els = slideOf({ layout: 'section', number: '02', title: 'Owls' }, { ...frames, section })
+  const number = els.find(one => one.t === 'text' && one.name === 'Number')
+  expect(number).toMatchObject({ x: 48, w: 132, paras: [{ runs: [{ text: '02', italic: true }] }] })
 })

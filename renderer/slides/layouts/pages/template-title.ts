@@ -80,7 +80,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const { turn, downwards } = box
   const place = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn, downwards }
   const els = layers(
-    words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
+    words.number && frame?.mark && numberIn(clearOf(box, frame.mark), words.number, numberColor, context),
     shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', place, box.x, box.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
     labels?.map(({ box, plate, fill, text }) => [
@@ -200,9 +200,16 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
   }
 }
 
+/** Before a title beside it, a number leaves free what parts two words. */
+function clearOf(title: FrameBox, number: FrameBox): FrameBox {
+  const free = title.x - 0.25 * (title.size ?? 40) - number.x
+  const isBeside = number.y < bottomOf(title) && title.y < bottomOf(number) && free > 0.5 * number.w
+  return isBeside && !title.turn && !number.turn ? { ...number, w: Math.min(number.w, free) } : number
+}
+
 function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
   const options = { size: 60, min: 18, max: 140, lines: 1 }
-  const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, options)
+  const [block] = fitPlaceholder(context, [headingIn({ ...box, align: box.align ?? 'c' }, number)], box, options)
   return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
 }
 
