@@ -302,10 +302,10 @@ export interface DesignPlace {
   kind: DesignPlaceKind
   /**
    * Which of the layout's placeholders it is, from 0: some programs give them all the same number. None is one of free room,
-   * or of a photograph that the layout itself shows.
+   * or of a photograph that the layout itself shows, or of an icon on what that draws.
    */
   order: number
-  /** Of those two, and of a place that has more than its layout says. In EMU. */
+  /** Of these, and of a place that has more than its layout says. In EMU. */
   box?: Box
   /** What its designer wrote there: what it is for. */
   prompt?: string
@@ -319,6 +319,8 @@ export interface DesignPlace {
   extent?: Size
   /** What stands there is cut to a circle. */
   isRound?: boolean
+  /** For an icon, on a disc or a little box that the layout draws. */
+  isIcon?: boolean
   /** It counts the parts of its slide: 1, 2, 3. */
   isCount?: boolean
   /** Of a finished slide: its layout has this place, too, which any page there may leave empty. */

@@ -78,7 +78,7 @@ export function normalizeDesign(
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
-  const endsInPictures = !!design.signs || rest.some(({ housePicture }) => housePicture)
+  const endsInPictures = !!design.signs || rest.some(({ housePicture, isIcon }) => housePicture || isIcon)
   const sorted = endsInPictures ? withPicturesInPlace(inOrder, rest) : inOrder
   const needed = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
   const contents = partByPart(needed, rest, design.parts, place)

@@ -237,7 +237,7 @@ function placesOn(
   const covers = coversOn(layout, parts)
   const asMade = design.places.flatMap(({ kind, order, box, housePicture }) => {
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
-    if (box && kind === 'picture' && order < 0) return onPhotograph(box, layout.context.k)
+    if (box && kind === 'picture' && order < 0) return { ...onDrawing(box, layout.context.k), isShown: !!housePicture }
     const look = lookOf(kind, placeholders[order])
     const own = look && housePicture ? { ...look, ...asShownIn(covers, housePicture, look, layout.context) } : look
     return (own && box ? withHeight(box.h * layout.context.k, own) : own) ?? []
@@ -269,12 +269,12 @@ function withHeight(h: number, look: PlaceLook): PlaceLook {
   return { ...look, box, outer: { ...look.outer, h }, isShared: true }
 }
 
-/** What the layout itself shows there stays, unless a slide has another picture over it. */
-function onPhotograph({ x, y, w, h }: Box, k: number): PlaceLook {
+/** The layout itself has something there: a photograph, which stays unless a slide has another over it, or an icon's disc. */
+function onDrawing({ x, y, w, h }: Box, k: number): PlaceLook {
   // Up to whole points, so that no edge of it shines through.
   const [left, top] = [Math.floor(k * x), Math.floor(k * y)]
   const box = { x: left, y: top, w: Math.ceil(k * (x + w)) - left, h: Math.ceil(k * (y + h)) - top }
-  return { kind: 'picture', name: '', mark: {}, box, outer: box, levels: [], sample: '', isShown: true }
+  return { kind: 'picture', name: '', mark: {}, box, outer: box, levels: [], sample: '' }
 }
 
 /** Without what the design draws in it. */

@@ -164,6 +164,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   const round = place.isRound ? ', round' : ''
   if (isCount) return `number ${JSON.stringify(prompt)}`
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
+  if (place.isIcon) return `icon, a picture (${measuresOf(extent)})`
   if (extent && housePicture)
     return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
   if (extent)

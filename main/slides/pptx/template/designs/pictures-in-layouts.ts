@@ -4,9 +4,10 @@ import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import { HousePictures } from './house-pictures'
+import { iconPlaces } from './icon-places'
 import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
-import { extentOf, frameOf } from './places'
+import { extentOf, frameOf, overlaps } from './places'
 import { placeholdersIn } from './read-designs'
 
 /** With what the house's own slides show in their layouts' places for pictures, where that is part of the page. */
@@ -32,7 +33,8 @@ export function withHousePictures(
     }
     const withPicture = (place: DesignPlace) =>
       place.kind === 'picture' ? { ...place, housePicture: shownAt(place.order) } : place
-    return { ...design, places: [...design.places.map(withPicture), ...photographOn(layout, size)] }
+    const drawnOn = [...photographOn(layout, size), ...iconPlaces(layout, read, size)]
+    return { ...design, places: [...design.places.map(withPicture), ...drawnOn] }
   })
 }
 
@@ -53,13 +55,6 @@ function photographOn({ xml, rels }: TemplatePart, size: TemplateParts['size']):
   const own = { housePicture: rels[picture], prompt: told || undefined }
   return [{ kind: 'picture', order: -1, letters: 0, extent: extentOf(box, size), box, ...own }]
 }
-
-/** By more than the width of a line. */
-const overlaps = (one: Box, other: Box) =>
-  one.x + one.w > other.x + 5e4 &&
-  other.x + other.w > one.x + 5e4 &&
-  one.y + one.h > other.y + 5e4 &&
-  other.y + other.h > one.y + 5e4
 
 const isAt = (place: Box | undefined, box: Box, { cx }: TemplateParts['size']) =>
   !!place && (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(place[side] - box[side]) < 0.01 * cx)

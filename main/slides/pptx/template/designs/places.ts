@@ -31,6 +31,13 @@ export function frameOf(xfrm: XmlElement | undefined, offset = 'a:off', size = '
   return { x: numberIn(at, 'x'), y: numberIn(at, 'y'), w: numberIn(extent, 'cx'), h: numberIn(extent, 'cy') }
 }
 
+/** By more than the width of a line. */
+export const overlaps = (one: Box, other: Box) =>
+  one.x + one.w > other.x + 5e4 &&
+  other.x + other.w > one.x + 5e4 &&
+  one.y + one.h > other.y + 5e4 &&
+  other.y + other.h > one.y + 5e4
+
 /** In points of our page. */
 export function extentOf({ w, h }: Box, size: TemplateParts['size']): Size {
   const scale = pageLike(size).h / size.cy
