@@ -89,6 +89,19 @@ test("figures, steps, dates and columns go on the company's own slides for such,
   expect(placedOn([swatches], slides.slice(4, 5))).toEqual(['cards'])
 })
 
+test('key figures go on shapes that are as large as their numbers only where these are right for them', () => {
+  const [figures] = designs
+  const numbers = [1, 3, 5]
+  const bars = numbers.map((place, i) => ({ order: 10 + i, place, x: 0, w: 300 - 100 * i, words: [] }))
+  const slides = [metricsOf('90 m', '20 m', '4 m'), metricsOf('4 m', '90 m', '20 m'), metricsOf('9 m', '-3%', '2%')]
+  const namesOn = (drawn: NamedDesign['drawn']) =>
+    placedOn(figures ? [{ ...figures, drawn }] : [], slides).map(placed => placed[0] === 'figures')
+  // Circles one in the other, bars, and the parts of one bar.
+  expect(namesOn({ places: numbers })).toEqual([true, false, false])
+  expect(namesOn({ places: numbers, bars })).toEqual([true, true, false])
+  expect(namesOn({ places: numbers, bars, isStack: true })).toEqual([false, false, false])
+})
+
 test('a line under the parts may be missing and a place beside them may not, arrows are for steps, and rows for as many parts as they have', () => {
   const [figures] = designs
   if (!figures) return

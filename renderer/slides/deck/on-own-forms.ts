@@ -1,5 +1,6 @@
 import { countingOf } from '../../../shared/slides/counting'
 import type { ColumnContent, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import { stretchesFor } from '../../../shared/slides/drawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { agendaTitle } from '../layouts/content/agenda'
@@ -63,7 +64,7 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
     const { rank, texts: own } = inParts(said, form) ?? {}
     const spare = parts.length - said.parts.length
     // Only a slide with a title of its own can do with fewer parts than it has, and no layout.
-    const most = form.isGrid || isUntitled || !form.slide ? 0 : mostSpare
+    const most = form.isGrid || form.drawn || isUntitled || !form.slide ? 0 : mostSpare
     if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > most) return []
     const beside = besideParts(
       said,
@@ -79,11 +80,19 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
     const isFitting = places.every(
       (place, i) => (texts[i] ?? '').length <= 1.2 * Math.max(place.letters, longestAt(place, form)) + 1,
     )
-    return isFitting ? { name, rank, spare, places: texts.map(text => contentOf(text, said)) } : []
+    const isTrue = canShow(form, place => texts[places.findIndex(({ order }) => order === place)] ?? '')
+    return isFitting && isTrue ? { name, rank, spare, places: texts.map(text => contentOf(text, said)) } : []
   })
   const [best] = found.toSorted((one, other) => one.rank - other.rank || one.spare - other.spare)
   return best ? { layout: 'design', design: best.name, title, places: best.places, notes, transition } : slide
 }
+
+/**
+ * Whether what is drawn there as large as its numbers would be right for these. Nobody said that key figures are the parts
+ * of one whole.
+ */
+const canShow = ({ drawn }: NamedDesign, textOf: (place: number) => string) =>
+  !drawn || (!drawn.isStack && !drawn.rings?.isPie && !!stretchesFor(drawn, textOf))
 
 function contentOf(text: string, { parts }: Said): ColumnContent {
   const { isCurrent } = parts.find(({ head }) => head === text) ?? {}

@@ -141,7 +141,9 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
   const own = panel.ink ?? panel.inks?.[i % panel.inks.length]
   if (own) return { text: own, muted: own, accent: own, head: own }
   const [ink = text] = [text, bg, '#FFFFFF', '#000000'].filter(color => contrast(color, fill) >= 4.5)
-  const readable = (color: string, least: number) => (contrast(color, fill) >= least ? color : ink)
+  // Where the words themselves turn white, a red that is just seen would be dim beside them.
+  const readable = (color: string, least: number) =>
+    contrast(color, fill) >= (ink === text ? least : 4.5) ? color : ink
   // A company's pale orange is read on its pale boxes, and its red is lost on purple.
   const isWritten = accent === accentOfWords && accent !== stress && ink === text
   return {
