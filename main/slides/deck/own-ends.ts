@@ -69,12 +69,14 @@ function lastPages(designs: NamedDesign[]): NamedDesign[] {
   const isBrief = ({ places }: NamedDesign) =>
     places.every(({ kind, letters }) => kind !== 'text' || letters < mostOnThanks)
   const saysAddress = ({ places }: NamedDesign) => places.some(hasAddress)
+  const told = designs.filter(({ isUntold }) => !isUntold)
   const own =
-    designs.find(one => one.end === 'last' && isBrief(one)) ??
-    designs.findLast(one => one.slide && isThanks(one)) ??
-    designs.findLast(one => one.slide && !one.end && one.places.length < 4 && saysAddress(one))
+    told.find(one => one.end === 'last' && isBrief(one)) ??
+    told.findLast(one => one.slide && isThanks(one)) ??
+    told.findLast(one => one.slide && !one.end && one.places.length < 4 && saysAddress(one))
   const layout = designs.findLast(one => !one.slide && one.places[0]?.kind === 'title' && isForEnd(one))
-  return [own, layout].flatMap(design => (design && !isForSeveral(design) ? design : []))
+  const onLayout = designs.find(one => one.end === 'last' && one.isUntold && isBrief(one))
+  return [own, layout, onLayout].flatMap(design => (design && !isForSeveral(design) ? design : []))
 }
 
 const hasAddress = ({ prompt = '' }: DesignPlace) => mailAddress.test(prompt)

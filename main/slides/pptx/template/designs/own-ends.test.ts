@@ -108,6 +108,16 @@ test('a last page that says whom to ask is a design, with the parts that are dra
   expect(lastOf(list, ...person('Ann', 600))).toEqual([])
 })
 
+test('a layout on which only the last slide stands is the last page, whatever it is called, if that says thanks', () => {
+  const lastOf = (title: string, layout: string) => {
+    const all = ['Owls', 'One', 'Two', 'Three', title].map(said => page(said))
+    const slides = all.map((xml, i) => ({ part: `s${i + 1}`, layout: i === 4 ? layout : 'layout', rels: {}, xml }))
+    return readOwnEnds(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }), ['s1', 's5'])
+  }
+  expect(lastOf('Thank you', 'other')).toMatchObject([{ name: 'slide 5', end: 'last', isUntold: true }])
+  expect([lastOf('Thank you', 'layout'), lastOf('Barns', 'other')]).toEqual([[], []])
+})
+
 test("the cover's own logo stays where its description is that of the logo on all slides, and a customer's doesn't", () => {
   const logo = (told: string, h = 60) =>
     picture('logo', [40, 40, 200, h]).replace('name=""', `name="Bild" descr="${told}"`)

@@ -1,4 +1,5 @@
 import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
+import { isFarewell } from '../../../../../shared/slides/old-talk'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
@@ -36,7 +37,11 @@ export function readOwnEnds(
       box.w * box.h > 0.2 * size.cx * size.cy &&
       !design.places.some(place => place.order === order && !place.housePicture)
     const isDesigned = isOwn('ground') || isOwn('title') || own.leaves.some(isBehind) || showsDrawing(own.leaves, size)
-    return isDesigned ? { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) } : []
+    if (isDesigned) return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
+    // Its layout has that look already, whatever it is called: the model is told of that.
+    const isOnlyOne = slides.filter(({ slide }) => slide.layout === own.slide.layout).length === 1
+    const isEnd = i > 0 && !form && isOnlyOne && own.leaves.some(({ words }) => isFarewell(words))
+    return isEnd ? { ...design, end: 'last' as const, isUntold: true } : []
   })
 }
 
