@@ -9,11 +9,18 @@ const house = { ...deckThemes.clarity, chart: { quiet: '#F6BA32', picked: '#C824
 
 test.each<[string, string, number[], Partial<ChartSpec>, string | undefined]>([
   ['the title names', 'SISAK leads', [31, 24, 18], {}, 'Sisak'],
-  ['is the last and highest', 'More each year', [12, 18, 24], {}, 'Pula'],
-  ['words beside it name', 'More each year|Only 18 in Pula', [31, 24, 18], {}, 'Pula'],
+  [
+    'is the last and highest of some years',
+    'More each year',
+    [12, 18, 24],
+    { labels: ['2024', '2025', '2026'] },
+    '2026',
+  ],
   ['the model chose', 'SISAK leads', [31, 24, 18], { highlight: 'Zadar' }, 'Zadar'],
-  ['nothing speaks for', 'Three towns', [12, 24, 18], {}, undefined],
+  ['nothing speaks for', 'Three towns', [12, 18, 24], {}, undefined],
+  ['only words beside it name', 'Three towns|Only 18 in Pula', [31, 24, 18], {}, undefined],
   ['nothing speaks for among several', 'Sisak and Zadar lead', [31, 24, 18], {}, undefined],
+  ['no title names alone', 'Falls and ice hurt most', [13, 9], { labels: ['Falls from height', 'Ice'] }, undefined],
   ['a line lacks', 'Sisak leads', [12, 18, 24], { type: 'line' }, undefined],
 ])('in a house that marks one bar, it is the one that %s', (_, title, values, more, picked) => {
   const labels = ['Sisak', 'Zadar', 'Pula']

@@ -1,6 +1,7 @@
 import { bareLetters } from '../../../../shared/basics/values'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
+import { namesMonth } from '../../../../shared/slides/months'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { marksOneBar } from '../../charts/chart-colors'
 import { isTitle, wordsIn } from './measured'
@@ -13,21 +14,21 @@ export function withBothSeries(chart: ChartSpec, { chart: own }: DeckTheme): Cha
 }
 
 /**
- * A house that has a colour for the one bar that counts has it in each chart: on the bar that the slide's title names, on
- * the last where that is the highest, or on the only one that any words beside it name.
+ * A house that has a colour for the one bar that counts has it on the only one that the slide's title names or, of a course
+ * of time, on the last where that is the highest. Elsewhere nobody said which one counts.
  */
 export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: DeckTheme): ChartSpec {
   const { type, series, labels, highlight } = chart
   const [{ values = [] } = {}, ...others] = series
   if (type === 'line' || others.length > 0 || highlight !== undefined || !marksOneBar(theme)) return chart
-  const namedIn = (words: SlideElement[]) => {
-    const said = bareLetters(wordsIn(words))
-    const [name, ...more] = labels.filter(label => bareLetters(label).length > 2 && said.includes(bareLetters(label)))
-    return more.length > 0 ? undefined : name
-  }
+  const title = bareLetters(wordsIn(slide.filter(isTitle)))
+  const whole = labels.filter(label => bareLetters(label).length > 2 && title.includes(bareLetters(label)))
+  // A title speaks of "falls", and the bar is called "Falls from height".
+  const named = new Set([...whole, ...partlyNamed(labels, slide)])
   const last = values.length > 1 ? (values.at(-1) ?? 0) : 0
   const isHighest = values.slice(0, -1).every(value => (value ?? 0) < last)
-  const picked = namedIn(slide.filter(isTitle)) ?? (isHighest ? labels.at(-1) : namedIn(slide))
+  const isOfTime = type === 'bar' && labels.every(label => /\d/.test(label) || namesMonth(label))
+  const picked = whole.length > 0 && named.size === 1 ? whole[0] : isHighest && isOfTime ? labels.at(-1) : undefined
   return picked === undefined ? chart : { ...chart, highlight: picked }
 }
 
@@ -40,16 +41,23 @@ export function seriesThatCounts({ series, highlight }: ChartSpec, slide: SlideE
 
 /** The only one of these with a word of its own that the slide's title has, too, or the only one that it has whole. */
 export function namedInTitle(names: string[], slide: SlideElement[]): string | undefined {
-  const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}{3,}/gu) ?? []
   const title = new Set(wordsOf(wordsIn(slide.filter(isTitle))))
-  const said = names.filter((name, i) => {
-    const others = new Set(names.toSpliced(i, 1).flatMap(wordsOf))
-    return wordsOf(name).some(word => title.has(word) && !others.has(word))
-  })
+  const said = partlyNamed(names, slide)
   const whole = names.filter(name => wordsOf(name).length > 0 && wordsOf(name).every(word => title.has(word)))
   const [named, ...others] = said.length > 0 ? said : whole
   return others.length === 0 ? named : undefined
 }
+
+/** Those with a word of their own that the slide's title has, too. */
+function partlyNamed(names: string[], slide: SlideElement[]): string[] {
+  const title = new Set(wordsOf(wordsIn(slide.filter(isTitle))))
+  return names.filter((name, i) => {
+    const others = new Set(names.toSpliced(i, 1).flatMap(wordsOf))
+    return wordsOf(name).some(word => title.has(word) && !others.has(word))
+  })
+}
+
+const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}{3,}/gu) ?? []
 
 /** Or quarters, or the like: they differ only in a number that grows. */
 function areYears(names: string[]): boolean {

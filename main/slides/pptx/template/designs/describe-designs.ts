@@ -134,7 +134,12 @@ function describePlaces({ places: all, parts = [], signs = [], things = [] }: Na
   const isRowByRow = !areIn(parts.flat())
   const isMixed = isRowByRow && !areIn(first.flatMap((_, at) => parts.flatMap(part => part[at] ?? [])))
   const isCut = places.findLastIndex(isInPart) - places.findIndex(isInPart) >= inParts.length
-  if (isMixed || isCut) return places.map(place => describePlace(place, places.length)).join(' · ')
+  const figures = parts.flatMap(
+    ([order]) => places.find(place => place.order === order && place.kind === 'figure') ?? [],
+  )
+  // One has room for a longer number.
+  const isUneven = figures.some(({ letters }) => letters > 1.5 * (figures[0]?.letters ?? 0))
+  if (isMixed || isCut || isUneven) return places.map(place => describePlace(place, places.length)).join(' · ')
   const part = places.filter(({ order }) => first.includes(order)).map(place => describePlace(place))
   return places
     .flatMap(place => {

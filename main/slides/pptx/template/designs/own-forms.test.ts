@@ -152,6 +152,23 @@ test.each([
   )
 })
 
+test('of parts in a row, one may be wider for a longer number, but widths of their own tell something', () => {
+  const partsWith = (...widths: number[]) => {
+    const figures = widths.flatMap((w, i) => {
+      const x = 40 + widths.slice(0, i).reduce((sum, one) => sum + one + 10, 0)
+      return [words(`${i + 3}%`, [x, 120, w, 60], 40), words(`owls in valley ${i + 1}`, [x, 200, 150, 80])]
+    })
+    const plain = words('More owls', [40, 120, 800, 300])
+    return formsOn([[plain], figures, [plain], [plain], [plain]])[0]?.parts
+  }
+  expect(partsWith(200, 360, 200)).toEqual([
+    [1, 2],
+    [3, 4],
+    [5, 6],
+  ])
+  expect(partsWith(160, 160, 300, 220)?.length).not.toBe(4)
+})
+
 test('what the house makes stays on such a slide, and a mark that is stamped on several goes', () => {
   const named = (id: string, told: string, x: number, y: number, w: number) =>
     picture(id, [x, y, w, 90]).replace('name=""', `name="" descr="${told}"`)

@@ -132,7 +132,9 @@ function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['siz
       Math.abs(one.box.h - other.box.h) < 0.03 * cy &&
       Math.abs(one.size - other.size) < 100)
   if (!held.every(({ kind }) => kind === 'words')) return undefined
-  const kinds = held.filter((one, i) => held.findIndex(isAlike(one)) === i).map(one => held.filter(isAlike(one)))
+  const kinds = withOddOnes(
+    held.filter((one, i) => held.findIndex(isAlike(one)) === i).map(one => held.filter(isAlike(one))),
+  ).map(kind => held.filter(one => kind.includes(one)))
   const rows = kinds.filter(({ length }) => length > 1)
   const [first = [], ...others] = rows
   const isEven =
@@ -142,6 +144,21 @@ function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['siz
   if (!isEven || kinds.length - rows.length > 2) return undefined
   const places = withTheirNumbers(rows)
   return first.map((_, i) => places.flatMap(row => row[i] ?? []))
+}
+
+/** One in a row may be wider or narrower than all others, as for a longer number. */
+function withOddOnes(kinds: Leaf[][]): Leaf[][] {
+  const isBeside = ({ box, size }: Leaf, other: Leaf) =>
+    box.y === other.box.y && box.h === other.box.h && size === other.size
+  const odd = kinds.flatMap(([one, ...more]) => {
+    const row =
+      one && more.length === 0 && kinds.find(kind => kind.length > 1 && kind.every(other => isBeside(other, one)))
+    return row ? { one, row } : []
+  })
+  const addedTo = (kind: Leaf[]) => odd.flatMap(({ one, row }) => (row === kind ? one : []))
+  // Where several are, their widths say something.
+  if (kinds.some(kind => addedTo(kind).length > 1)) return kinds
+  return kinds.filter(([one]) => odd.every(other => other.one !== one)).map(kind => [...kind, ...addedTo(kind)])
 }
 
 /** Each has a drawing or a picture of one size next to it. */

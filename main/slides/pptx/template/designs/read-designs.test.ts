@@ -26,6 +26,23 @@ test('a title is told with the letters of one line, and a flat place for content
   expect(describeDesigns(designs).join()).toContain('picture (120 × 60 px, small; the rest is cut off)')
 })
 
+test.each([
+  ['boxes with heads in two rows', 8, 12, 'A a B b C c D d'],
+  ['two long lists far apart', 8, 200, 'A a C c B b D d'],
+])('%s are read in their order', (_, below, beside, order) => {
+  const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
+  const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const shapes = ['A', 'B', 'C', 'D'].flatMap((name, i) => {
+    const [x, y] = [40 + (340 + beside) * (i % 2), 100 + (180 + below) * Math.floor(i / 2)]
+    return [placeholder('body', [x, y, 340, 20], name), placeholder('body', [x, y + 20, 340, 160], name.toLowerCase())]
+  })
+  const layouts = [{ part: 'boxes', xml: sheet('sldLayout', shapes, { name: 'Boxes' }), rels: {} }]
+  const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
+  const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+  const named = design?.places.flatMap(({ order }) => (order < 0 ? [] : 'A a B b C c D d'.split(' ')[order]))
+  expect(named?.join(' ')).toBe(order)
+})
+
 test('content under a title begins and ends where its letters do, which keep off the sides of their place', () => {
   const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
   const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
