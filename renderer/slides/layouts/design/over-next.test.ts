@@ -43,6 +43,8 @@ test("a title of any length ends where the old one did on a company's cover, ove
     { size: 40, up: 48 },
   ])
   expect(shown('Why all owls and bats of our valley need barns with open doors and roofs')?.size).toBeLessThan(40)
+  // With a rule between them, they are further apart.
+  expect(shown('Bats', lookAt('text', 360, 40, 16))).toMatchObject({ up: -48 })
   expect(shown('Bats', lookAt('text', 480, 40, 16))).toBeUndefined()
 })
 

@@ -25,7 +25,7 @@ export function overNext(
   const size = look.levels[0]?.size ?? 36
   const isNext = ({ kind, outer }: PlaceLook) => {
     const gap = outer.y - bottomOf(old)
-    return kind === 'text' && gap > -0.5 * size && gap < 1.2 * size && overlapOf({ ...outer, y: old.y }, old).w > 0
+    return kind === 'text' && gap > -0.5 * size && gap < 2 * size && overlapOf({ ...outer, y: old.y }, old).w > 0
   }
   if (!design?.places.some(isNext)) return undefined
   const higher = { ...look, box: { ...box, y: box.y - roomAbove, h: box.h + roomAbove } }
