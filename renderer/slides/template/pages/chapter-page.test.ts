@@ -16,7 +16,7 @@ test('without a page for sections, they open on the colour of the cover and with
   expect((await framesOf(design('m', { ...cover([green, photo]), ...marked }))).section).toBeUndefined()
   expect((await framesOf(design('m', { ...cover([green, photo]), ...plain }))).section?.under).toHaveLength(1)
   // A photograph behind the title is no paper, and one of its tones no colour of the company's.
-  const hills = block([0, 250, 480, 290], '886644')
+  const hills = block([180, 0, 300, 540], '886644')
   expect((await framesOf(design('m', { ...cover([green, hills]), ...plain }))).section).toBeUndefined()
 })
 
