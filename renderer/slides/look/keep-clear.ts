@@ -62,7 +62,11 @@ export class Clearance {
       (!isOnCover(words) && (whole.isBlotted(line) || (isTitle(words) && runsOver(words, line, whole))))
     const isDisturbed = (words: Words, place: number) =>
       this.linesOf(slide, words).some(line => isOpen(line, place) && isTouched(line, words))
-    const words = slide.els.find((element, place) => isOwnWords(element) && isDisturbed(element, place))
+    // Marked words stand on their own colour.
+    const isMarked = (element: Words) => element.t === 'text' && !!element.highlight
+    const words = slide.els.find(
+      (element, place) => isOwnWords(element) && !isMarked(element) && isDisturbed(element, place),
+    )
     if (words) return quoted(words)
     const covering = slide.els.find(
       (element, place) =>

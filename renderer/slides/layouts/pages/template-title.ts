@@ -65,9 +65,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     h: Math.min(own.h, end - own.y),
     // Under a title that had to be set smaller, words as large as the template's would be one, too.
     size: own.size && (isAsWritten && own.size < title.size ? own.size : Math.min(own.size, most)),
-    // White strips look like selected text, and not like a marker pen, where the title has none or several have other lengths.
-    highlight:
-      (words.lines?.length || !box.highlight) && chroma(own.highlight ?? '#FFFFFF') < 40 ? undefined : own.highlight,
+    highlight: isLikeSelected(own, box, !!words.lines?.length) ? undefined : own.highlight,
   }
   const small = fitSmallWords(words, sub, context)
   const isCramped =
@@ -89,6 +87,11 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     ]),
   )
   return { els, bare: true }
+}
+
+/** White strips look so, and not like a marker pen, where several have other lengths, and grey ones where the title has none. */
+function isLikeSelected({ highlight = '#FFFFFF' }: FrameBox, title: FrameBox, areSeveral: boolean): boolean {
+  return chroma(highlight) < 40 && (!title.highlight || (areSeveral && luminance(highlight) > 0.5))
 }
 
 /** In two lines of its own size, if it has to be made smaller for one. On a slant, the second would run into what follows. */

@@ -10,7 +10,8 @@ import type { SlideWord } from './slide-word'
 export interface SlideLook {
   els: SlideElement[]
   xml: string
-  box: Box
+  /** `rot`: degrees by which it is turned about its middle. */
+  box: Box & { rot?: number }
   /** The share of the page that it covers. */
   share: number
   /** The decoration frames the page, and so suits any content. */

@@ -29,8 +29,8 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const ground = await draw([...own.under, ...(own.plate ? [own.plate] : [])])
   const unmarked = {
     ...own,
-    title: withoutIdleMarker(asHeading(own, ground), ground),
-    sub: withoutIdleMarker(own.sub, ground),
+    title: withoutIdleMarker(asHeading(own, ground), own, ground),
+    sub: withoutIdleMarker(own.sub, own, ground),
   }
   const frame = withBodyOverTitle(unmarked, ground.page)
   const place = (box: FrameBox | undefined, ratio: number, texts = palette.texts) => {
@@ -118,9 +118,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
 }
 
 /** White behind words on white paper is what a program left there. */
-function withoutIdleMarker(box: FrameBox | undefined, ground: Ground): FrameBox | undefined {
-  const isIdle = !!box?.highlight && colorDistance(box.highlight, ground.main(box)) < 12
-  return isIdle ? { ...box, highlight: undefined } : box
+function withoutIdleMarker(box: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): FrameBox | undefined {
+  if (!box?.highlight) return box
+  const isOnPicture = under.some(one => one.t === 'image' && liesInside(box, one, 1))
+  return !isOnPicture && colorDistance(box.highlight, ground.main(box)) < 12 ? { ...box, highlight: undefined } : box
 }
 
 /** Contrast of a footer, which is often pale on purpose. */

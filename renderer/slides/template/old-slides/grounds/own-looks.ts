@@ -14,11 +14,13 @@ import type { SlideLook } from '../slide-look'
 import type { SlideWord } from '../slide-word'
 import { firstWord } from '../words/headings'
 import { isLikeTitle, monogram, namesTalk, standingFooter } from '../words/old-words'
+import { withMarkedTitle } from '../words/poster-strips'
 import { isVeil } from './old-grounds'
 import { labelsOf } from './plates'
 
 /** `hasCover`: the first slide is one, however much it says. */
-export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = false): DesignedSlide[] {
+export function withoutContent(old: ExampleSlide[], page: Box, hasCover = false): DesignedSlide[] {
+  const slides = old.map((slide, i) => (i === 0 ? withMarkedTitle(slide, old.slice(1)) : slide))
   const deck = new OldDeck(slides, page, hasCover)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
