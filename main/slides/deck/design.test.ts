@@ -392,9 +392,11 @@ test.each([
   })
 })
 
-test('a quote without a title keeps its own layout, though it names a design for a title and content', () => {
-  const slide = { layout: 'quote', design: 'Title only', places: [''], quote: 'It rained.', author: 'Ann' }
-  expect(read(slide)).toMatchObject({ layout: 'quote', quote: 'It rained.', author: 'Ann', errors: [] })
+test('a quote without a title keeps its own layout, though it names a design for a title, with or without content', () => {
+  const quote = { layout: 'quote', quote: 'It rained.', author: 'Ann' }
+  const page = { w: 960, h: 540, designs: [...designs, { name: 'Statement', part: 's', places: [title] }] }
+  for (const design of ['Title only', 'Statement'])
+    expect(read({ ...quote, design, places: [''] }, page)).toEqual({ ...quote, errors: [], notes: [] })
 })
 
 test('the source that a usual layout names stands where the template has its sources', () => {

@@ -25,13 +25,14 @@ export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = 
   return !!designs.find(({ name }) => bareLetters(name) === bareLetters(word))
 }
 
-/** Without a title, what somebody said looks lost below an empty one: it has a layout of its own. */
+/** Without a title, what somebody said looks lost below an empty one, or in its place without who said it: it has a layout of its own. */
 function isLoneQuote(slide: Fields, designs: NamedDesign[]): boolean {
   const isQuote = layoutNamed(textOf(slide, 40, 'layout')) === 'quote' && !textField(slide.title, 300)
   const isAlone = !Array.isArray(slide.places) || slide.places.every(content => !content)
   const design = isQuote && isAlone ? designNamed(textField(slide.design, 200), designs) : undefined
   const rest = design?.places.filter(({ kind }) => kind !== 'title') ?? []
-  return !!design && !design.slide && rest.length < design.places.length && hasOneContent(rest)
+  const isFree = rest.length === 0 || hasOneContent(rest)
+  return !!design && !design.slide && rest.length < design.places.length && isFree
 }
 
 /** Another layout whose slide says what stands in further places goes into the design for a title and anything below. */

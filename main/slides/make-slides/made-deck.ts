@@ -71,7 +71,8 @@ export async function makeDeck(
   const edit = await withAllDrawnAnew(normalized.edit, shots, context)
   const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
   decks.push({ id, spec, src: file.src, title, slides: slides.length, theme, previews })
-  const warnings = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)].slice(0, 30)
+  const lost = normalized.notes.filter(tellsOfLoss)
+  const warnings = [...lost, ...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)].slice(0, 30)
   return {
     ...normalized,
     ...(edit && { edit }),
@@ -86,7 +87,7 @@ export async function makeDeck(
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings,
     notes: [
-      ...normalized.notes,
+      ...normalized.notes.filter(note => !tellsOfLoss(note)),
       ...notes,
       ...laid.notes,
       // Said once: no change of the deck can mend it.
@@ -94,6 +95,10 @@ export async function makeDeck(
     ],
   }
 }
+
+/** Something that was written isn't in the deck, which is wrong however good the slide looks. */
+const tellsOfLoss = (note: string) =>
+  /isn't shown|was left out|there is room for|(is|are) missing|nothing but a title —/.test(note)
 
 /** What only the user can put there. */
 function missingMarks(template: LoadedTemplate | undefined): string[] {

@@ -172,8 +172,9 @@ test('what cannot go into the file, or is too small to read, is told and the dec
   ])
   expect(written().slides[0]?.els[0]).toMatchObject({ ...corner, poster: 'poster:0:0' })
   expect(text).toContain('; its videos play in the slide show.')
-  const still = await turn.make({ slides: [{ layout: 'image', video: 'v5' }] })
+  const still = await turn.make({ slides: [{ layout: 'image', video: 'v5', author: 'Ann' }] })
   expect(still.text).not.toContain('its videos play')
+  expect(still.text).toMatch(/What is wrong .*\n- slide 1 \(image\): "Ann" \(author\) isn't shown/)
   expect(text).toMatch(
     /\nNote: v1 is too big .*\(250\.0 MB\).*; v4 is too big .*; v5 is WEBM, .*; i1 can't be read as a picture/,
   )

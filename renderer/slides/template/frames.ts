@@ -44,7 +44,7 @@ import { halvedPage } from './pages/halved-page'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
 import { asOpening, pagesBeside } from './pages/pages-beside'
-import { drawnForQuotes } from './pages/quote-page'
+import { drawnForQuotes, sentencePage } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
 import { pageForSentences } from './pages/without-band'
@@ -89,7 +89,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   const lines = writtenLines(parts, layoutOf)
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const agenda = contentsFrame(slides) ?? beside.agenda
-  const quote = beside.quote ?? drawnForQuotes(slides)
+  const quote = beside.quote ?? drawnForQuotes(slides) ?? sentencePage(ofMaster)
   const [pages, others] = await Promise.all([
     usualPages(usual, ready, house, draw),
     otherPages({ ...beside, cover, agenda, quote }, alike, ready, opening, draw),

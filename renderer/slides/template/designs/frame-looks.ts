@@ -65,6 +65,15 @@ export function feetOn(ground: Ground, { footer, number, date }: Feet): Feet {
   return { footer: inked(footer), number: inked(number), date: inked(date) }
 }
 
+/** Without those that a slide's own photograph lies under, where their layout has a plain page. */
+export function feetBeside(drawn: Ground, layout: Ground, { footer, number, date }: Feet): Feet {
+  const seen = (look: PlaceLook | undefined) => {
+    const { w = 0 } = (look && drawn.changesFrom(layout, look.box)) ?? {}
+    return look && (w < 0.5 * look.box.w || isRead(look, drawn)) ? look : undefined
+  }
+  return { footer: seen(footer), number: seen(number), date: seen(date) }
+}
+
 export function inColor(color: string, look: PlaceLook): PlaceLook {
   return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
 }

@@ -18,7 +18,7 @@ import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
 import { leadIn, looksOfLines, smallerBelow } from './filled-places'
-import { feetOn, looksIn } from './frame-looks'
+import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { likeUsualPage } from './like-usual-page'
 import { onOldSlide } from './on-old-slide'
@@ -130,7 +130,10 @@ async function readDesign(
     // Where its place is on something else, no page shows it.
     const isNumbered = !content || !!content.num || !!content.looks?.number
     const { footer, number = drawn.number, date } = isNumbered ? feet : { ...feet, number: undefined }
-    if (footer) return { ...drawn, usualFeet: undefined, footer, number, date }
+    if (footer) {
+      const seen = feetBeside(await draw(drawn.behind ?? []), await draw(feet.frame.under), { footer, number, date })
+      return { ...drawn, usualFeet: undefined, ...seen }
+    }
     return drawn.number ? { ...drawn, number } : drawn
   }
   return onOwnLayout(design, { sheet, layouts, layout, placeholders, master }, parts, wanted, draw)

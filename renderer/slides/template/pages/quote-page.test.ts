@@ -46,3 +46,17 @@ test('where a program made up the layouts, quotes stand on the page that has a s
   ]
   expect(await Promise.all(others.map(shapes => quoteOn(...shapes)))).toEqual(others.map(() => undefined))
 })
+
+test('without a page for quotes, they stand on the one for a single sentence, unless that holds more', async () => {
+  const quoteOn = async (...shapes: string[]) => {
+    const { layouts, ...rest } = design('m', { ...plain, blank: shapes })
+    const named = layouts.map(({ xml, ...one }) => ({
+      ...one,
+      xml: xml.replace('name=""', `name="${one.part.replace('m/blank', 'Statement')}"`),
+    }))
+    return (await framesOf({ ...rest, layouts: named })).quote
+  }
+  const title = placeholder('title', [40, 100, 800, 300])
+  expect(await quoteOn(title)).toMatchObject({ part: 'm/blank', title: near({ y: 100, h: 300 }), isShared: true })
+  expect(await quoteOn(title, placeholder('body', [40, 420, 800, 60]))).toBeUndefined()
+})

@@ -1,4 +1,5 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { named } from '../../../../shared/slides/layout-names'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
@@ -13,6 +14,7 @@ import {
 import { nodeBox, slideMapping } from '../drawing/placement'
 import { farTip } from '../drawing/preset-path'
 import { layoutFrame } from '../layout-roles'
+import type { TemplateLayout } from '../layouts'
 import { child, children } from '../nodes'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { atFoot } from '../old-slides/slide-word'
@@ -22,6 +24,21 @@ type Said = Pick<TemplateFrame, 'sub' | 'isShared' | 'heading'> & { title: Frame
 
 /** In the smallest letters that can still be read from the last row. */
 const lettersIn = ({ w, h }: Box) => Math.floor(0.7 * (w / 13) * Math.floor(h / 27))
+
+/** Who has no page for quotes shows them on the one for a single sentence, with the speaker under the words. */
+export function sentencePage(layouts: TemplateLayout[]): TemplateFrame | undefined {
+  const layout = layouts.find(
+    ({ name, title, texts, pictures }) =>
+      named.statement.test(name) &&
+      !!title &&
+      !title.turn &&
+      title.w > 320 &&
+      title.h > 140 &&
+      texts.length + pictures.length === 1,
+  )
+  const title = layout?.title
+  return title && { ...layoutFrame(layout, 'quote'), sub: undefined, isShared: true, mostLetters: lettersIn(title) }
+}
 
 /**
  * The first slide after the cover beneath which a speech bubble, or a pair of large quotation marks, is drawn for its words,
