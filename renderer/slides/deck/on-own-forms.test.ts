@@ -102,6 +102,26 @@ test('key figures go on shapes that are as large as their numbers only where the
   expect(namesOn({ places: numbers, bars, isStack: true })).toEqual([false, false, false])
 })
 
+test('key figures without notes go on cards that have room for one more line, and not for a sentence', () => {
+  const sizes = [40, 120].map(letters => {
+    const parts = [1, 4, 7].map(order => [order, order + 1, order + 2])
+    const places = parts.flatMap(([figure = 0, label = 0, note = 0]) => [
+      { kind: 'figure' as const, order: figure, letters: 8, prompt: '31%' },
+      { kind: 'text' as const, order: label, letters: 30 },
+      { kind: 'text' as const, order: note, letters },
+    ])
+    const title = { kind: 'title' as const, order: 0, letters: 40 }
+    const cards = { name: 'cards', part: 'layout', slide: 's', hasFigures: true, parts, places: [title, ...places] }
+    const slide = metricsOf('12', '9', '3')
+    const noted = { ...slide, metrics: slide.metrics.map(one => ({ ...one, note: 'in May' })) }
+    return placedOn([cards], [slide, noted]).map(([name]) => name)
+  })
+  expect(sizes).toEqual([
+    ['cards', 'cards'],
+    ['m', 'cards'],
+  ])
+})
+
 test('a line under the parts may be missing and a place beside them may not, arrows are for steps, and rows for as many parts as they have', () => {
   const [figures] = designs
   if (!figures) return

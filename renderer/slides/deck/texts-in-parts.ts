@@ -24,8 +24,9 @@ export function inParts(
   }
   if (kind === 'figures') {
     const notes = said.filter(({ note }) => note).length
-    // Under what each counts, a page may have a further sentence.
-    const areWhole = size === 3 ? [0, said.length].includes(notes) : size === 2 && notes === 0
+    // Under what each counts, a page may have a further line. Without a whole sentence, cards drawn for it are half empty.
+    const canLackNotes = !form.slide || own.every(([, label, note]) => (note?.letters ?? 0) < 3 * (label?.letters ?? 0))
+    const areWhole = size === 3 ? notes === said.length || (notes === 0 && canLackNotes) : size === 2 && notes === 0
     const isFitting = begins === 'figures' && areWhole
     const rank = size === 3 && notes === 0 ? 1 : 0
     return isFitting ? { rank, texts: said.map(({ head, text, note = '' }) => [head, text, note]) } : undefined
