@@ -36,6 +36,8 @@ test.each([
   [7, 'Start HX 40 / und HX 65'],
   [5, 'Add two / clinics'],
   [13, 'Ab 2027 gelten strengere / Wirkungsgrade.'],
+  // Numbers in words stay with what they count.
+  [11, 'Train office staff, / half a day'],
   // No short word alone at the end.
   [13, 'Mentors were willing / to give time'],
   [13, 'Kunden zahlen heute / für Strom mehr als / für die Pumpe.'],

@@ -199,10 +199,14 @@ const unit = /^(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?(?![\p{L}\d]))/u
 
 export const leadsOn = (word: string) => small.test(word)
 
-/** Words that lead on to what follows them. */
+/** Words that lead on to what follows them, as numbers do to what they count. */
 const small = new RegExp(
   `^(?:${[
     'a an the and or of to in on at by for from with than into about as is are per their your our if that but',
+    'two three four five six seven eight nine ten half',
+    'zwei drei vier fünf sechs sieben acht neun zehn',
+    'deux trois quatre cinq sept huit neuf dix dos tres cuatro cinco seis siete ocho nueve diez',
+    'due tre quattro cinque sei sette otto nove dieci twee drie vijf zes zeven negen tien',
     'der die das den dem des ein eine[mnrs]? und oder zu zur zum im am an auf aus bei bis für mit nach pro über um unter von vom vor wenn dass',
     'le la les un une et ou où à au aux de du dans en par pour sur avec leurs? nos que si',
     'el los las una y o al del con por para su sus',
@@ -214,7 +218,7 @@ const small = new RegExp(
 )
 
 const article =
-  /^(?:an?|the|der|die|das|den|dem|des|ein|eine[mnrs]?|le|la|les|une?|el|l[ao]s|una|il|lo|gli|i|o|os|uma?|de|het|een)$/i
+  /^(?:an?|half|the|der|die|das|den|dem|des|ein|eine[mnrs]?|le|la|les|une?|el|l[ao]s|una|il|lo|gli|i|o|os|uma?|de|het|een)$/i
 
 const subject = /^(?:I|we|he|she|they|you|ich|wir|er|sie)$/i
 

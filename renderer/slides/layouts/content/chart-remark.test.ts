@@ -1,10 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { placeholder } from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type TextPara, usualPage } from '../../../../shared/slides/elements'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf, near, plain } from '../../template/template.fixture'
+import type { LayoutContext } from '../context'
 import { layoutDeck } from '../layout-deck'
+import type { TextStyle } from '../pieces/text'
+import { inFewLines } from './chart-remark'
 
 test('beside a title in a column of its own, a chart has all the room, and what it says stands below that title', async () => {
   const column = [placeholder('title', [40, 40, 230, 80]), placeholder('body', [40, 240, 230, 200])]
@@ -57,4 +60,16 @@ test("a house's tall box beside a chart is as high as that only with words that 
   const [[, snug] = [], [whole, tall] = []] = heights
   expect([snug, tall]).toEqual(['They are back.'.length + 32, whole])
   measured.mockRestore()
+})
+
+test.each([
+  ['a little smaller where that saves a line', 33, 26.5],
+  ['as large as usual where it would have to be much smaller', 37.5, 28],
+])('beside a chart, a remark is %s', (_, long, size) => {
+  const text = (paras: TextPara[], w: number, style: TextStyle) => {
+    return { ...style, paras, w, h: style.line * Math.ceil((long * style.size) / w) }
+  }
+  const context = { m: { text, width: () => 0 } } as unknown as LayoutContext
+  const paras = [{ runs: [{ text: 'They are back' }] }]
+  expect(inFewLines(context, paras, { w: 222, h: 400 }, { from: 28, to: 12 }).size).toBe(size)
 })

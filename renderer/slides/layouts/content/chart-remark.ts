@@ -154,12 +154,18 @@ export function inFewLines(
   sizes: Sizes & { usual?: number },
   style?: Partial<TextStyle>,
 ): TextBlock {
-  const [block, areFew] = shrinkToFloor(
-    { from: sizes.from, to: Math.max(sizes.to, 0.75 * sizes.from), step: 0.5 },
-    size => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
-    block => block.h <= room.h && block.h < 5.5 * block.line && holdWords([block], context.m),
-  )
-  if (areFew) return block
+  const measure = (size: number) => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) })
+  const isFine = (block: TextBlock, most: number) =>
+    block.h <= room.h && block.h < (most + 0.5) * block.line && holdWords([block], context.m)
+  const least = Math.max(sizes.to, 0.75 * sizes.from)
+  const [block, areFew] = shrinkToFloor({ from: sizes.from, to: least, step: 0.5 }, measure, tried => isFine(tried, 5))
+  if (areFew) {
+    // For a word too many, all lines of a column would get short and ragged.
+    const lines = Math.round(block.h / block.line)
+    const nearly = { from: block.size, to: Math.max(least, 0.9 * block.size), step: 0.5 }
+    const [closer, isCloser] = shrinkToFloor(nearly, measure, tried => isFine(tried, lines - 1))
+    return lines > 3 && isCloser ? closer : block
+  }
   const { usual = sizes.from } = sizes
   const [full] = fitText(context, paras, room, { ...sizes, from: usual }, style)
   // Many large lines would outshout the chart.

@@ -202,7 +202,8 @@ function withOwnRoom(title: FrameBox, { alike, layout }: DesignedSlide): FrameBo
   // How high titles stand, a program that made the layout up doesn't know.
   const { x, w, h, align } = own
   if (isGeneric(layout)) return { ...title, x, w, h: Math.max(h, title.h), align, isMadeUp: true }
-  return { ...title, ...boxOf(own), align, anchor: own.anchor }
+  // Its letters were as large as that room needed.
+  return { ...title, ...boxOf(own), align, anchor: own.anchor, size: own.size ?? title.size }
 }
 
 /** The box of a heading that is no placeholder is often only as wide as its words were. */

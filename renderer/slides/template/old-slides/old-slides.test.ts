@@ -854,3 +854,16 @@ test('a cover takes the look of the title that people set on theirs, though noth
   ])
   expect(cover?.title).toMatchObject({ size: 66, color: '#C00060', bold: false, align: 'r' })
 })
+
+test('a title that was as large as its column beside a picture needed has its layout’s size over the whole page', async () => {
+  const beside = (text: string) => ({
+    shapes: [
+      placeholder('title', [40, 20, 420, 240], text).replace('<a:r>', '<a:r><a:rPr sz="9000"/>'),
+      picture('photo', [500, 0, 460, 540]),
+    ],
+  })
+  const { content } = await framesOf(design('m', { titleOnly: [placeholder('title')] }), [
+    ...['Owls', 'Nests', 'Food'].map(beside).map(page => ({ ...page, layout: 'm/titleOnly' })),
+  ])
+  expect(content.title).toMatchObject({ w: 880, size: 40 })
+})
