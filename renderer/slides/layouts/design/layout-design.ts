@@ -218,9 +218,11 @@ function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolea
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
   const empty = places.filter(look => !filled.includes(look) && !look.housePicture && !look.isShown)
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
+  const count = empty.filter(({ kind }) => kind === hole?.kind).length
+  const [which, what] = count > 1 ? [`${count} places`, 'are empty — fill each'] : ['place', 'is empty — fill it']
   if (hole)
     warn(
-      `its place for ${wanted[hole.kind] ?? 'content'} is empty — fill it${hole.kind === 'picture' ? ' (an {svg} that you draw will do)' : ''}, or choose a design without one`,
+      `its ${which} for ${wanted[hole.kind] ?? 'content'} ${what}${hole.kind === 'picture' ? ' (an {svg} that you draw will do)' : ''}, or choose a design without one`,
     )
   else if (hasGapAmong(places, filled)) warn(gapAmongAlike)
 }
