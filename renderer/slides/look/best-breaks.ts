@@ -99,9 +99,9 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
   const isLong = !text.isEven && lines > 3
   const weight = isLong ? 0 : Math.min(1, Math.max(text.isEven ? 0.8 : 0.3, (words.length / lines - 1) / 3))
   const pause = text.isEven ? -0.2 : isLong ? 0 : -0.05
-  // Headings are read in phrases, which begin with such words.
-  const isPhrase = (word: string) => !!text.isEven && small.test(word)
-  const costs = words.map((word, i) => breakCost(words, i, weight, pause) - (isPhrase(word) ? 0.05 : 0))
+  // Headings are read in phrases, which begin with the first of such words.
+  const isPhrase = (word: string, before = '') => !!text.isEven && small.test(word) && !small.test(before)
+  const costs = words.map((word, i) => breakCost(words, i, weight, pause) - (isPhrase(word, words[i - 1]) ? 0.05 : 0))
   const isVietnamese = vietnamese.test(words.join(' '))
   const lineCost = (from: number, to: number) => {
     const width = widthOf(text, from, to)
