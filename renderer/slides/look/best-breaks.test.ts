@@ -84,7 +84,7 @@ test('the lines of a heading are about as long as each other', () => {
   expect(linesOf('for the move, €0.5m saved each year after it', 10, true)).toBe(
     'for the move, / €0.5m saved / each year after it',
   )
-  expect(linesOf('The year in four steps', 6, true)).toBe('The year / in four steps')
+  expect(linesOf('Our plan for two schools', 8, true)).toBe('Our plan / for two schools')
   expect(linesOf('Opening phase 2 at your clinic', 12, true)).toBe('Opening phase 2 / at your clinic')
   expect(linesOf('La bibliothèque ouverte jusqu’à minuit', 12, true)).toBe('La bibliothèque / ouverte jusqu’à minuit')
 })
