@@ -466,10 +466,11 @@ test('a cover and an end stand on those of a finished deck, where what they say 
     { design: 'slide 1', places: [{ text: 'In spring\nMay' }, { text: 'Owl Ltd' }] },
     { design: 'Closing', places: [{ text: 'Ann' }] },
   ])
-  // One without such a name is known by the last slide, which stands on it.
-  const onLayout = { ...slideOf(9, 60, 'Thanks'), end: 'last' as const, isUntold: true }
-  expect(read(table[2][0], { ...own, designs: [cover, onLayout] })).toMatchObject({ design: 'slide 9' })
-  expect(read(table[2][0], { ...own, designs: [cover, onLayout, thanks] })).toMatchObject({ design: 'Closing' })
+  // Where the company's last slide stands on that, it says best where words go.
+  const onLayout = { ...slideOf(9, 60, 'Ask us'), end: 'last' as const, isUntold: true }
+  expect(read(table[2][0], { ...own, designs: [cover, onLayout, thanks] })).toMatchObject({ design: 'slide 9' })
+  const contacts = { ...thanks, name: 'Contatti' }
+  expect(read(table[2][0], { ...own, designs: [cover, contacts] })).toMatchObject({ design: 'Contatti' })
   const chosen = { layout: 'design', design: 'slide 1', title: 'Owls', places: ['In spring'] }
   const withEnd = { ...own, designs: [{ ...cover, end: 'cover' as const }] }
   expect(read(chosen, withEnd)).toMatchObject({ places: [{ text: 'In spring' }, { text: 'Owl Ltd' }] })

@@ -52,7 +52,8 @@ function onOwnChapter(written: Fields, designs: NamedDesign[]): Fields | undefin
 
 const mostOfNumber = 5
 
-const forEnd = /closing|schluss|^(end|fine?|fim|slut|slot|konie?c)\b|afsluit|kontakt|contact|结束/i
+const forContact =
+  /kontakt|conta[ck]?t|контакт|联系|聯絡|連絡|연락|back (cover|page)|rückseite|contraportada|contracapa/i
 const asksForAddress = /e-?mail|^(address|adress?e?|direcci[oó]n|indirizzo|endereço)\b/i
 
 /** A page with room for more letters is for what the company says next. */
@@ -64,19 +65,18 @@ function lastPages(designs: NamedDesign[]): NamedDesign[] {
   const isForEnd = (design: NamedDesign) =>
     isThanks(design) ||
     isFarewell(design.name) ||
-    forEnd.test(design.name) ||
+    named.end.test(design.name) ||
+    forContact.test(design.name) ||
     design.places.some(({ prompt = '' }) => asksForAddress.test(prompt))
   const isBrief = ({ places }: NamedDesign) =>
     places.every(({ kind, letters }) => kind !== 'text' || letters < mostOnThanks)
   const saysAddress = ({ places }: NamedDesign) => places.some(hasAddress)
-  const told = designs.filter(({ isUntold }) => !isUntold)
   const own =
-    told.find(one => one.end === 'last' && isBrief(one)) ??
-    told.findLast(one => one.slide && isThanks(one)) ??
-    told.findLast(one => one.slide && !one.end && one.places.length < 4 && saysAddress(one))
+    designs.find(one => one.end === 'last' && isBrief(one)) ??
+    designs.findLast(one => one.slide && isThanks(one)) ??
+    designs.findLast(one => one.slide && !one.end && one.places.length < 4 && saysAddress(one))
   const layout = designs.findLast(one => !one.slide && one.places[0]?.kind === 'title' && isForEnd(one))
-  const onLayout = designs.find(one => one.end === 'last' && one.isUntold && isBrief(one))
-  return [own, layout, onLayout].flatMap(design => (design && !isForSeveral(design) ? design : []))
+  return [own, layout].flatMap(design => (design && !isForSeveral(design) ? design : []))
 }
 
 const hasAddress = ({ prompt = '' }: DesignPlace) => mailAddress.test(prompt)
