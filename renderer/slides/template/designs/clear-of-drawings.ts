@@ -3,8 +3,8 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, rightOf, rowIn } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
-/** The contrast of large words. */
-const atEase = 3
+/** The contrast of large words, and what companies make do with on the colour of their covers. */
+const contrasts = [3, 2]
 
 /** What lies after a line, as a share of its letters: best, and at least. */
 const airs = [0.5, 0.1]
@@ -22,7 +22,8 @@ export function clearOfDrawings(look: PlaceLook, ground: Ground): PlaceLook[] {
   const part = (w: number) => ({ ...lines, w, x: startOf(w) })
   const start = part(0.4 * box.w)
   // A ground ends at an edge, and a photograph where words can't be read.
-  const marks = [(part: Box) => 1 - ground.evenness(part), (part: Box) => 1 - ground.readable(color, part, atEase)]
+  const usual = contrasts.find(least => ground.readable(color, start, least) > 0.995) ?? 1
+  const marks = [(part: Box) => 1 - ground.evenness(part), (part: Box) => 1 - ground.readable(color, part, usual)]
   const asAtStart = marks.filter(mark => mark(start) < 0.005)
   const isClear = (part: Box) =>
     asAtStart.every(mark => mark(part) * areaOf(part) < 0.1 * size * size) &&
