@@ -32,7 +32,8 @@ export function chapterPage(
     .toSorted((a, b) => colorDistance(a.color, color) - colorDistance(b.color, color))
     .map(one => one.frame(one.atEdge))
     .filter(({ part, copy }) => part !== cover.part && (!!copy || isForLogo(house.layoutOf(part))))
-  const paper = { color, isEven: ground.readable(color, seenBox(cover.title), 1.2) < 0.1 }
+  // A bare page would be less than a tone of the cover's photograph, and the cover itself more.
+  const paper = { color, isFine: !!section || ground.readable(color, seenBox(cover.title), 1.2) < 0.1 }
   const colored = own ?? (isDrawn ? undefined : withoutPictures(cover, paper, usual, house, ground))
   if (!colored) return undefined
   const isAbove = !!own && !!usual.title && usual.title.w > 0.5 * page.w
@@ -49,12 +50,11 @@ export const isBare = ({ under }: Pick<TemplateFrame, 'under'>, page: Box) =>
   under.every(one => one.t === 'rect' && liesInside(page, one, 2))
 
 /**
- * None without the logo of its other pages, which alone would make it the company's. Where they have none, its colour does,
- * but no tone of a photograph.
+ * None without the logo of its other pages, which alone would make it the company's. Where they have none, its colour does.
  */
 function withoutPictures(
   { copy, part, name, under }: TemplateFrame,
-  { color, isEven }: { color: string; isEven: boolean },
+  { color, isFine }: { color: string; isFine: boolean },
   usual: TemplateFrame,
   house: House,
   ground: Ground,
@@ -71,7 +71,7 @@ function withoutPictures(
   // Beside a name stands what is drawn for it.
   const isNear = (look: SlideLook) => names.some(one => areaOf(overlapOf(grown(one.box, 12), look.box)) > 0)
   const kept = small.filter(isNear)
-  if (kept.length === 0 && !(isEven && isBare(usual, page))) return undefined
+  if (kept.length === 0 && !(isFine && isBare(usual, page))) return undefined
   const whole = slide ? frameOf({ ...slide, looks: own.filter(look => kept.includes(look)) }) : { under, copy }
   const gone = looks.filter(look => !kept.includes(look))
   const bare = hiding(whole, gone, drawn, { slide: part, id: `${copy?.id ?? part} without pictures` })
