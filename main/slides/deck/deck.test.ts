@@ -71,6 +71,7 @@ test('a new deck takes its title from its cover, and goes on without a few wrong
       'style.title does nothing in a template: titles look as it has them',
       'style.titleAlign does nothing in a template: titles look as it has them',
     ],
+    losses: [],
   })
 })
 
@@ -91,7 +92,7 @@ test('the model is told what there was no room for', async () => {
   expect(
     await read({ slides: [wrong, { layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline, chart, wide] }),
   ).toMatchObject({
-    notes: [
+    losses: [
       'slide 1 (table): there is room for 24 of its 30 entries only — put the others on another slide',
       'slide 1 (table): "A sentence that goes on and on. A sente…" is too long for its place, and its end was left out — say it in fewer words',
       'slide 2 (timeline): there is room for 7 of its 9 entries only — put the others on another slide',

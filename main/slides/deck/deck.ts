@@ -22,6 +22,8 @@ export interface NormalizedDeck {
   left: LeftOutSlide[]
   /** What was made in another way than it was written. */
   notes: string[]
+  /** What was written and isn't shown. */
+  losses: string[]
   /** For a new version of a deck: that deck's id, and the numbers of the slides that are new or rewritten. */
   edit?: { from: string; changed: number[] }
 }
@@ -43,8 +45,9 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
   const look = normalizeDeckLook(args, sources.templates, sources.media, errors)
   const draft = args.from ? await newVersion(args, look, sources, errors) : await newDeck(args, look, sources, errors)
   if (draft && errors.length === 0 && isWorthMaking(draft)) {
-    const { deck, left, edit } = draft
-    return { ok: true, deck, left, notes: [...draft.notes, ...(deck.template ? unusedInTemplate(look) : [])], edit }
+    const { deck, left, losses, edit } = draft
+    const notes = [...draft.notes, ...(deck.template ? unusedInTemplate(look) : [])]
+    return { ok: true, deck, left, notes, losses, edit }
   }
   return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
 }
@@ -71,12 +74,13 @@ async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, error
   checkCount(written.length, errors)
   const list = new SlideList(sources.media, await sources.pageIn(look.template))
   for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i), i + 1)
-  const { slides, left, notes } = list
+  const { slides, left, notes, losses } = list
   const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
   return {
     deck: compact({ title, theme: 'clarity', ...look, author: authorOf(slides), slides }),
     left,
     notes,
+    losses,
     asked: Math.min(written.length, mostSlides),
   }
 }
@@ -99,12 +103,13 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
   const list = new SlideList(sources.media, await sources.pageIn(look.template ?? deck.template))
   if (whole.length > 0) for (const [i, slide] of whole.entries()) list.add(slide, asWritten(i))
   else applyEdits(edits, { id, slides: deck.slides }, list)
-  const { slides, left, changed, notes } = list
+  const { slides, left, changed, notes, losses } = list
   checkCount(slides.length, errors)
   return {
     deck: compact({ ...lookOver(deck, look, sources.media, errors), author: authorOf(slides, deck), slides }),
     left,
     notes,
+    losses,
     edit: { from: id, changed: changesEverySlide(look, deck) ? slides.map((_, i) => i + 1) : changed },
     asked,
     nothing: !changesAnyway && changed.length === 0,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
-import type { DeckPage } from './place'
+import type { DeckPage, Remark } from './place'
 import { normalizeSlide } from './slide'
 
 const title: DesignPlace = { kind: 'title', order: 0, letters: 40 }
@@ -29,9 +29,9 @@ const designs: NamedDesign[] = [
 ]
 
 function read(slide: object, page: DeckPage = { w: 960, h: 540, designs }) {
-  const [errors, notes]: [string[], string[]] = [[], []]
-  const made = normalizeSlide(slide, 1, errors, value => String(value), page, notes)
-  return { ...made, errors, notes }
+  const [errors, remarks]: [string[], Remark[]] = [[], []]
+  const made = normalizeSlide(slide, 1, errors, value => String(value), page, remarks)
+  return { ...made, errors, notes: remarks.map(({ text }) => text) }
 }
 
 const chart = { type: 'bar', labels: ['a'], series: [{ name: 'S', values: [1] }] }

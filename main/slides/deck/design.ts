@@ -84,7 +84,7 @@ export function normalizeDesign(
   const needed = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
   const contents = partByPart(needed, rest, design.parts, place)
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
-    place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)
+    place.loss(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)
     contents.length = 0
   }
   const room = isDrawnOn && contents.length < rest.length ? rest.findIndex(takesLayouts) : -1
@@ -97,7 +97,7 @@ export function normalizeDesign(
   const places = withoutEmptyEnd(isBrief ? withHouseNames(fitting, rest, place.page) : fitting)
   for (const [i, content] of places.entries()) {
     if (rest[i]?.kind !== 'picture' || isPicture(content) || isEmpty(content)) continue
-    place.note(`place ${i + 1} of "${design.name}" is for a picture, so what you gave isn't shown there`)
+    place.loss(`place ${i + 1} of "${design.name}" is for a picture, so what you gave isn't shown there`)
     places[i] = {}
   }
   const date = textField(slide.date, 80)

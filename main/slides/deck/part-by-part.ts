@@ -15,7 +15,7 @@ export function partByPart(
   contents: PlaceContent[],
   places: DesignPlace[],
   parts: number[][] = [],
-  place: Pick<Place, 'note'>,
+  place: Pick<Place, 'loss'>,
 ): PlaceContent[] {
   const held = parts.flat()
   const size = parts[0]?.length ?? 0
@@ -52,7 +52,7 @@ export function partByPart(
   if (best.count <= parts.length && best.fit <= least) return contents
   const more = best.count - parts.length
   if (more > 0)
-    place.note(
+    place.loss(
       `its design shows ${parts.length} parts, and you gave ${best.count}: the last ${more > 1 ? `${more} are` : 'is'} missing — take a design with more, or two slides`,
     )
   return [...contents.slice(0, start), ...best.all]

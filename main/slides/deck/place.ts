@@ -13,6 +13,13 @@ export interface DeckPage extends Size {
   hasLine?: boolean
 }
 
+/** What the model is told of a slide that was made. */
+export interface Remark {
+  text: string
+  /** Something that was written isn't on the slide, which is wrong however good that looks. */
+  isLoss: boolean
+}
+
 /**
  * The place in a deck that is being read, such as "slide 3 (cards) card 2". A fault is noted and reading goes on, so
  * that the model hears of all its mistakes at once.
@@ -24,11 +31,11 @@ export class Place {
     private readonly media: MediaCheck,
     /** The slide's. */
     readonly page: DeckPage = usualPage,
-    private readonly notes: string[] = [],
+    private readonly remarks: Remark[] = [],
   ) {}
 
   at(detail: string): Place {
-    return new Place(`${this.label} ${detail}`, this.errors, this.media, this.page, this.notes)
+    return new Place(`${this.label} ${detail}`, this.errors, this.media, this.page, this.remarks)
   }
 
   /** Answers null, for where nothing can be made of what was written. */
@@ -39,13 +46,18 @@ export class Place {
 
   /** What was made in another way than it was written. */
   note(text: string): void {
-    this.notes.push(`${this.label}: ${text}`)
+    this.remarks.push({ text: `${this.label}: ${text}`, isLoss: false })
+  }
+
+  /** What was written and isn't shown. */
+  loss(text: string): void {
+    this.remarks.push({ text: `${this.label}: ${text}`, isLoss: true })
   }
 
   /** As much of a list as there is room for. */
   first<Entry>(list: Entry[], count: number): Entry[] {
     if (list.length > count)
-      this.note(`there is room for ${count} of its ${list.length} entries only — put the others on another slide`)
+      this.loss(`there is room for ${count} of its ${list.length} entries only — put the others on another slide`)
     return list.slice(0, count)
   }
 

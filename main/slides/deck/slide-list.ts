@@ -1,5 +1,5 @@
 import type { SlideSpec } from '../../../shared/slides/deck'
-import type { DeckPage, MediaCheck } from './place'
+import type { DeckPage, MediaCheck, Remark } from './place'
 import { normalizeSlide } from './slide'
 
 /** A slide that was written but is not in the deck. */
@@ -22,6 +22,8 @@ export class SlideList {
   readonly changed: number[] = []
   /** What was made in another way than it was written. */
   readonly notes: string[] = []
+  /** What was written and isn't shown. */
+  readonly losses: string[] = []
 
   constructor(
     private readonly media: MediaCheck,
@@ -55,13 +57,16 @@ export class SlideList {
   /** Answers why it was not taken. */
   private take(written: unknown, n: number): string[] {
     const errors: string[] = []
-    const notes: string[] = []
-    const slide = normalizeSlide(written, n, errors, this.media, this.page, notes)
+    const remarks: Remark[] = []
+    const slide = normalizeSlide(written, n, errors, this.media, this.page, remarks)
     if (!slide) return errors.length > 0 ? errors : [`slide ${n}: not made`]
     if (errors.length > 0) return errors
     this.slides.push(slide)
     // By the number that it has now: others may have been left out before it.
-    this.notes.push(...notes.map(note => note.replace(/^slide \d+/, `slide ${this.slides.length}`)))
+    for (const { text, isLoss } of remarks) {
+      const list = isLoss ? this.losses : this.notes
+      list.push(text.replace(/^slide \d+/, `slide ${this.slides.length}`))
+    }
     return []
   }
 }

@@ -2,16 +2,18 @@ import { expect, test } from 'vitest'
 import { noTag } from '../../../shared/slides/deck'
 import { talk } from './deck.fixture'
 import { htmlMediaIds, rewriteHtmlMedia } from './deck-media'
+import type { Remark } from './place'
 import { normalizeSlide } from './slide'
 
 function read(written: unknown) {
   const errors: string[] = []
-  const notes: string[] = []
+  const remarks: Remark[] = []
   const media = (value: unknown, label: string, kind: string, faults: string[]) => {
     if (value !== `${kind[0]}1`) faults.push(`${label}: no ${kind}`)
     return String(value)
   }
-  return { slide: normalizeSlide(written, 1, errors, media, undefined, notes), errors, notes }
+  const slide = normalizeSlide(written, 1, errors, media, undefined, remarks)
+  return { slide, errors, notes: remarks.map(({ text }) => text) }
 }
 
 test.each(talk)('a stored $layout slide is read again as it is, as every edit of its deck does', written => {

@@ -13,7 +13,7 @@ import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { onOwnEnd } from './own-ends'
 import { parseColor } from './paint'
-import { type DeckPage, type MediaCheck, Place } from './place'
+import { type DeckPage, type MediaCheck, Place, type Remark } from './place'
 
 /** A slide as the model wrote it, with all that is wrong with it added to `errors`. */
 export function normalizeSlide(
@@ -22,10 +22,10 @@ export function normalizeSlide(
   errors: string[],
   media: MediaCheck,
   page?: DeckPage,
-  notes?: string[],
+  remarks?: Remark[],
 ): SlideSpec | null {
-  const [known, noted] = [errors.length, notes?.length]
-  const numbered = new Place(`slide ${number}`, errors, media, page, notes)
+  const [known, remarked] = [errors.length, remarks?.length]
+  const numbered = new Place(`slide ${number}`, errors, media, page, remarks)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
   const given = withSourceInPlace(fieldsOf(value), page?.designs ?? [])
   const isDesigned = isInDesign(given, page)
@@ -38,7 +38,7 @@ export function normalizeSlide(
   const own = layoutReaders[layout](written, place)
   if (!own) return null
   const end = onOwnEnd({ ...written, ...own }, layout, page)
-  if (end) return normalizeSlide(end, number, errors, media, page, notes)
+  if (end) return normalizeSlide(end, number, errors, media, page, remarks)
   const isDrawn = ['design', 'html', 'canvas'].includes(layout) && ('html' in own || 'elements' in own)
   const whole = layout === 'design' && !isDrawn && withoutHole({ ...written, ...own }, page?.designs ?? [])
   if (whole) {
@@ -46,7 +46,7 @@ export function normalizeSlide(
     place.note(
       `"${whole.design}" is made around a ${whole.lacks} and you gave none, so the slide is drawn ${how} — to have it, write the slide again with a ${whole.lacks} in that place`,
     )
-    return normalizeSlide(whole.slide, number, errors, media, page, notes)
+    return normalizeSlide(whole.slide, number, errors, media, page, remarks)
   }
   const slide = withoutEmpty({
     layout,
@@ -67,15 +67,15 @@ export function normalizeSlide(
   const other = layoutToPlace(written) ? alone : isBare && hasContent(places) ? inUsualLayout(written) : undefined
   if (isHomeless && other && unplaced(other, slide).length > 0) {
     // What was said of its places is no longer so.
-    notes?.splice(noted ?? 0)
+    remarks?.splice(remarked ?? 0)
     place.note(
       isBare
         ? `"${slide.design}" holds nothing but a title, so the slide is drawn without that design`
         : `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design — to have it, write the slide for the places that the list names`,
     )
     if (other === alone)
-      for (const words of textList(places)) place.note(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
-    return normalizeSlide(other, number, errors, media, page, notes)
+      for (const words of textList(places)) place.loss(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
+    return normalizeSlide(other, number, errors, media, page, remarks)
   }
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
@@ -87,9 +87,9 @@ export function normalizeSlide(
   if (isMarked && (layout === 'timeline' || layout === 'pipeline'))
     place.note('highlight has no effect: put **…** around the words to stress')
   for (const text of cutTexts(written, slide))
-    place.note(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
+    place.loss(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
   for (const [name, words] of errors.length > known || isDrawn ? [] : unplaced(written, slide)) {
-    place.note(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
+    place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
   }
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }

@@ -15,14 +15,15 @@ const mostForAllVideos = 400 * mebibyte
 export interface EmbeddedMedia {
   /** By address. */
   media: Map<string, DeckMediaEntry>
-  /** For the model: what didn't go in, and what to do about it. */
+  /** For the model: videos that don't play, and pictures that can't be shown, and what to do about them. */
   notes: string[]
+  losses: string[]
 }
 
 /** A deck's pictures and videos as they go into the file. */
 export async function embedMedia(items: MediaItem[], slides: Slides): Promise<EmbeddedMedia> {
   const media = new Map<string, DeckMediaEntry>()
-  const notes: string[] = []
+  const [notes, losses]: [string[], string[]] = [[], []]
   let videoBytes = 0
 
   async function addPicture(item: MediaItem): Promise<void> {
@@ -30,7 +31,7 @@ export async function embedMedia(items: MediaItem[], slides: Slides): Promise<Em
     try {
       media.set(item.ref, await convertPicture(slides.window, bytes, mime))
     } catch (error) {
-      notes.push(
+      losses.push(
         `${item.id} can't be read as a picture (${messageOf(error)}): its place on the slide is empty — use another`,
       )
     }
@@ -55,7 +56,7 @@ export async function embedMedia(items: MediaItem[], slides: Slides): Promise<Em
   }
 
   for (const item of items) await (item.kind === 'video' ? addVideo(item) : addPicture(item))
-  return { media, notes }
+  return { media, notes, losses }
 }
 
 export async function readPicture(

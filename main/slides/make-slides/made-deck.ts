@@ -32,7 +32,7 @@ export interface MadeDeck extends NormalizedDeck {
   templateName?: string
   /** At least one video is in the file. */
   playsVideos: boolean
-  /** What didn't fit. */
+  /** What isn't shown, or didn't fit. */
   warnings: string[]
 }
 
@@ -50,7 +50,7 @@ export async function makeDeck(
   progress('layout', 0, 1)
   const { deck, used } = withAddresses(normalized.deck, index)
   const template = await templateOf(deck, context, normalized.edit ? 'with template: "none"' : 'leave out template')
-  const { media, notes } = await embedMedia(used, context)
+  const { media, notes, losses } = await embedMedia(used, context)
   const parts = template && (await lightParts(context.window, template.parts))
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
 
@@ -71,8 +71,7 @@ export async function makeDeck(
   const edit = await withAllDrawnAnew(normalized.edit, shots, context)
   const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
   decks.push({ id, spec, src: file.src, title, slides: slides.length, theme, previews })
-  const lost = normalized.notes.filter(tellsOfLoss)
-  const warnings = [...lost, ...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)].slice(0, 30)
+  const misfits = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)]
   return {
     ...normalized,
     ...(edit && { edit }),
@@ -85,9 +84,9 @@ export async function makeDeck(
     previews,
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
-    warnings,
+    warnings: [...normalized.losses, ...losses, ...misfits].slice(0, 30),
     notes: [
-      ...normalized.notes.filter(note => !tellsOfLoss(note)),
+      ...normalized.notes,
       ...notes,
       ...laid.notes,
       // Said once: no change of the deck can mend it.
@@ -95,10 +94,6 @@ export async function makeDeck(
     ],
   }
 }
-
-/** Something that was written isn't in the deck, which is wrong however good the slide looks. */
-const tellsOfLoss = (note: string) =>
-  /isn't shown|was left out|there is room for|(is|are) missing|nothing but a title —/.test(note)
 
 /** What only the user can put there. */
 function missingMarks(template: LoadedTemplate | undefined): string[] {

@@ -175,10 +175,11 @@ test('what cannot go into the file, or is too small to read, is told and the dec
   const still = await turn.make({ slides: [{ layout: 'image', video: 'v5', author: 'Ann' }] })
   expect(still.text).not.toContain('its videos play')
   expect(still.text).toMatch(/What is wrong .*\n- slide 1 \(image\): "Ann" \(author\) isn't shown/)
-  expect(text).toMatch(
-    /\nNote: v1 is too big .*\(250\.0 MB\).*; v4 is too big .*; v5 is WEBM, .*; i1 can't be read as a picture/,
-  )
-  expect(meta.warnings).toEqual([expect.stringMatching(/^slide 6 \(image\): i1 .* at 75 % .* about 6 pt/)])
+  expect(text).toMatch(/\nNote: v1 is too big .*\(250\.0 MB\).*; v4 is too big .*; v5 is WEBM, /)
+  expect(meta.warnings).toEqual([
+    expect.stringMatching(/^i1 can't be read as a picture/),
+    expect.stringMatching(/^slide 6 \(image\): i1 .* at 75 % .* about 6 pt/),
+  ])
 })
 
 test('a template is written into, and one that cannot be read is named as the reason', async () => {
