@@ -256,6 +256,8 @@ export interface NamedDesign {
   isChain?: boolean
   /** A line joins them, which shows an order. */
   isJoined?: boolean
+  /** Several lines do, up and down or round corners, so that each has to keep its place. */
+  isLinked?: boolean
   /** Something else is drawn at each, of which its words speak, or an arrow leads from its heading to its text. */
   saysMore?: boolean
   /** They stand above and below a line in turn, or each has a place on a map. */
@@ -296,7 +298,8 @@ export interface NamedDesign {
 export const isWinding = ({ isGrid, isChain }: NamedDesign) => !!isGrid && !!isChain
 
 /** No part can take the place of another, as each shows the thing that its words name, or leads to the next. */
-export const isInOrder = (design: NamedDesign) => !!design.things || !!design.isFixed || isWinding(design)
+export const isInOrder = (design: NamedDesign) =>
+  !!design.things || !!design.isFixed || !!design.isLinked || isWinding(design)
 
 export interface DesignPlace {
   kind: DesignPlaceKind

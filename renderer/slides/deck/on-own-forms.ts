@@ -64,7 +64,7 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
     const { rank, texts: own } = inParts(said, form) ?? {}
     const spare = parts.length - said.parts.length
     // Only a slide with a title of its own can do with fewer parts than it has, and no layout.
-    const most = form.isGrid || form.drawn || isUntitled || !form.slide ? 0 : mostSpare
+    const most = form.isGrid || form.isLinked || form.drawn || isUntitled || !form.slide ? 0 : mostSpare
     if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > most) return []
     const beside = besideParts(
       said,

@@ -207,6 +207,28 @@ test('discs over the words of each part go with these, and arrows stay between t
   expect(middles('rect')).toEqual([(first + second) / 2, (second + third) / 2].map(Math.round))
 })
 
+test('parts that lines join up and down stay where they are, and the last one goes with its line', async () => {
+  const at = (i: number) => [40 + 220 * i, i % 2 ? 140 : 240] as const
+  const steps = [0, 1, 2, 3].map(i => words('Owls', [...at(i), 140, 80]))
+  const links = [0, 1, 2].map(i => block([185 + 220 * i, 180, 70, 80]))
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Four'), ...steps, ...links])
+  const places = [0, 1, 2, 3].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [
+      { name: 'path', part: 'm/obj', slide: 's1', parts: [[1], [2], [3], [4]], places, shown: 3, isLinked: true },
+    ],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = (await readDesigns(template, { names: ['path'], frames, page: usualPage }, paint)).get('path')
+  expect(read?.places.slice(1).map(({ outer }) => [outer.x, outer.y].map(Math.round))).toEqual([0, 1, 2].map(at))
+  expect(read?.behind?.flatMap(one => (one.t === 'rect' && one.w < 100 ? Math.round(one.x) : []))).toEqual([185, 405])
+})
+
 test.each([
   [3, [61, 300, 2]],
   [2, [61]],

@@ -206,7 +206,7 @@ function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
   const asDrawn = asWereDrawn(boxes, shown, design)
-  if (design.isGrid) return asDrawn.slice(0, shown)
+  if (design.isGrid || design.isLinked) return asDrawn.slice(0, shown)
   // Discs that grow stand over words in one line.
   const isRow = areInRow(boxes)
   const isLevel = isRow && boxes.every(box => Math.abs(bottomOf(box) - bottomOf(first)) < 8)

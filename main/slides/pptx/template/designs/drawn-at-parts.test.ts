@@ -15,6 +15,8 @@ const parts = [0, 1, 2].map(i => [
 
 test('a line or arrows from part to part show an order, and what leads on within each, or is drawn only there, says more than new words do', () => {
   const at = (...drawn: Leaf[]) => drawnAtParts(parts, [...drawn, ...parts.flat()], 30)
+  const links = [0, 1].map(i => leaf([300 * i + 150, 20, 140, 60], { isLink: true }))
+  expect(at(...links)).toEqual({ isJoined: true, isLinked: true })
   const arrow = { isArrow: true }
   expect(at(leaf([20, 120, 600, 0]))).toEqual({ isJoined: true })
   expect(at(leaf([50, 118, 240, 4], arrow), leaf([350, 118, 240, 4], arrow))).toMatchObject({ isChain: true })

@@ -7,7 +7,7 @@ export function drawnAtParts(
   parts: Leaf[][],
   leaves: Leaf[],
   near: number,
-): Pick<NamedDesign, 'isChain' | 'isJoined' | 'saysMore'> {
+): Pick<NamedDesign, 'isChain' | 'isJoined' | 'isLinked' | 'saysMore'> {
   const isWithin = ({ kind, box }: Leaf) =>
     kind === 'drawn' && parts.some(([head, text]) => head && text && isBetween(box, head.box, text.box))
   const arrows = leaves.filter(({ isArrow }) => isArrow)
@@ -15,9 +15,12 @@ export function drawnAtParts(
   const heads = parts.flatMap(([first]) => (first ? [first.box] : []))
   const lines = leaves.filter(({ kind, fill, isPlaced }) => kind === 'drawn' && !fill && !isPlaced)
   const isJoining = ({ box }: Leaf) => heads.filter(head => runsThrough(box, head, near)).length > 1
+  const links = leaves.filter(({ isLink }) => isLink)
+  const isLinked = parts.length > 2 && links.length >= parts.length - 1
   return {
     ...(parts.length > 2 && arrows.length - within.length >= parts.length - 1 && { isChain: true }),
-    ...(lines.some(isJoining) && { isJoined: true }),
+    ...((isLinked || lines.some(isJoining)) && { isJoined: true }),
+    ...(isLinked && { isLinked }),
     ...((within.length >= parts.length || haveOwnDrawings(parts, leaves)) && { saysMore: true }),
   }
 }

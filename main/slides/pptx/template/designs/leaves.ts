@@ -47,6 +47,8 @@ export interface Leaf {
   isRound: boolean
   /** It leads from one thing to the next. */
   isArrow: boolean
+  /** A line that is neither level nor upright, as none between columns or rows is. */
+  isLink?: true
 }
 
 export const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
@@ -108,15 +110,23 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const settings = childOf(element, 'p:spPr')
   const paths = childOf(settings, 'a:custGeom', 'a:pathLst')
   const isBare = element.name === 'p:cxnSp' || !!childOf(settings, 'a:noFill')
+  const isLine = element.name === 'p:cxnSp' || shapeIn(settings) === 'line'
   const fill = isBare ? undefined : (childOf(settings, 'a:solidFill') ?? childOf(element, 'p:style', 'a:fillRef'))
   return {
     ...known,
     kind: 'drawn',
     ...(paths && { outline: JSON.stringify(paths) }),
     ...(fill && { fill: JSON.stringify(fill) }),
+    ...(isLine && Math.min(box.w, box.h) > leastSlope && { isLink: true }),
     arc: arcIn(childOf(settings, 'a:prstGeom')),
   }
 }
+
+/** In EMU: people don't draw their lines quite level. */
+const leastSlope = 100_000
+
+const shapeIn = (settings: XmlElement | undefined) =>
+  attributeOf(childOf(settings, 'a:prstGeom')?.attributes ?? '', 'prst') ?? ''
 
 /** Where such shapes begin and end, unless they say something else. */
 const usualArcs: Record<string, Arc> = { blockArc: [10_800_000, 0], pie: [0, 16_200_000], arc: [16_200_000, 0] }
@@ -133,7 +143,7 @@ function arcIn(form: XmlElement | undefined): Arc | undefined {
 }
 
 function isArrow(settings: XmlElement | undefined): boolean {
-  const shape = attributeOf(childOf(settings, 'a:prstGeom')?.attributes ?? '', 'prst') ?? ''
+  const shape = shapeIn(settings)
   const ends = ['a:headEnd', 'a:tailEnd'].flatMap(end => childOf(settings, 'a:ln', end) ?? [])
   const isPointed = ends.some(({ attributes }) => !/^(none)?$/.test(attributeOf(attributes, 'type') ?? ''))
   return isPointed || /^(homePlate|chevron)$|arrow$/i.test(shape)
