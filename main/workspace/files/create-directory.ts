@@ -1,14 +1,17 @@
 import { mkdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
+import { isFolder } from '../../shell'
 import { approveAction } from '../approve-action'
 import { isThere } from '../disk/is-there'
+import { ToolInputError } from '../tool-failure'
 import { newToolPath, resolveToolPath } from '../tool-path'
 import { changed, denied, type FileTool, looked } from './file-tool'
 
 /** Makes a folder, and the folders above it that are missing. */
 export const createDirectory: FileTool = async (args, context) => {
   const path = newToolPath(args.path, context.roots)
-  if (await isThere(path)) return looked(translate('文件夹已存在：{0}', path), { op: 'mkdir', path })
+  if ((await isThere(path)) && !isFolder(path)) throw new ToolInputError(translate('目标已存在：{0}', path))
+  if (isFolder(path)) return looked(translate('文件夹已存在：{0}', path), { op: 'mkdir', path })
   const question = { risk: 'write', title: translate('新建文件夹 {0}', path) } as const
   if (!(await approveAction(context, question))) return denied({ op: 'mkdir', path })
   context.signal.throwIfAborted()

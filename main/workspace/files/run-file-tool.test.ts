@@ -678,6 +678,18 @@ test('searches find names by pattern and lines by their text', async () => {
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })
 
+test.skipIf(lacks.links)('a link that leads to itself breaks off no search', async () => {
+  const space = new Workspace({ 'a.txt': 'needle' })
+  symlinkSync('loop', space.path('loop'))
+  expect((await space.run('search_files', { query: 'needle' })).meta.count).toBe(1)
+})
+
+test('a file is no folder that is already there', async () => {
+  const space = new Workspace({ 'a/b': '' })
+  expect(await space.run('create_directory', { path: 'a' })).toMatchObject({ ok: true })
+  expect(await space.run('create_directory', { path: 'a/b' })).toMatchObject({ ok: false })
+})
+
 test('documents are searched like texts, and words that stand apart are found, too', async () => {
   const space = new Workspace({ 'a.txt': 'text', 'docs/Paper.PDF': '%PDF', 'b.docx': 'PK', 'c.txt': 'of all papers' })
   const paper = space.path('docs/Paper.PDF')

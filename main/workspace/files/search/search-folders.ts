@@ -1,9 +1,9 @@
-import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
+import { closeSync, constants, openSync, readSync } from 'node:fs'
 import { basename, extname, join, sep } from 'node:path'
 import { textExtensions } from '../../../../shared/basics/file-types'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
-import { entriesIn } from '../../../shell/disk/look'
+import { entriesIn, isFile } from '../../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../../shell/disk/text-encoding'
 import { isOpen } from '../../disk/is-open'
 import { entersWorktrees } from '../../git/own-worktrees'
@@ -151,7 +151,7 @@ function readText(path: string, room: Buffer): string | null {
 }
 
 function leadsToFile(path: string, roots: readonly string[]): boolean {
-  return isOpen(path, roots) && statSync(path, { throwIfNoEntry: false })?.isFile() === true
+  return isOpen(path, roots) && isFile(path)
 }
 
 /** Its text has to be taken out first. */
