@@ -42,6 +42,14 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect((await new CommandTurn().run(`${make} && git status --short; ls`)).text).toBe('退出码 0\n（没有输出）')
   })
 
+  test.skipIf(lacks.git)('git opens no editor, in which nobody could type', async () => {
+    const commit = 'git -c user.name=Ada -c user.email=ada@lake.test commit -q --allow-empty'
+    const make = `cd "$(mktemp -d)" && git init -q && export EDITOR=false && ${commit} -m first`
+    expect((await new CommandTurn().run(`${make} && ${commit} --amend && git log --format=%s`)).text).toBe(
+      '退出码 0\nfirst\n',
+    )
+  })
+
   test('a command that takes too long goes on in the background and tells of its end', async () => {
     const turn = new CommandTurn()
     const { ok, text, meta } = await turn.run('echo one; sleep 1; echo two; exit 2', { timeoutSec: 0.6 })

@@ -108,6 +108,7 @@ function startShell(command: string, cwd: string): ChildProcess {
     PYTHONDONTWRITEBYTECODE: '1',
     FORCE_COLOR: '0',
     NO_COLOR: '1',
+    GIT_EDITOR: 'true', // leaves a message as it is, where an editor would wait for somebody who types
   }
   if (process.platform !== 'win32') {
     const own = { ...env, TAVRIN_PATH: process.env.PATH, TAVRIN_SETUP: keepPath }
