@@ -120,8 +120,8 @@ export interface BackgroundState {
   stopped?: boolean
 }
 
-/** The model asked for it, the wait ran out, or the user sent the command there. */
-export type BackgroundReason = 'asked' | 'timeout' | 'user'
+/** The model asked for it, the wait ran out, only what the command had started was left, or the user sent it there. */
+export type BackgroundReason = 'asked' | 'timeout' | 'left' | 'user'
 
 export interface MonitorState {
   /** Notifications sent to the model. */

@@ -102,6 +102,15 @@ describe.skipIf(lacks.shell)('commands', () => {
     await until(() => !isRunning(child))
   })
 
+  test('a server that still writes where its command did is not waited for', async () => {
+    const turn = new CommandTurn()
+    const { ok, text } = await turn.run('sleep 100 & echo pid $!; exit 3')
+    expect([ok, text]).toEqual([false, expect.stringMatching(/^The command has ended with exit code 3, /)])
+    expect(isRunning(pidIn(text))).toBe(true)
+    turn.tasks[0]?.stop()
+    await until(() => !isRunning(pidIn(text)))
+  })
+
   test('a command that prints for ever takes neither memory nor time', async () => {
     const turn = new CommandTurn()
     await turn.run('yes', { background: true })

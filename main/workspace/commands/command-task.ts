@@ -12,10 +12,12 @@ import { throttle } from './throttle'
 
 /** From then on the user sees a command in the list of tasks. */
 const quietMs = 3000
+/** What a command has started may end with it a little later. A server doesn't. */
+const leftMs = 2000
 
 /**
- * Runs a command that the user has allowed. It is waited for until it ends, its time is up or the user sends it to the
- * background, where it goes on and tells the model of its end.
+ * Runs a command that the user has allowed. It is waited for until it ends, its time is up, it leaves a server behind or
+ * the user sends it to the background, where it goes on and tells the model of its end.
  */
 export async function runCommandTask(
   registry: TaskRegistry,
@@ -69,6 +71,7 @@ class CommandTask {
     const done = new Promise<BackgroundReason | null>(resolve => {
       task.detach = () => resolve('user')
       void task.ended.then(() => resolve(null))
+      void shell.left.then(() => within(leftMs, task.ended, () => resolve('left')))
     })
     const reason = await within(request.timeoutSec * 1000, done, () => 'timeout' as const)
     clearTimeout(noise)
@@ -115,7 +118,7 @@ class CommandTask {
       this.reportEnd()
     })
     task.read = task.written()
-    return { ok: true, text: this.backgroundText(why), meta: this.backgroundCard(why), changed: true }
+    return { ok: !shell.exitCode, text: this.backgroundText(why), meta: this.backgroundCard(why), changed: true }
   }
 
   private get card(): CommandMeta {
@@ -154,6 +157,7 @@ class CommandTask {
     const begin = {
       asked: `Started in the background — task ${id}.`,
       timeout: `Still running after ${this.request.timeoutSec} s, so it goes on in the background — task ${id}.`,
+      left: `The command has ended with exit code ${this.shell.exitCode}, but something that it started still runs and goes on in the background — task ${id}.`,
       user: `The user sent it to the background, where it goes on — task ${id}.`,
     }[why]
     const output = this.shell.output.text

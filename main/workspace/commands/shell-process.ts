@@ -20,6 +20,8 @@ export class ShellProcess {
   readonly output = new KeptOutput()
   /** The exit code; null when it was killed or could not start. */
   readonly done: Promise<number | null>
+  /** The shell itself has ended. What it started may still write, and keeps the command from being done. */
+  readonly left: Promise<void>
   ended = false
   /** Gets the output of both streams. */
   onText: (text: string) => void = () => {}
@@ -55,6 +57,12 @@ export class ShellProcess {
       })
       this.child.on('close', finish)
     })
+    this.left = new Promise(resolve => this.child.on('exit', () => resolve()))
+  }
+
+  /** Null while the shell is at work. */
+  get exitCode(): number | null {
+    return this.child.exitCode
   }
 
   /** With everything it has started. */
