@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { background, block, placeholder, words } from '../../../../shared/office/template.fixture'
-import { design, framesOf, places } from '../template.fixture'
+import type { Box } from '../../../../shared/slides/elements'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
+import { design, framesOf, paint, places } from '../template.fixture'
+import { speaksAgainst } from './made-up-pages'
 
 /** As programs write it that give each slide a master and a layout of its own. */
 function ownPage(name: string, drawn: string) {
@@ -23,6 +26,20 @@ test.each([
   }))
   const { content } = await framesOf(ownPage('odd', drawn), slides, others)
   expect(content.part).toMatch(/^[abc]\//)
+})
+
+test('a page isn’t for usual content where a title runs over an edge, or its band takes nearly half of the page', async () => {
+  const title = { x: 40, y: 20, w: 880, h: 60, align: 'l' as const }
+  const isAgainst = async (band: Box, own: FrameBox, bodyTop = 110) => {
+    const ground = await paint([{ t: 'rect', ...band, fill: '#226688' }])
+    const frame = { part: 'm/obj', name: '', role: 'content' as const, title: own, under: [] }
+    return speaksAgainst({ title: own, body: { x: 40, y: bodyTop, w: 880, h: 500 - bodyTop }, frame, ground }) > 0
+  }
+  const short = { x: 0, y: 0, w: 440, h: 90 }
+  expect(await isAgainst(short, title)).toBe(false)
+  expect(await isAgainst(short, { ...title, align: 'c' })).toBe(true)
+  expect(await isAgainst({ ...short, w: 960 }, { ...title, align: 'c' })).toBe(false)
+  expect(await isAgainst({ x: 0, y: 0, w: 960, h: 240 }, title, 260)).toBe(true)
 })
 
 test('the one finished slide with another paper is for something of its own, as a quote, and not for new content', async () => {

@@ -42,7 +42,12 @@ function papersOf(pages: SeenPage[]): string[] {
  * page is for shows in its look, too: a band down one side waits for something.
  */
 export function speaksAgainst({ title, body, frame, ground }: SeenPage): number {
-  return (body && hasSideBand(body, ground) ? 0.15 : 0) + (title && isOffPlace(title, frame.title, ground) ? 0.15 : 0)
+  const signs = [
+    body && hasSideBand(body, ground),
+    title && isOffPlace(title, frame.title, ground),
+    title && body && isHeadLarge(title, body, ground.page),
+  ]
+  return 0.15 * signs.filter(Boolean).length
 }
 
 const paperOf = (ground: Ground) => ground.main(ground.page)
@@ -64,9 +69,15 @@ function hasSideBand(body: Box, ground: Ground): boolean {
   return isBand(0) !== isBand(page.w - w)
 }
 
+/** Over little content stands a band or a photograph that takes nearly half of the page. */
+const isHeadLarge = (title: Box, body: Box, page: Box) => title.y < body.y && body.y > 0.43 * page.h
+
 /** What is drawn for a title has no room for a usual one, or its edge runs through the words. */
 function isOffPlace(title: FrameBox, own: FrameBox | undefined, ground: Ground): boolean {
   if (title.turn || !own) return false
-  const line = { x: title.x, y: middleDown(title) - 14, w: Math.min(title.w, 240), h: 28 }
+  // Words in the middle may run over an edge at either end.
+  const [share, usual] = { l: [0, 240], c: [0.5, 400], r: [1, 240] }[title.align ?? 'l'] as [number, number]
+  const w = Math.min(title.w, usual)
+  const line = { x: title.x + share * (title.w - w), y: middleDown(title) - 14, w, h: 28 }
   return middleAcross(title) > middleAcross(own) + 24 || ground.evenness(line) < 0.8
 }
