@@ -13,6 +13,8 @@ export interface Target {
 const answerWithin = 30_000
 // Node gives up on an address after 250 ms and then takes the next one: too soon for a server across an ocean.
 const nextAddressAfter = 2000
+// After a sleep or a change of network, nothing else tells who waits for an answer that the other side has gone.
+const probeAfter = 30_000
 
 /** Opens a connection to a host along its route. What a proxy fails at is named ERR_PROXY_…, never the host's fault. */
 export async function dial(target: Target, route: Route): Promise<Socket> {
@@ -37,7 +39,14 @@ export const loginHeader = (login: string): Record<string, string> =>
   login ? { 'proxy-authorization': `Basic ${Buffer.from(login).toString('base64')}` } : {}
 
 async function open({ host, port }: Target): Promise<Socket> {
-  const socket = connect({ host, port, noDelay: true, autoSelectFamilyAttemptTimeout: nextAddressAfter })
+  const socket = connect({
+    host,
+    port,
+    noDelay: true,
+    keepAlive: true,
+    keepAliveInitialDelay: probeAfter,
+    autoSelectFamilyAttemptTimeout: nextAddressAfter,
+  })
   socket.on('error', () => {}) // while nobody holds the socket its failure must not end the program
   await limited(socket, once(socket, 'connect'))
   return socket

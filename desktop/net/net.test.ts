@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect, createServer as createDoor, type Socket } from 'node:net'
 import { Readable } from 'node:stream'
@@ -182,6 +183,18 @@ describe('requests', () => {
     expect([denied.status, denied.ok]).toEqual([999, false])
     await expect(denied.text()).rejects.toThrow('ERR_CONTENT_DECODING_FAILED')
   })
+})
+
+it.runIf(process.platform === 'linux')('a line that has gone dead while an answer is awaited is noticed', async () => {
+  const server = createDoor()
+  const socket = await dial({ host: '127.0.0.1', port: await listen(server) }, null)
+  const port = socket.localPort?.toString(16).toUpperCase().padStart(4, '0')
+  const line = readFileSync('/proc/net/tcp', 'utf8')
+    .split('\n')
+    .find(one => one.includes(` 0100007F:${port} 0100007F:`))
+  expect(line).toMatch(/ 02:[0-9A-F]{8} /) // the system's timer for a quiet connection
+  socket.destroy()
+  server.close()
 })
 
 describe('relay', () => {
