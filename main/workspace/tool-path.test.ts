@@ -1,5 +1,14 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { fitsWindows } from './tool-path'
+import { fitsWindows, resolveToolPath } from './tool-path'
+
+test('a path from the home folder leads there, and makes no folder named ~', () => {
+  const project = join(homedir(), 'project')
+  expect(resolveToolPath('~/project/a.txt', [project])).toBe(join(project, 'a.txt'))
+  expect(resolveToolPath('~$a.docx', [project])).toBe(join(project, '~$a.docx')) // a lock of Word's
+  for (const path of ['~', '~/a.txt']) expect(() => resolveToolPath(path, [project])).toThrow(homedir())
+})
 
 test('names that Windows would hide or never let go of are told from others', () => {
   const good = ['Größen (neu).csv', '.gitignore', 'Console.txt', 'com.txt', 'null', 'a – b & Co.txt']

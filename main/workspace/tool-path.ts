@@ -1,4 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { valueText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
@@ -18,7 +19,8 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
     first,
     valueText(argument)
       .trim()
-      .replace(/^['"]|['"]$/g, ''),
+      .replace(/^['"]|['"]$/g, '')
+      .replace(/^~(?=[\\/]|$)/, () => homedir()),
   )
   assertInside(path, roots)
   return path
