@@ -13,6 +13,8 @@ import { type CallDelta, ToolCallAssembly } from './tool-call-assembly'
 /** What a chunk of an answer may hold. Nothing of it is sure: services only resemble each other. */
 interface Chunk {
   error?: { code?: unknown } | null
+  /** False beside a reason in the chunk itself, where a refusal is no `error`. */
+  success?: unknown
   /** News of the user's account, from its own relay. */
   tavrin?: unknown
   usage?: unknown
@@ -61,7 +63,7 @@ export class ChatCompletionsAnswer {
   async read(json: unknown): Promise<void> {
     if (typeof json !== 'object' || json === null) return
     const chunk = json as Chunk
-    if (chunk.error) throw errorIn(chunk)
+    if (isRefusal(chunk)) throw errorIn(chunk)
     this.hearNews(chunk.tavrin)
     const choice = listOf(chunk.choices)[0]
     this.readUsage([chunk.usage, choice?.usage, chunk.usageMetadata, chunk.response?.usage, chunk.x_groq?.usage])
@@ -181,6 +183,8 @@ export class ChatCompletionsAnswer {
     if (chunk.type === 'response.output_text.delta') await this.readContent(chunk.delta)
   }
 }
+
+export const isRefusal = ({ error, success }: Pick<Chunk, 'error' | 'success'>) => Boolean(error) || success === false
 
 /** Some services refuse inside an answer that is a success. */
 export function errorIn(chunk: Pick<Chunk, 'error'>): HttpError {

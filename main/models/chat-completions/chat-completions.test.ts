@@ -90,6 +90,9 @@ test('refusals keep their status, also in the middle of an answer', async () => 
   expect((await read([{ error: { message: 'no', code: 'x1' } }])).error).toEqual(
     new HttpError(400, '{"error":{"message":"no","code":"x1"}}'),
   )
+  const bare = JSON.stringify({ code: 1234, msg: '该模型已下线', success: false })
+  const answered = await ask('', { fetch: async () => new Response(bare) })
+  expect(answered.error).toEqual(new HttpError(400, bare))
 })
 
 test('twenty calls are put together from their pieces', async () => {

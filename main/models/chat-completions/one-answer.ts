@@ -1,7 +1,7 @@
 import { jsonIn } from '../../../shared/basics/values'
 import type { RequestUsage } from '../../../shared/chat/usage'
 import { normalizeUsage } from '../service/request-usage'
-import { errorIn } from './chat-completions-answer'
+import { errorIn, isRefusal } from './chat-completions-answer'
 import { contentText } from './content-pieces'
 
 export interface OneAnswer {
@@ -13,6 +13,7 @@ export interface OneAnswer {
 
 interface Chunk {
   error?: { code?: unknown } | null
+  success?: unknown
   choices?: { message?: { content?: unknown }; delta?: { content?: unknown }; finish_reason?: unknown }[]
   usage?: unknown
   tavrin?: unknown
@@ -28,8 +29,8 @@ export function answerIn(body: string, hearNews: (news: unknown) => void): OneAn
   const answer: OneAnswer = { text: '', usage: null }
   let atOnce = ''
   for (const chunk of chunks as Chunk[]) {
-    const { error, choices, usage, tavrin } = chunk
-    if (error) throw errorIn(chunk)
+    const { choices, usage, tavrin } = chunk
+    if (isRefusal(chunk)) throw errorIn(chunk)
     answer.text += contentText(choices?.[0]?.delta?.content)
     atOnce = contentText(choices?.[0]?.message?.content) || atOnce
     answer.breaksOff ||= choices?.[0]?.finish_reason === 'length'
