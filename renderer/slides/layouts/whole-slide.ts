@@ -41,7 +41,12 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const lowest = design ? 0.9 * context.page.h : context.contentFrame.bottom
   const hasCard = !!design && drawn.some(one => isOnCard(one, frame?.under ?? [], context.page))
   const backed = design?.filled || hasCard ? drawn : withBackings(drawn, theme, lowest)
-  const own = inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine)
+  // What the template has the place for content filled with. Who draws a page by hand needs none.
+  const isOnPlate = !design && !bare && !areOwnColors && frame?.role === 'content'
+  const own = layers(
+    isOnPlate && frame.body?.plate,
+    inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine),
+  )
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   const recurring = recurringOn(copied?.slide, number, deck.slides.length, context)
   const copy = withShapes(copied, recurring, number)

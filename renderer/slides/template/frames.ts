@@ -150,10 +150,11 @@ async function usualPages(
   draw: DrawGround,
 ) {
   const frame = withBodyBesideTitle(await ready(usual), sistersOf(usual.part))
-  const ground = await draw(frame.under)
+  const { plate } = frame.body ?? {}
+  const ground = await draw([...frame.under, ...(plate ? [plate] : [])])
   const even = withinPanel(withEvenMargins(withLowerBody(frame, ground), ground), ground)
   const placed = overMark(withUsualAir(even, examples.contents, oldSlides, page), moving)
-  const content = { ...placed, isOnPanel: isOnPanel(placed, ground), freeFrom: freeFrom(placed, ground) }
+  const content = { ...placed, isOnPanel: !!plate || isOnPanel(placed, ground), freeFrom: freeFrom(placed, ground) }
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))

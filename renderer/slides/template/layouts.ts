@@ -3,7 +3,7 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import type { PlaceLook } from '../../../shared/slides/template-designs'
 import type { FrameBox, FrameLooks, TemplateFrames } from '../../../shared/slides/template-frames'
-import { areaOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { isAside, isBeside, isInColumnOfTitle, isOver, isUnder } from './around-titles'
 import { readPlaceLook } from './designs/place-look'
 import { backgroundFill, readBackground } from './drawing/background'
@@ -196,13 +196,15 @@ function readLayout(
   const places = placesOf(placeholders, context.page, boxOf)
   const behindTitle = title && plate(title)
   const masterBody = boxOf(master.placeholders.find(({ type }) => type === 'body'))
+  const plates = ofType('body', 'obj').flatMap(one => plate(one) ?? [])
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
     type: attribute(root, 'type') ?? '',
     hasCtr: ofType('ctrTitle').length > 0,
     ...places,
-    body: isInColumnOfTitle(places, masterBody) ? undefined : places.body,
+    body: isInColumnOfTitle(places, masterBody) ? undefined : withPlate(places.body, plates),
+    mark: withPlate(places.mark, plates),
     // LibreOffice writes no styles, and makes up the places without a look at what its masters draw.
     title: places.title && { ...places.title, isMadeUp: !context.textStyles },
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
@@ -220,7 +222,7 @@ function readLayout(
     masterBody,
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,
-    plates: ofType('body', 'obj').flatMap(one => plate(one) ?? []),
+    plates,
     sheets: [...(showsMaster ? [master] : []), { part, tree, context }],
     pointsWith(media) {
       const [place] = largestFirst
@@ -258,6 +260,12 @@ function readLayout(
     },
     context,
   }
+}
+
+/** With its fill and outline, where it is one place and not several together. */
+function withPlate(box: FrameBox | undefined, plates: SlideElement[]): FrameBox | undefined {
+  const plate = box && plates.find(one => liesInside(box, boxOf(one), 2))
+  return plate ? { ...box, plate } : box
 }
 
 function wordsOf(sp: Element): string {

@@ -207,13 +207,14 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
 function clearOf(title: FrameBox, number: FrameBox): FrameBox {
   const free = title.x - 0.25 * (title.size ?? 40) - number.x
   const isBeside = number.y < bottomOf(title) && title.y < bottomOf(number) && free > 0.5 * number.w
-  return isBeside && !title.turn && !number.turn ? { ...number, w: Math.min(number.w, free) } : number
+  return isBeside && !title.turn && !number.turn && !number.plate ? { ...number, w: Math.min(number.w, free) } : number
 }
 
 function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
   const options = { size: 60, min: 18, max: 140, lines: 1 }
   const [block] = fitPlaceholder(context, [headingIn({ ...box, align: box.align ?? 'c' }, number)], box, options)
-  return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
+  const words = { ...block, valign: box.anchor ?? 'middle', nowrap: true }
+  return [box.plate, textAt('Number', words, box.x, box.y, box.color ?? color)]
 }
 
 /** What stands below a title stands close to its last line, where its box has room for more and nothing is drawn between. */

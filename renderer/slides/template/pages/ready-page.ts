@@ -1,7 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameLooks, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
-import { areaOf, bottomOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground-painter'
 import { looksIn } from '../designs/frame-looks'
@@ -36,8 +36,10 @@ export function readierOf(
     const palette = colorsOf(layout)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', house.page, frame) : frame
     const { title = usual.title } = frame
+    const roomy = inUsualRoom(ground, layout, room)
     const ready = {
-      ...inUsualRoom(ground, layout, room),
+      ...roomy,
+      body: onOwnPlate(roomy, layout),
       ...feetOf(frame, layout),
       places: layout.texts,
       plate: plateIn(frame, title, layout),
@@ -93,10 +95,17 @@ function plateIn(frame: TemplateFrame, title: TemplateFrame['title'], layout: Te
   return frame.role === 'content' && isInPlace ? layout.plate : undefined
 }
 
+/** Words on a slide stand on what the layout has in their place. */
+function onOwnPlate({ role, body }: TemplateFrame, layout: TemplateLayout): TemplateFrame['body'] {
+  const { plate } = layout.body ?? {}
+  return role === 'content' && body && plate && liesInside(body, boxOf(plate), 2) ? { ...body, plate } : body
+}
+
 /** As the layout has them, unless their place is not as free and as readable there as its designer thought. */
 function pointsIn({ body, title }: TemplateFrame, points: PlaceLook | undefined): PlaceLook | undefined {
   const [level] = points?.levels ?? []
-  if (!body || !points || !level || points.box.turn || level.size > (title?.size ?? Infinity)) return undefined
+  if (!body || body.plate || !points || !level || points.box.turn || level.size > (title?.size ?? Infinity))
+    return undefined
   const isFree = liesInside(points.box, { ...body, h: Math.max(body.h, 0.8 * points.box.h) }, 12)
   const isAsWritten = level.color === body.color && level.size >= leastPoints
   return isFree && isAsWritten

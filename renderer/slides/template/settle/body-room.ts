@@ -42,6 +42,14 @@ export function within(box: FrameBox, card: Box | undefined): FrameBox {
   return { ...box, x, w, h: Math.min(bottomOf(box), bottomOf(card) - inCard - round) - box.y }
 }
 
+/** The same well inside what its place is filled with, if anything. */
+export function onPlate(body: FrameBox): FrameBox | undefined {
+  if (!body.plate) return undefined
+  const plate = boxOf(body.plate)
+  const y = Math.max(body.y, plate.y + inCard)
+  return within({ ...body, y, h: bottomOf(body) - y }, plate)
+}
+
 /** What stands right below the body, such as the company's name, would be touched by its last line. */
 export function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): FrameBox | undefined {
   if (!body) return undefined

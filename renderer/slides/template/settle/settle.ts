@@ -7,7 +7,7 @@ import type { Ground } from '../../look/ground'
 import type { DrawGround } from '../../look/ground-painter'
 import { given } from '../palette'
 import { besideTitle } from './beside-title'
-import { aboveFoot, besideCorner, cardOf, roomFor, within } from './body-room'
+import { aboveFoot, besideCorner, cardOf, onPlate, roomFor, within } from './body-room'
 import { withBodyOverTitle } from './over-title'
 import {
   aroundMiddle,
@@ -26,7 +26,9 @@ import {
 
 /** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
 export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
-  const ground = await draw([...own.under, ...(own.plate ? [own.plate] : [])])
+  const inside = own.role === 'content' ? own.body : own.mark
+  const plates = [own.plate, inside?.plate].flatMap(plate => plate ?? [])
+  const ground = await draw([...own.under, ...plates])
   const unmarked = {
     ...own,
     title: withoutIdleMarker(asHeading(own, ground), own, ground),
@@ -60,7 +62,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       : { ...onPage, color: clearest([...given(box.color), ...palette.texts], ground, onPage, forWords) }
   }
   const card = cardOf(frame)
-  const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
+  const sheet =
+    frame.role === 'content' && frame.body
+      ? (onPlate(frame.body) ?? within(frame.body, cardOf(frame, frame.body)))
+      : frame.body
   const legible = place(inClearInk(frame, palette, ground), forLargeWords, [
     ...(palette.titles ?? []),
     ...palette.texts,
