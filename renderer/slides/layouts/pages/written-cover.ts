@@ -5,7 +5,7 @@ import type { CoverFact, CoverPart, CoverText } from '../../../../shared/slides/
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext, Placed } from '../context'
 import { reserve } from '../pieces/fit'
-import { bottomOf, sum } from '../pieces/geometry'
+import { bottomOf, middleDown, sum } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { given, headingIn, type TextBlock, textAt } from '../pieces/text'
@@ -66,14 +66,16 @@ function saidOn({ title, subtitle, authors, affiliation, venue, date }: Cover, t
     ['occasion', when],
   ]
   const told = new Set<SaidPart>()
+  const forSpeaker = authors ? undefined : speakerUnderTitle(said)
   let last: SaidPart | undefined
   for (const [fact, lines] of facts) {
     if (lines.length === 0) continue
     const isFor = (one: SaidPart) => one.tells.includes(fact) && (!told.has(one) || one.tells.length > 1)
-    const own = last && isFor(last) ? last : parts.find(isFor)
-    const free = parts.find(one => one.tells[0] === 'more' && !told.has(one))
+    const free = fact === 'more' ? forSpeaker : undefined
+    const own = free ?? (last && isFor(last) ? last : parts.find(isFor))
+    const other = parts.find(one => one.tells[0] === 'more' && !told.has(one))
     const mixed = parts.find(one => one.tells.length > (fact === 'more' ? 2 : 1))
-    const part = own ?? free ?? mixed ?? last ?? withPartUnderTitle(said)
+    const part = own ?? other ?? mixed ?? last ?? withPartUnderTitle(said)
     if (!part) continue
     const isOneLine = part.count === 1 && !told.has(part)
     part.lines.push(...(isOneLine ? [lines.join(', ')] : lines).flatMap(line => line.split('\n')))
@@ -81,6 +83,14 @@ function saidOn({ title, subtitle, authors, affiliation, venue, date }: Cover, t
     last = fact === 'title' ? undefined : part
   }
   return said
+}
+
+/** Where nobody is named, that place would be a gap over what stands further down. */
+function speakerUnderTitle(texts: SaidText[]): SaidPart | undefined {
+  const own = texts.find(({ parts }) => parts.some(isTitle))
+  const next = own?.parts[own.parts.findIndex(isTitle) + 1]
+  const areBelow = texts.every(({ box }) => box === own?.box || box.y > middleDown(own?.box ?? box))
+  return areBelow && next?.tells.includes('speaker') ? next : undefined
 }
 
 function withPartUnderTitle(texts: SaidText[]): SaidPart | undefined {

@@ -22,6 +22,7 @@ import { forgetProgress } from './old-progress'
 import { raiseTexts } from './raise-texts'
 import { holdsPicture, showing } from './slide-pictures'
 import { withoutBlankStart, withoutOwnLine } from './slide-words'
+import { raiseSmallPrint } from './small-print'
 import { spreadParts } from './spread-parts'
 import { fieldsOf, settleInFields } from './words-in-fields'
 
@@ -74,6 +75,7 @@ export function readSlideDesign(
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title').levels[0]
   numberPlates(tree, moved, unused, design, heading, context)
+  raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
   for (const { order } of design.places) {
     withoutBlankStart(nodes[order])
     withoutOwnLine(nodes[order])

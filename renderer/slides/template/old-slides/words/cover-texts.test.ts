@@ -45,3 +45,21 @@ test.each([
   expect(first?.els.some(({ t, tpl }) => t === 'image' && tpl)).toBe(true)
   expect(frames.content.under).toEqual([])
 })
+
+test('where nobody is named, a subtitle stands right under the title, in place of the old speaker', async () => {
+  const opening = [
+    written('Why owls hoot', 40, line('Olga Owl', 24, 'AA0000'))([40, 120, 500, 120]),
+    words('All about the night', [40, 400, 500, 30], 16),
+  ]
+  const frames = await framesOf(design('m', plain), [{ shapes: opening }, ...Array(9).fill(page)])
+  const slides = [{ layout: 'title', title: 'Mice squeak', subtitle: 'And who hears it' }]
+  const deck = { title: 'Mice', slides } as unknown as DeckSpec
+  const [first] = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template: inThemeOf(deck, frames),
+  }).slides
+  const [title, subtitle] = first?.els.flatMap(one => (one.t === 'text' ? one : [])) ?? []
+  expect(subtitle).toMatchObject({ size: 24, y: (title?.y ?? 0) + (title?.h ?? 0) })
+})
