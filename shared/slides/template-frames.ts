@@ -200,6 +200,8 @@ export interface TemplateFrame {
   plate?: SlideElement
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
+  /** Its titles stand on a band or a ribbon that is part of a picture, and stays on a slide without a title. */
+  isBandKept?: boolean
   /** It lacks a ground, and gets one in the template's main colour. */
   isBare?: boolean
   /** A long title in the colour of the old one would be lost on pale parts of the photograph there. */
@@ -279,6 +281,13 @@ export interface GroundColors {
   isPlain?: boolean
 }
 
+/** A plain tag behind a title, and how far to the right it may go for a long one. */
+export interface TitleTag {
+  box: Box
+  fill: string
+  most: number
+}
+
 /** A place for words, in points and inside its insets, with the look that they inherit there. */
 export interface FrameBox extends Box {
   /** Degrees by which it is turned about its middle, clockwise. */
@@ -305,6 +314,8 @@ export interface FrameBox extends Box {
   face?: TemplateFaces
   /** Of a slide's title: how far a long one may go beyond its box, upwards and downwards. */
   spare?: { above: number; below: number }
+  /** Of a title: what is drawn for it, where that may be longer. */
+  tag?: TitleTag
   /** The template writes there itself, on every slide. */
   isFilled?: boolean
   /** None of the template's slides shows it there: what they draw may lie beneath. */

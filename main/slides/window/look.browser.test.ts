@@ -1,6 +1,15 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type At, block, fill, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
+import {
+  type At,
+  block,
+  fill,
+  picture,
+  placeholder,
+  sheet,
+  themeXml,
+  xfrm,
+} from '../../../shared/office/template.fixture'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import { runsText } from '../../../shared/slides/paragraphs'
@@ -190,8 +199,16 @@ test('a title moves away from a line of the template; other words that one cross
   const one = await lay([title], template([block([480, 90, 1, 440])]))
   expect(one.warnings).toEqual([expect.stringMatching(/^slide 1 \(bullets\): "Many words .* touches something/)])
   const quote: SlideSpec = { layout: 'quote', quote: 'So it is.' }
-  const plated = await lay([points, quote], template([block([30, 25, 500, 50])]))
-  expect(plated.warnings).toEqual([expect.stringMatching(/^slide 2 \(quote\): what the template draws for a title/)])
+  const plate = block([30, 25, 500, 50])
+  expect((await lay([points, quote], template([plate]))).warnings).toEqual([])
+  // In one piece with another drawing, it stays on each page: a short name of the talk stands there.
+  const frame = `<p:grpSpPr>${xfrm([0, 0, 960, 540])}</p:grpSpPr>`
+  const group = `<p:grpSp><p:nvGrpSpPr/>${frame}${plate}${block([0, 530, 960, 10])}</p:grpSp>`
+  const told = ['Talk', 'Why owls fly at night and mice stay at home'].map(async name => {
+    const deck = { title: name, theme: 'clarity' as const, slides: [points, quote] }
+    return (await slides.window.queueSlidesJob('layout', { deck, template: template([group]) })).warnings
+  })
+  expect(await Promise.all(told)).toEqual([[], [expect.stringMatching(/^slide 2 \(quote\): what the template draws/)]])
   const list: SlideSpec = { layout: 'papers', title: 'Read', items: [{ title: 'Small tanks', venue: 'Water' }] }
   expect((await lay([list], template([block([0, 530, 960, 10])]))).warnings).toEqual([])
   const [plain, lined] = [await lay([points], template([])), await lay([points], template([block([40, 46, 400, 1])]))]

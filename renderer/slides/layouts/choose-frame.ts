@@ -33,6 +33,16 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
 
+/** Where the band for a title can't be taken away, a sentence alone has that of the talk over it rather than nothing. */
+export function headedByTalk(slide: SlideSpec, talk: string, frames: TemplateFrames): SlideSpec {
+  const { title, isBandKept } = frames.content
+  const isAlone = (slide.layout === 'statement' || slide.layout === 'quote') && !slide.title?.trim()
+  if (!isAlone || !isBandKept || !title || slide.background || chooseFrame(slide, frames).role !== 'content')
+    return slide
+  const isFitting = 0.55 * (title.size ?? 28) * talk.length <= title.w
+  return isFitting ? { ...slide, title: talk } : slide
+}
+
 /** What is drawn around a place for quotes doesn't grow with them, and few such pages have a place for a title, too. */
 const holds = ({ mostLetters = Infinity, heading }: TemplateFrame, slide: SlideSpec) =>
   (!slide.title?.trim() || !!heading) && (slide.layout !== 'quote' || slide.quote.length <= mostLetters)

@@ -6,7 +6,7 @@ import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, DesignFrame } from '../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { chooseFrame, contentFrameOf } from './choose-frame'
+import { chooseFrame, contentFrameOf, headedByTalk } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
 import { Turns } from './design/turns'
 import { withOneFoot } from './house/house-feet'
@@ -73,7 +73,8 @@ export function layoutDeck(
   let part = 0
   const drafts: Draft[] = []
   for (const [i, written] of slides.entries()) {
-    const asWritten: HousePage = { slide: written, html: html.get(i) }
+    const headed = template ? headedByTalk(written, title, template) : written
+    const asWritten: HousePage = { slide: headed, html: html.get(i) }
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1, cover: slides[0] }
     const housed = template ? asHousePage(asWritten, ends, { template, designs }, shared) : asWritten
     if (written.layout === 'section') part++

@@ -176,7 +176,7 @@ export class Clearance {
       !withGround && element.t === 'image' && areaOf(element) > 0.4 * areaOf(this.laid.page)
     return this.painter.closeUp(
       theme,
-      els.filter(element => (element.tpl && !isGround(element)) || element.name === 'Sheet'),
+      els.filter(element => (element.tpl && !isGround(element)) || ['Sheet', 'Title Tag'].includes(element.name ?? '')),
     )
   }
 }
@@ -247,7 +247,7 @@ const isTitle = (element: SlideElement): element is TextElement =>
 const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElement, Box> =>
   !element.tpl &&
   (element.t === 'rect' || element.t === 'table' || element.t === 'chart' || element.t === 'image') &&
-  !['Sheet', 'Shade', 'Veil'].includes(element.name ?? '') &&
+  !['Sheet', 'Shade', 'Veil', 'Title Tag'].includes(element.name ?? '') &&
   !isPictureInPlace(element) &&
   element.w < page.w - 2 &&
   Math.min(element.w, element.h) > 8

@@ -105,8 +105,9 @@ function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateF
   const ink = usualInk(contents)
   const body = frame.body && ink ? { ...frame.body, color: ink } : frame.body
   if (!usual) return { ...frame, body }
-  const title = { ...frame.title, ...lookOfTitle(usual.box) }
-  return { ...frame, body, title: usual.isNear ? higher(title, usual.box, layout.context.page) : title }
+  const own = { ...frame.title, ...lookOfTitle(usual.box) }
+  const title = usual.isNear ? higher(own, usual.box, layout.context.page) : own
+  return { ...frame, body: body && noLargerThan(title, body), title }
 }
 
 /** As high and as large as people have it on a slide of the same look, where that stands over the layout's place. */
@@ -115,6 +116,11 @@ function higher(title: FrameBox, { x, y, h, size = 28, anchor, align }: FrameBox
   if (!isHigher || title.turn || size >= (title.size ?? 28)) return title
   const sides = align === 'l' ? { x, w: rightOf(title) - x } : {}
   return { ...title, ...sides, y, h, size, anchor, isMadeUp: false }
+}
+
+/** Points that a program made up don't outdo the titles that people wrote. */
+function noLargerThan({ size: most = Infinity }: FrameBox, body: FrameBox): FrameBox {
+  return (body.size ?? 0) > most ? { ...body, size: most / 1.2 } : body
 }
 
 /** A weight may also stand in the name of a typeface, which isn't there on each computer. */

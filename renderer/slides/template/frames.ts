@@ -43,7 +43,7 @@ import { isFootless } from './pages/feet'
 import { halvedPage } from './pages/halved-page'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
-import { asOpening, pagesBeside } from './pages/pages-beside'
+import { asOpening, isOnBand, pagesBeside } from './pages/pages-beside'
 import { drawnForQuotes, sentencePage } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
@@ -51,6 +51,7 @@ import { pageForSentences } from './pages/without-band'
 import { amongShapes } from './settle/among-shapes'
 import { freeFrom, isOnPanel, withEvenMargins, withinPanel } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
+import { withTitleOnTag } from './settle/title-tags'
 
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
 
@@ -87,11 +88,12 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   }
   const marks = chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks)
   const lines = writtenLines(parts, layoutOf)
-  const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
+  const titled = withTitleOnTag(usual, ground)
+  const ready = readierOf(house, titled, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const agenda = contentsFrame(slides) ?? beside.agenda
   const quote = beside.quote ?? drawnForQuotes(slides) ?? sentencePage(ofMaster)
   const [pages, others] = await Promise.all([
-    usualPages(usual, ready, house, draw),
+    usualPages(titled, ready, house, draw),
     otherPages({ ...beside, cover, agenda, quote }, alike, ready, opening, draw),
   ])
   const { higher, ...usualOnes } = pages
@@ -159,8 +161,10 @@ async function usualPages(
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
   const sentence = pageForSentences(usual, layoutOf(usual.part), ground)
+  const untitled = await draw(content.untitled?.under ?? content.under)
+  const isBandKept = !sentence && !!content.title && isOnBand(content.title, untitled)
   return {
-    content,
+    content: { ...content, isBandKept },
     sentence: sentence && { ...(await ready(sentence)), body: sentence.body, sides: undefined },
     higher: higher ? [{ ...higher, points: undefined }] : [],
     points: points?.points ? overMark(withPointsInLine(points, content), moving) : undefined,

@@ -104,7 +104,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
       els: layers(frame.plate ? { ...frame.plate } : boxAround(asTyped, context), asTyped),
       bottom: clearOf(asTyped, frame.body, context) - 24,
     }
-  const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(text, place, context)
+  const own = (place.turn ?? 0) % 90 === 0 ? onLongerTag(text, place, context) : onSlant(text, place, context)
   // Beside the content, a title has a narrow column of its own, or stands upright there.
   const lines = own.w < 300 || own.downwards ? 7 : isUpright(page) ? 3 : 2
   const written = own.downwards ? uprightTitle(text, own.w / (own.size ?? 28)) : text
@@ -131,7 +131,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   )
   const top = frame?.body && title ? clearOf(title, frame.body, context) : 0
   return {
-    els: layers(frame?.plate ? { ...frame.plate } : title && boxAround(title, context), title),
+    els: layers(frame?.plate ? { ...frame.plate } : (restOfTag(own) ?? (title && boxAround(title, context))), title),
     bottom: frame?.body ? Math.max(top - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
   }
 }
@@ -180,6 +180,25 @@ function titleAsTyped(text: string, context: LayoutContext): TextElement | undef
   const isFine = !words.isTooSmall && (title.inherits?.scale ?? 1) >= (isLine ? 0.85 : 1)
   return isFine ? { ...words.at(words.step, asOtherTitles(words, context)), name: 'Title' } : undefined
 }
+
+/** As much longer as the title needs, in one line. */
+function onLongerTag(text: string, title: FrameBox, { m, theme }: LayoutContext): FrameBox {
+  const { tag, size = 28 } = title
+  if (!tag) return title
+  const words = m.width([headingIn(title, text, theme.accent)], { size, ...headingLetters(title, theme) })
+  const w = limited(words / reserve + 1, title.w, tag.most - title.x)
+  return { ...title, w }
+}
+
+/** Under the words, so that it looks like one piece with the tag of the template. */
+function restOfTag({ x, w, tag }: FrameBox): Layer {
+  const end = x + w + tagEnd
+  if (!tag || end <= rightOf(tag.box) + 1) return undefined
+  return rect({ ...tag.box, x: x - 4, w: end - x + 4 }, tag.fill, { name: 'Title Tag' })
+}
+
+/** Between the last letter and the end of the tag. */
+const tagEnd = 12
 
 /** Rather than come out hardly larger than the points below it, a long title takes a line more of the page. */
 function fitLongTitle(

@@ -41,4 +41,7 @@ test("they open on a company's own page in a colour, also where a layout for the
   if (own) own.xml = own.xml.replace(/<p:cSld([^>]*)>/, `<p:cSld$1>${background('AA3300')}`)
   const { section } = await framesOf(house)
   expect(section).toMatchObject({ part: 'm/cust', under: [{ fill: '#AA3300' }, { src: 'tpl:other.png' }] })
+  // A tag that waits for a title is no part of it.
+  if (own) own.xml = own.xml.replace('</p:spTree>', `${block([300, 30, 300, 50], 'FFFFFF')}</p:spTree>`)
+  expect((await framesOf(house)).section?.under).toEqual(section?.under)
 })

@@ -104,7 +104,7 @@ function isBetweenOrnaments({ align, w, ...title }: FrameBox, page: Box): boolea
 }
 
 /** A band or a ribbon is drawn there. */
-function isOnBand(title: Box, ground: Ground): boolean {
+export function isOnBand(title: Box, ground: Ground): boolean {
   const place = { ...title, w: 0.7 * title.w, h: 2 * Math.max(title.h, 50) }
   return colorDistance(ground.main(title), ground.main(ground.page)) > 40 && ground.evenness(place) < 0.9
 }

@@ -98,7 +98,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     isForFewWords: isKept && legible?.color !== frame.title?.color,
     sides,
     title:
-      frame.role === 'content' && ownTitle && body && !frame.plate
+      frame.role === 'content' && ownTitle && !ownTitle.isBetween && body && !frame.plate
         ? withSpare(downTo(body, ownTitle, frame, ground), body, frame, ground)
         : ownTitle,
     body:

@@ -1,13 +1,14 @@
 import { colorDistance } from '../../../../../shared/slides/colors'
-import type { Box, SlideElement } from '../../../../../shared/slides/elements'
+import type { Box, Size, SlideElement } from '../../../../../shared/slides/elements'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { HuedPage, TemplateFrame } from '../../../../../shared/slides/template-frames'
-import { areaOf, boxOf, liesInside, middleAcross, middleDown } from '../../../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, middleAcross, middleDown, overlapOf } from '../../../layouts/pieces/geometry'
 import { layoutFrame } from '../../layout-roles'
 import type { TemplateLayout } from '../../layouts'
 import { frameOf } from '../example-frames'
 import type { ExampleSlide } from '../example-slide'
 import type { SlideLook } from '../slide-look'
+import { drawnOn, hiding } from '../untitled'
 
 /** From this share on, what lies at an edge is no logo or border. */
 const mostAtEdge = 0.08
@@ -36,7 +37,10 @@ export function huedPages(slides: ExampleSlide[], usual: TemplateFrame): HuedPag
   })
 }
 
-/** The same of its layouts, which show all that they draw or nothing: those with no more than a logo and the like. */
+/**
+ * The same of its layouts, which show all that they draw or nothing: those with no more than a logo and the like. The empty
+ * tag for a title goes.
+ */
 export function huedLayouts(layouts: TemplateLayout[], usual: TemplateFrame): HuedPage[] {
   const paper = usual.colors?.background
   return layouts.flatMap(layout => {
@@ -44,14 +48,32 @@ export function huedLayouts(layouts: TemplateLayout[], usual: TemplateFrame): Hu
     const isWhole = (one: SlideElement) => one.t === 'rect' && liesInside(page, one, 2)
     const ground = layout.deco.find(isWhole) ?? layout.bg
     const color = colorOf(ground ? [ground] : [])
-    const drawn = layout.deco.filter(one => one !== ground)
+    const shown = layout.deco.filter(one => one !== ground)
+    const tags = shown.filter(isEmptyTag(shown, page))
+    const drawn = shown.filter(one => !tags.includes(one))
     const atEdge = drawn.flatMap(one => ('h' in one && areaOf(one) < mostAtEdge * areaOf(page) ? boxOf(one) : []))
     if (!color || !paper || colorDistance(color, paper) < 45) return []
-    if (atEdge.length === 0 || atEdge.length < drawn.length) return []
+    if (shown.length === 0 || atEdge.length < drawn.length) return []
     const { part, name, under } = layoutFrame(layout, 'blank')
-    const frame = { part, name, under, role: 'blank' as const, theme: usual.theme, colors: usual.colors }
+    const plain = { part, name, under, role: 'blank' as const, theme: usual.theme, colors: usual.colors }
+    const frame = tags.length > 0 ? { ...plain, ...withoutTags(plain, layout, tags) } : plain
     return [{ color, atEdge, isWhole: true, frame: () => frame }]
   })
+}
+
+/** A plain one with nothing on it. */
+const isEmptyTag = (drawn: SlideElement[], page: Size) => (one: SlideElement) =>
+  one.t === 'rect' &&
+  one.h > 0.05 * page.h &&
+  one.w > 3 * one.h &&
+  one.w < 0.9 * page.w &&
+  !drawn.some(other => other !== one && 'h' in other && areaOf(overlapOf(other, one)) > 0)
+
+function withoutTags(frame: TemplateFrame, layout: TemplateLayout, tags: SlideElement[]) {
+  const drawn = drawnOn(layout)
+  const isTag = (one: SlideElement) => tags.some(tag => JSON.stringify(tag) === JSON.stringify(one))
+  const gone = drawn.flatMap(({ look }) => (look?.els.every(isTag) ? look : []))
+  return hiding(frame, gone, drawn, { slide: layout.part, id: `${layout.part} without tag` })
 }
 
 const pageWith =
