@@ -15,7 +15,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
@@ -657,6 +657,16 @@ test('searches find names by pattern and lines by their text', async () => {
   }
   expect(await search({ query: '*.tsx' })).toEqual(['src/App.TSX'])
   expect(await search({ query: '*.tsx', mode: 'content' })).toEqual([])
+  for (const query of [
+    '**/*.tsx',
+    'src/**/*.{js,tsx}',
+    './src/a*.tsx',
+    'src/app',
+    `${basename(space.path('.'))}/src/a*`,
+  ])
+    expect([query, await search({ query })]).toEqual([query, ['src/App.TSX']])
+  expect(await search({ query: 'other/*.tsx' })).toEqual([])
+  expect((await space.run('search_files', { query: 'needle|thread' })).text).toContain('not for a regular expression')
   expect(await search({ query: 'needle' })).toEqual([
     'src/App.TSX:1: const Needle = 1',
     'src/App.TSX:2: // another needle',

@@ -39,7 +39,9 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
           note,
           hits.join('\n'),
         )
-      : translate('没有找到「{0}」（搜索了 {1} 个文本文件）{2}', query, searched, note) + withAllWords(scattered)
+      : translate('没有找到「{0}」（搜索了 {1} 个文本文件）{2}', query, searched, note) +
+        withAllWords(scattered) +
+        (looksLikeRule.test(query) ? noteOnRules : '')
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
     : passedOver(documents)
@@ -66,6 +68,10 @@ async function searchDocument(query: string, path: string, extract: FileToolCont
     sums: columnSums(path, text, searchable(query)),
   }
 }
+
+const looksLikeRule = /\||\.[*+]|\\[bdsw.()]/
+const noteOnRules =
+  '\nNote: this looks for the text exactly as it stands, not for a regular expression. Search for one plain piece at a time.'
 
 const documentsTakeMs = 40_000
 /** Where the words have been found already. */

@@ -12,7 +12,7 @@ import { pageBegunBy } from '../page-marks'
 import { skippedFolders } from './skipped-folders'
 
 export interface SearchRequest {
-  /** Without white space around it. With `*` or `?` it is a pattern for whole names. */
+  /** Without white space around it. With `*` or `?` it is a pattern for whole names. Either may begin with folders. */
   query: string
   mode: 'name' | 'content' | 'both'
   /** Models also name a single file. */
@@ -65,24 +65,30 @@ export function searchFolders(request: SearchRequest): SearchResult {
 class FolderSearch {
   readonly result: SearchResult = { hits: [], searched: 0, scattered: [], documents: [], late: false, sums: [] }
   private readonly query: string
-  private readonly isPattern: boolean
+  /** Null: the query is a part of a name or text. */
+  private readonly patterns: string[] | null
+  private readonly hasFolders: boolean
   private readonly end = performance.now() + timeLimitMs
   private readonly usual = fileAmongMany()
 
   constructor(private readonly request: SearchRequest) {
     this.query = searchable(request.query)
-    this.isPattern = /[*?]/.test(request.query)
+    this.patterns = /[*?]/.test(request.query) ? patternsIn(this.query) : null
+    this.hasFolders = this.query.includes('/')
   }
 
-  walk(folder: string, level: number): void {
+  /** `place` is the way to the folder from the one in which the search began. */
+  walk(folder: string, level: number, place = `/${basename(folder)}`): void {
     if (level > deepestLevel) return
     for (const entry of entriesIn(folder)) {
       this.result.late ||= performance.now() > this.end
       if (this.result.late || this.result.hits.length >= mostHits) return
       const path = join(folder, entry.name)
-      if (this.fitsName(entry.name)) this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
+      const named = `${place}/${entry.name}`
+      if (this.fitsName(this.hasFolders ? named : entry.name))
+        this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
       if (entry.isDirectory()) {
-        if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1)
+        if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1, named)
       } else if (searchedExtensions.has(extname(entry.name).slice(1).toLowerCase())) {
         if (entry.isFile() || leadsToFile(path, this.request.roots)) this.searchText(path)
       } else if (isDocument(entry.name)) this.result.documents.push(path)
@@ -92,12 +98,15 @@ class FolderSearch {
   private fitsName(name: string): boolean {
     if (this.request.mode === 'content') return false
     const plain = searchable(name)
-    return this.isPattern ? fitsPattern(plain, this.query) : plain.includes(this.query)
+    if (this.patterns) return this.patterns.some(pattern => fitsPattern(plain, pattern))
+    const found = plain.lastIndexOf(this.query)
+    const nameStart = this.hasFolders ? plain.lastIndexOf('/') : -1
+    return found >= 0 && found + this.query.length > nameStart
   }
 
   searchText(path: string, limits = this.usual): void {
     const { mode, roots } = this.request
-    if (mode === 'name' || this.isPattern) return
+    if (mode === 'name' || this.patterns) return
     const text = readText(path, limits.bytes)
     if (text === null) return
     this.result.searched++
@@ -168,6 +177,20 @@ const searchedExtensions = new Set([
   wgsl svg sass styl astro pug ejs hbs njk j2 twig tpl tmpl template xsl xsd dtd xaml plist resx csproj sln
   strings po pot tf hcl nix mk m4 fish psm1 psd1 service desktop diff patch prisma cls sty`.split(/\s+/),
 ])
+
+/** Models know more signs from other tools: `**` for any folders, and `{ts,tsx}`. */
+function patternsIn(query: string, mostChoices = 3): string[] {
+  const [choice, names] = /\{([^{}]*)\}/.exec(query) ?? []
+  if (choice && names && mostChoices > 0) {
+    return names.split(',').flatMap(name =>
+      patternsIn(
+        query.replace(choice, () => name),
+        mostChoices - 1,
+      ),
+    )
+  }
+  return [query.includes('/') ? `*/${query.replace(/^\.?\//, '').replaceAll('**/', '*')}` : query]
+}
 
 /** Whether a whole name fits a pattern in which `*` stands for anything and `?` for one character. */
 export function fitsPattern(name: string, pattern: string): boolean {
