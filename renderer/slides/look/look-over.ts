@@ -23,7 +23,7 @@ import { isWrittenInShape, type Looked, ownTexts, tellingOf } from './looked'
 import { endBeforeDrawings } from './off-drawings'
 import { layPaper } from './ruled-page'
 import { tellOfAlikeSeries } from './series-apart'
-import { breakBeforeDrawings, centreOnTone, keepOnTone, keepUnderEdges } from './title-lines'
+import { breakBeforeDrawings, keepOnTone, keepUnderEdges } from './title-lines'
 import { breakAtDots, keepAddressesWhole } from './whole-addresses'
 
 /** A slide with what there is to look it over. */
@@ -93,10 +93,9 @@ async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> 
   const isFree = written.layout === 'canvas' || written.layout === 'html'
   if (shadePhotograph(looked)) looked.ground = await groundNow()
   if (!isFree) keepWordsWhole(looked)
+  keepOnTone(looked)
   breakWell(looked)
   for (const text of ownTexts(slide)) if (!isFree || text.name === 'Title') breakBetweenWords(text, theme, m)
-  keepOnTone(looked)
-  centreOnTone(looked)
   keepUnderEdges(looked)
   if (!isFree) endBeforeDrawings(looked)
   suitPanels(looked)

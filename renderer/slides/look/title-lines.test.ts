@@ -3,7 +3,7 @@ import { type TextElement, usualPage } from '../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { paint } from '../template/template.fixture'
-import { centreOnTone, inTwoLines, keepUnderEdges } from './title-lines'
+import { inTwoLines, keepOnTone, keepUnderEdges } from './title-lines'
 
 test('two lines of a title keep away from the edge of the sheet over them, unless they go on from the top of their own place', async () => {
   const theme = pickDeckTheme({})
@@ -30,20 +30,22 @@ test('a title on two lines breaks before a word that leads on', () => {
   ])
 })
 
-test("a cover's title that would begin at the edge of a cloud stands in its middle, unless other words begin there", async () => {
+test("a cover's title stays on its cloud in shorter lines, and in its middle rather than at the edge, unless other words begin there", async () => {
   const theme = pickDeckTheme({})
-  const cloud = { t: 'rect' as const, x: 96, y: 180, w: 520, h: 120, fill: '#FFFFFF' }
+  const cloud = { t: 'rect' as const, x: 96, y: 180, w: 520, h: 160, fill: '#FFFFFF' }
   const ground = await paint([{ t: 'rect', ...usualPage, fill: '#DDEEFF' }, cloud])
-  const m = { width: () => 400, text: () => ({ h: 40 }) } as unknown as TextMeasurer
   const textAt = (name: string, x: number, y: number): TextElement => {
-    const look = { w: 600, h: 40, size: 32, line: 40, font: 'head' as const, color: '#000000' }
+    const look = { w: 800, h: 100, size: 32, line: 40, font: 'head' as const, color: '#000000' }
     return { t: 'text', name, x, y, ...look, paras: [{ runs: [{ text: 'Owls' }] }] }
   }
-  const startOver = (subtitle: number) => {
+  const titleOf = (width: number, subtitle: number) => {
+    const text = (_: unknown, w: number, { size }: TextElement) => ({ h: 40 * Math.ceil((width * size) / 32 / w) })
+    const m = { width: (_: unknown, { size }: TextElement) => (width * size) / 32, text } as unknown as TextMeasurer
     const title = textAt('Title', 100, 220)
-    const slide = { els: [title, textAt('Subtitle', subtitle, 400)], bare: true }
-    centreOnTone({ slide, theme, m, ground, tell() {} })
-    return title.x
+    keepOnTone({ slide: { els: [title, textAt('Subtitle', subtitle, 400)], bare: true }, theme, m, ground, tell() {} })
+    return title
   }
-  expect([startOver(300), startOver(100)]).toEqual([156, 100])
+  expect([titleOf(400, 300).x, titleOf(400, 100).x]).toEqual([156, 100])
+  const long = titleOf(700, 300)
+  expect([long.size, long.x + long.w < 616]).toEqual([32, true])
 })

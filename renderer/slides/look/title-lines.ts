@@ -1,13 +1,16 @@
 // Titles that stand on something, or beside it, and seem to run over its edge.
 import { colorDistance } from '../../../shared/slides/colors'
-import type { TextElement, TextPara } from '../../../shared/slides/elements'
+import type { Box, TextElement, TextPara } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
-import { bottomOf, rightOf } from '../layouts/pieces/geometry'
+import { bottomOf, middleAcross, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { heightOf, type TextMeasurer } from '../layouts/pieces/measurer'
 import { leadsOn } from './best-breaks'
+import { grain } from './ground'
 import { softStep } from './ground-fields'
 import { changed } from './keep-clear'
 import { type Looked, ownTexts, wordsBox } from './looked'
+import { linesOf } from './set-lines'
 
 /** A title that ends right before a drawing seems to run into it: it takes two lines, where there is room for them. */
 export function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {
@@ -26,29 +29,72 @@ export function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {
   }
 }
 
-/** The title of a cover that begins on a cloud or a sheet stays on that, however pale it is: on two lines, or a little smaller. */
-export function keepOnTone({ slide, theme, m, ground }: Looked): void {
-  for (const text of slide.bare ? ownTexts(slide).filter(({ name }) => name === 'Title') : []) {
-    const isOnTone = (tried: TextElement) => !ground.leavesTone(wordsBox(tried, m, theme))
-    if (wordsBox(text, m, theme).h > 1.5 * text.line || isOnTone(text)) continue
-    const smaller = [0.95, 0.9, 0.85].map(scale => changed(text, { scale, down: 0 }))
-    const better = [onTwoLines(text), ...smaller].find(tried => tried && isOnTone(tried))
-    if (better) Object.assign(text, better)
-  }
-}
-
-/** The title of a cover that begins at the very edge of a cloud or a sheet stands in its middle, unless other words begin there, too. */
-export function centreOnTone({ slide, theme, m, ground }: Looked): void {
+/**
+ * The title of a cover that stands on a cloud or a sheet stays on that, however pale it is: in more lines, or a little
+ * smaller. If it would begin at the very edge, it stands in the middle, unless other words begin there, too.
+ */
+export function keepOnTone(looked: Looked): void {
+  const { slide, m, ground } = looked
   const texts = slide.bare ? ownTexts(slide) : []
   const title = texts.find(({ name }) => name === 'Title')
-  if (!title || title.turn || texts.some(one => one !== title && Math.abs(one.x - title.x) < 12)) return
-  const box = wordsBox(title, m, theme)
-  const steps = Array.from({ length: 60 }, (_, i) => 4 * i)
-  const isOther = (x: number) => colorDistance(ground.main({ ...box, x, w: 4 }), ground.main(box)) > softStep
-  const left = steps.find(by => isOther(box.x - by - 4)) ?? Infinity
-  const right = steps.find(by => isOther(rightOf(box) + by))
-  if (right === undefined || left > 0.5 * title.size || right < left + 0.4 * title.size) return
-  Object.assign(title, { x: title.x + (right - left) / 2 })
+  if (!title || title.turn) return
+  const isLoose = !isCentred(title) && !texts.some(one => one !== title && Math.abs(one.x - title.x) < 12)
+  const placed = (tried: TextElement) => (isLoose ? inMiddleOfTone(tried, looked) : tried)
+  const isLeaving = linesIn(title, looked).some(line => ground.leavesTone(line))
+  const better = isLeaving
+    ? shorter(title, m)
+        .map(placed)
+        .find(tried => isOnTone(tried, looked))
+    : undefined
+  Object.assign(title, better ?? placed(title))
+}
+
+const isCentred = ({ paras: [first] }: TextElement) => (first?.inherited?.align ?? first?.align) === 'c'
+
+/** In more lines, as many as its place holds, and a little smaller. */
+function shorter(title: TextElement, m: TextMeasurer): TextElement[] {
+  const most = Math.max(title.h, heightOf(title, m))
+  const whole = Math.min(1, (1.02 * m.width(title.paras, title)) / title.w)
+  const changes = [1, 0.95, 0.9, 0.85].flatMap(scale =>
+    [1, 0.85, 0.75, 0.65, 0.55].map(share => ({ scale, width: share * whole, down: 0 })),
+  )
+  return changes.map(change => changed(title, change)).filter(tried => heightOf(tried, m) <= most)
+}
+
+function linesIn(text: TextElement, { theme, m, ground }: Looked): Box[] {
+  const lines = linesOf(text, { theme, page: ground.page })
+  return lines.length > 0 ? lines : [wordsBox(text, m, theme)]
+}
+
+function isOnTone(title: TextElement, looked: Looked): boolean {
+  const lines = linesIn(title, looked)
+  const sheet = toneAround(lines, looked)
+  return lines.every(line => line.x >= sheet.x && rightOf(line) <= rightOf(sheet))
+}
+
+function inMiddleOfTone(title: TextElement, looked: Looked): TextElement {
+  const lines = linesIn(title, looked)
+  const [words, sheet] = [spanOf(lines), toneAround(lines, looked)]
+  if (!words || sheet.x <= grain || rightOf(sheet) >= looked.ground.page.w) return title
+  const [left, right] = [words.x - sheet.x, rightOf(sheet) - rightOf(words)]
+  const isAtEdge = left <= 0.5 * title.size && right >= left + 0.4 * title.size
+  return isAtEdge ? { ...title, x: title.x + (right - left) / 2 } : title
+}
+
+/** From side to side as far as there is no edge for any of these lines: a cloud is narrower at its top. */
+function toneAround(lines: Box[], { ground }: Looked): Box {
+  const ends = lines.map(line => {
+    const toneAt = (x: number) => ground.main({ ...line, x, w: grain })
+    // A gradient changes little from one place to the next.
+    const endFrom = (x: number, step: number): number =>
+      x <= 0 || x >= ground.page.w || colorDistance(toneAt(x), toneAt(x - 2 * step)) > softStep
+        ? x
+        : endFrom(x + step, step)
+    const middle = middleAcross(line)
+    return [endFrom(middle, -grain) + grain, endFrom(middle, grain)] as const
+  })
+  const x = Math.max(...ends.map(([from]) => from))
+  return { ...ground.page, x, w: Math.min(...ends.map(([, to]) => to)) - x }
 }
 
 /** A title of several lines may come close to the edge of a sheet or a band over it: it stands lower, where it has the room. */

@@ -1,11 +1,12 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { SlideOf } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
 import { sansFont } from '../../../../shared/slides/fonts'
 import type { CoverFact, CoverPart, CoverText } from '../../../../shared/slides/template-frames'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext, Placed } from '../context'
 import { reserve } from '../pieces/fit'
-import { bottomOf, middleDown, sum } from '../pieces/geometry'
+import { bottomOf, boxOf, liesInside, middleDown, rightOf, sum, touches } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { given, headingIn, type TextBlock, textAt } from '../pieces/text'
@@ -30,7 +31,9 @@ interface PlacedBlock {
 /** A cover that is built as the company's people wrote theirs: each line in the place and the look of such a one. */
 export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutContext): Placed {
   const { theme, warn } = context
-  const fittedAs = (said: Cover) => fitted(saidOn(said, texts), context)
+  const wider = texts.map(text => (text.parts.some(isTitle) ? withRoomBeside(text, texts, context) : text))
+  const places = [texts, wider].find(tried => fitted(saidOn(slide, tried), context).fits) ?? texts
+  const fittedAs = (said: Cover) => fitted(saidOn(said, places), context)
   const usual = fittedAs(slide)
   const { title, subtitle, authors } = slide
   // Where the one has no room, there may be some for the other.
@@ -46,6 +49,28 @@ export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutCo
   })
   return { els: layers(els), bare: true }
 }
+
+/** Longer to the side where its lines end, as far as the page has nothing else there. */
+function withRoomBeside(text: CoverText, texts: CoverText[], { page, frame }: LayoutContext): CoverText {
+  const { box, parts } = text
+  const { align = 'l' } = parts.find(isTitle)?.look ?? {}
+  const [before, after] = { l: [0, 1], c: [0.5, 0.5], r: [1, 0] }[align] as [number, number]
+  const others = texts.flatMap(other => (other === text ? [] : other.box))
+  const drawn = (frame?.under ?? []).map(boxOf)
+  const isFree = (strip: Box) =>
+    liesInside(strip, page, 0) &&
+    !others.some(one => touches(one, strip)) &&
+    drawn.every(one => !touches(one, strip) || liesInside(strip, one, 1))
+  const isFreeFor = (more: number) =>
+    (before === 0 || isFree({ ...box, x: box.x - before * more - margin, w: before * more + margin })) &&
+    (after === 0 || isFree({ ...box, x: rightOf(box), w: after * more + margin }))
+  let more = 0
+  while (isFreeFor(more + 8)) more += 8
+  return { ...text, box: { ...box, x: box.x - before * more, w: box.w + more } }
+}
+
+/** Between a title and what is beside it. */
+const margin = 20
 
 const footOf = (blocks: PlacedBlock[]) => Math.max(...blocks.map(({ y, block }) => y + block.h))
 
