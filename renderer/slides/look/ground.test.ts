@@ -24,6 +24,16 @@ test('words whose place reaches over all sides of a bar stand on the bar', () =>
   expect([clear.x >= 56, clear.y >= 48, clear.y + clear.h <= 120, clear.h > 50]).toEqual([true, true, true, true])
 })
 
+test('a line of words ends before a ribbon that hangs into it near its far end', () => {
+  const rgba = Uint8ClampedArray.from({ length: 4 * 240 * 135 }, (_, i) => {
+    const [x, y] = [Math.floor(i / 4) % 240, Math.floor(i / 960)]
+    return x >= 200 && x < 216 && y < 22 ? 60 : 230
+  })
+  const clear = new Ground(usualPage, rgba).clearPart({ x: 40, y: 24, w: 860, h: 88 })
+  expect(clear).toMatchObject({ x: 40, y: 24, h: 88 })
+  expect([clear.w > 720, clear.x + clear.w < 796]).toEqual([true, true])
+})
+
 test('a line leaves the pale cloud on which it begins, but not a gradient', () => {
   const line = { x: 40, y: 40, w: 400, h: 30 }
   const leaves = (toneAt: (x: number) => number) => {

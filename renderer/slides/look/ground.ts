@@ -96,6 +96,9 @@ export class Ground {
       clear = largest
     }
     const usual = this.withoutIslands(clear, isClear, evenness)
+    // A ribbon or a stamp may hang in the far end of a line, with some paper after it.
+    const ended = evenness(usual) < 0.95 ? this.besideCorner(usual, isClear, evenness, 0.995) : undefined
+    if (ended) return ended
     const whole = overlapOf(box, this.page)
     const beside = areaOf(usual) < 0.85 * areaOf(whole) ? this.besideCorner(whole, isClear, evenness) : undefined
     return beside && 0.93 * areaOf(beside) > areaOf(usual) ? beside : usual
@@ -114,11 +117,16 @@ export class Ground {
   }
 
   /** A drawing in a corner at the far end of the lines takes from their length, where the rest is wholly free. */
-  private besideCorner(box: Box, isClear: (strip: Box) => boolean, evenness: (part: Box) => number): Box | undefined {
+  private besideCorner(
+    box: Box,
+    isClear: (strip: Box) => boolean,
+    evenness: (part: Box) => number,
+    least = 0.9995,
+  ): Box | undefined {
     const depths = Array.from({ length: Math.floor((0.2 * box.w) / grain) }, (_, i) => i * grain)
     const last = depths.findLast(depth => !isClear(fromRight(box, depth)[0]))
     const rest = last === undefined ? undefined : fromRight(box, last + grain + 16)[1]
-    return rest && evenness(rest) > 0.9995 ? rest : undefined
+    return rest && evenness(rest) > least ? rest : undefined
   }
 
   /** What is left of a box in all its width: the highest part that nothing reaches into. */
