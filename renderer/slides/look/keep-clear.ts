@@ -121,18 +121,24 @@ export class Clearance {
       designs.set(alike, [...(designs.get(alike) ?? []), { slide, title, drawn, whole }])
     }
     for (const titles of designs.values()) {
-      const isFound = (change: Change, margin: number) => titles.every(one => this.isClear(one, change, margin))
-      // What is moved may as well be moved far enough.
-      const [change = this.bestFor(titles)] = isFound(asIs, 0)
-        ? [asIs]
-        : [5, 3, 0].flatMap(margin => changes.find(one => isFound(one, margin)) ?? [])
-      const airy = [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7].find(share => {
-        const smaller = { ...change, scale: share * change.scale }
-        return !titles.some(one => this.fillsBand(one, smaller))
-      })
-      const settled = { ...change, scale: (airy ?? 1) * change.scale }
-      for (const { title } of titles) Object.assign(title, changed(title, settled))
+      this.settleAlike(titles)
+      // A long one may need more than the others, which stay as they are.
+      for (const one of titles) if (!this.isClear(one, asIs, 0)) this.settleAlike([one])
     }
+  }
+
+  private settleAlike(titles: SeenTitle[]): void {
+    const isFound = (change: Change, margin: number) => titles.every(one => this.isClear(one, change, margin))
+    // What is moved may as well be moved far enough.
+    const [change = this.bestFor(titles)] = isFound(asIs, 0)
+      ? [asIs]
+      : [5, 3, 0].flatMap(margin => changes.find(one => isFound(one, margin)) ?? [])
+    const airy = [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7].find(share => {
+      const smaller = { ...change, scale: share * change.scale }
+      return !titles.some(one => this.fillsBand(one, smaller))
+    })
+    const settled = { ...change, scale: (airy ?? 1) * change.scale }
+    for (const { title } of titles) Object.assign(title, changed(title, settled))
   }
 
   /** One that is far too long, which the model is told, doesn't keep the others from their place. */
