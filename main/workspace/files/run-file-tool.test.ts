@@ -735,6 +735,7 @@ test('a text under a wrong name, or a move that fails, changes nothing', async (
   const space = new Workspace({ 'folder/a.txt': 'old' })
   const path = 'folder/a.txt'
   expect((await space.run('write_file', { path, contents: 'new' })).text).toContain('缺少参数 content')
+  expect((await space.run('read_file', { file_path: path })).text).toBe('Error: 缺少参数 path')
   expect((await space.run('edit_file', { path, old_string: 'old', new_str: 'new' })).text).toContain('new_string')
   expect(await space.run('move_file', { from: 'folder', to: 'folder/into/itself/x' })).toMatchObject({ ok: false })
   expect([readdirSync(space.path('folder')), space.read(path)]).toEqual([['a.txt'], 'old'])

@@ -3,11 +3,12 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { failedCall } from '../../../shared/tools/tool-failure'
 import type { FileChangeMeta, FileOperation } from '../../../shared/workspace'
-import { failureText } from '../tool-failure'
+import { failureText, ToolInputError } from '../tool-failure'
 import { createDirectory } from './create-directory'
 import { deleteFile } from './delete-file'
 import { editFile } from './edit/edit-file'
 import type { FileTool, FileToolContext } from './file-tool'
+import { fileToolDefs } from './file-tool-defs'
 import { listDirectory } from './list-directory'
 import { moveFile } from './move-file'
 import { readFile } from './read-file'
@@ -39,10 +40,18 @@ export async function runFileTool(
   if (!tool) return failedCall(`Unknown tool ${name}`, translate('未知工具'))
   const { op, run } = tool
   try {
+    assertPaths(name, args)
     return await run(args, context)
   } catch (caught) {
     const error = failureText(caught)
     const meta: FileChangeMeta = { kind: 'fs', op, path: valueText(args.path ?? args.from), error }
     return { ok: false, text: `Error: ${error}`, meta }
   }
+}
+
+/** Models that know other tools may call it `file_path`. Without any, the first open folder would be meant. */
+function assertPaths(tool: string, args: Record<string, unknown>): void {
+  const required = fileToolDefs.find(def => def.function.name === tool)?.function.parameters.required ?? []
+  const missing = required.find(name => /^(path|from|to)$/.test(name) && !valueText(args[name]).trim())
+  if (missing) throw new ToolInputError(translate('缺少参数 {0}', missing))
 }
