@@ -24,12 +24,21 @@ const line = (y: number) => drawing(`<path d="M80 ${y}L500 ${y}" stroke="#900"/>
 
 const owls = at('left:120px;top:200px', 'Owls by night')
 
+/** One of its level lines is at their foot, and others cross the upright ones. */
+const squares = drawing(
+  Array.from(
+    { length: 40 },
+    (_, i) => `<path d="M${24 * i} 0v540M0 ${12 * i}h960" stroke="#9bd" stroke-width="2"/>`,
+  ).join(''),
+)
+
 const column = (left: number, figure: string) =>
   at(`left:${left}px;top:100px;width:160px`, `<p style="font-size:40px;margin:0 0 20px">${figure}</p><p>Owls</p>`)
 
 test.each<[string, string, RegExp | undefined]>([
   ['words that end with their bar', bar(165), /"Owls hunt by night" stands right at the edge/],
   ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
+  ['words on squared paper', squares + owls, undefined],
   ['a line through words', owls + line(212), /a line runs through "Owls/],
   ['a line under words', owls + line(232), undefined],
   [

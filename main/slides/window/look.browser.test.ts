@@ -334,6 +334,16 @@ test("html in a design's place fills it with what can be edited, and is a pictur
   })
 })
 
+test('beside a high title, three points fill their page, and one is told to leave it empty', async () => {
+  const template = templateOf(960, 540)
+  const places = [placeholder('title', [40, 40, 240, 200]), placeholder('body', [340, 40, 580, 440])]
+  template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
+  const told = async (...bullets: string[]) =>
+    (await lay([{ layout: 'bullets', title: 'Owls', bullets }], template)).warnings
+  expect(await told('They see at night', 'They hear mice', 'They fly without a sound')).toEqual([])
+  expect(await told('They see')).toEqual([expect.stringContaining('most of the page under its title is empty')])
+})
+
 test('a long title takes a line more of the page, in even lines, and never the logo over it', async () => {
   const long = 'Our nearest branch is two buses away for every fourth member'
   const titleUnder = async (...drawn: string[]) => {

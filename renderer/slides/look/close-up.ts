@@ -72,21 +72,25 @@ export class CloseUp {
     })
   }
 
-  /** Several upright lines go through the words, as on squared paper: where one meets their end says nothing. */
+  /**
+   * Several upright lines go through the words, as on squared paper, where level ones cross them: where one meets their end
+   * says nothing.
+   */
   isRuled(words: Box): boolean {
     const across = Array.from({ length: Math.max(0, Math.round(words.w)) }, (_, i) => words.x + i)
-    const edges = across.filter(at => this.isEdge(words, at, true) && !this.isEdge(words, at - 1, true))
+    const isLine = (at: number) => this.isEdge(words, at, true, 0.75)
+    const edges = across.filter(at => isLine(at) && !isLine(at - 1))
     return edges.length > 3
   }
 
-  /** Along the whole of the box, an upright edge or a level one. */
-  private isEdge({ x, y, w, h }: Box, at: number, isUpright: boolean): boolean {
+  /** Along so much of the box, an upright edge or a level one. */
+  private isEdge({ x, y, w, h }: Box, at: number, isUpright: boolean, share = 0.9): boolean {
     const [start, length, end] = isUpright ? [y, h, this.page.w] : [x, w, this.page.h]
     const [along, across] = isUpright ? [this.width, 1] : [1, this.width]
     const first = Math.round(at) * across + Math.round(start) * along
     const points = Array.from({ length: Math.max(1, Math.round(length)) }, (_, i) => first + i * along)
     const isOnPage = at > 2 && at < end - 2
-    return isOnPage && points.filter(pixel => this.changeAt(pixel, across) > pale).length >= 0.9 * points.length
+    return isOnPage && points.filter(pixel => this.changeAt(pixel, across) > pale).length >= share * points.length
   }
 
   /** So close above the words, and as close below them, the band ends on which they stand. */
@@ -123,8 +127,11 @@ export class CloseUp {
     const [near, far] = [12, 24]
     const difference = (one: number, other: number) => this.difference(start + one * step, start + other * step)
     const isPlain = (from: number) => difference(from, from + far - near) < faint / 4
-    const places = Array.from({ length: Math.max(0, length - 2 * far) }, (_, i) => i + far)
-    return places.some(at => difference(at - near, at + near) > faint && isPlain(at - far) && isPlain(at + near))
+    const isChange = (at: number) => difference(at - near, at + near) > faint && isPlain(at - far) && isPlain(at + near)
+    // On old paper, single points seem so by chance.
+    let inRow = 0
+    for (let at = far; at < length - far && inRow < near; at++) inRow = isChange(at) ? inRow + 1 : 0
+    return inRow >= near
   }
 
   /** How many of its points lie on edges. `width`: of an edge. */

@@ -101,15 +101,20 @@ const isRowOfSteps = (slide: SlideSpec) => 'steps' in slide && slide.steps.lengt
 
 export function tellOfEmptiness({ slide, ground, tell }: Looked, written: SlideSpec): void {
   if (!spacious.includes(written.layout) || isRowOfSteps(written)) return
-  const title = slide.els.find(({ name }) => name === 'Title')
-  const foot = title?.t === 'text' ? bottomOf(title) : 0
-  // A title may also stand beside the content.
-  const top = foot < ground.page.h / 2 ? foot : 0
+  const title = slide.els.filter(element => element.t === 'text').find(({ name }) => name === 'Title')
+  const foot = title ? bottomOf(title) : 0
   const isContent = (element: SlideElement) => !element.tpl && element !== title && !isFoot(element)
+  const isBesideTitle = (one: SlideElement) => {
+    if (!title || !isContent(one)) return false
+    const box = boxOf(one)
+    return box.y < foot && (box.x >= rightOf(title) || rightOf(box) <= title.x)
+  }
+  const top = foot < ground.page.h / 2 && !slide.els.some(isBesideTitle) ? foot : 0
   const content = spanOf(
     slide.els.flatMap(one => (isContent(one) && 'h' in one && bottomOf(one) > top ? [boxOf(one)] : [])),
   )
-  const share = (content?.h ?? 0) / (ground.page.h - top)
+  // What fills a page under its title does so beside or above one, too.
+  const share = (content?.h ?? 0) / Math.min(ground.page.h - top, 0.8 * ground.page.h)
   if (share < 0.22)
     tell('most of the page under its title is empty — give it more to show, or join it with another slide')
 }
@@ -161,6 +166,8 @@ export function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): voi
     standing.slice(i + 1).flatMap(other => {
       const shared = overlapOf(one.box, other.box)
       if (isFoot(one.element) && isFoot(other.element)) return []
+      // Of what stands in the template's own places, only letters that touch count, which is looked for by itself.
+      if ([one, other].every(({ element }) => element.t === 'text' && !!element.inherits)) return []
       const isLarge = areaOf(shared) > 0.03 * Math.min(areaOf(one.box), areaOf(other.box))
       return shared.w > 4 && shared.h > 4 && isLarge && showsIn(shared, one.element) && showsIn(shared, other.element)
         ? [[one, other]]
