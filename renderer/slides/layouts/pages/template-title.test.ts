@@ -53,6 +53,14 @@ test('where the cover has an empty text parallel to its slanting title, the smal
   const [heading, below] = els.flatMap(one => (one.t === 'text' ? [one] : []))
   expect([heading?.turn, below?.turn, below?.paras.length]).toEqual([352, 352, 2])
   expect(below?.y).toBeGreaterThan(336)
+  // A title in two lines grows away from them.
+  const measuring = vi.spyOn(TextMeasurer.prototype, 'text')
+  measuring.mockImplementation((paras, w, look) => ({ ...look, paras, w, h: 2 * look.line }))
+  const [longer] = coverOf({ title: 'Mice and what they find', subtitle: 'At night' }, frames).flatMap(one =>
+    one.t === 'text' ? [one] : [],
+  )
+  measuring.mockRestore()
+  expect(longer?.y).toBeLessThan((heading?.y ?? 0) - 15)
 })
 
 test('what a talk is about stands over who gives it and where, in larger letters', async () => {

@@ -77,9 +77,10 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   if (!fits && !shared) context.warn(tooLongForTemplate)
   const { turn, downwards } = box
   const place = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn, downwards }
+  const at = onSlant(box, own, { h, line: title.line, over })
   const els = layers(
     words.number && frame?.mark && numberIn(clearOf(box, frame.mark), words.number, numberColor, context),
-    shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', place, box.x, box.y, color),
+    shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', place, at.x, at.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
     labels?.map(({ box, plate, fill, text }) => [
       plateAt(plate, { ...box, y: box.y + over }, fill),
@@ -159,6 +160,16 @@ function hasOrnamentBelow(label: Box, under: SlideElement[]): boolean {
   })
   const ornament = spanOf(near)
   return !!ornament && Math.abs(middleAcross(ornament) - middleAcross(label)) < 4
+}
+
+/** Under a slanting title, words that slant with it stay where they are: its last line does, too, and the others go over that. */
+function onSlant(box: FrameBox, sub: FrameBox, { h, line, over }: { h: number; line: number; over: number }) {
+  const { turn, anchor = 'bottom', x, y } = box
+  if (!turn || !sub.turn || h < 1.5 * line || isAlongSide(seenBox(box))) return box
+  const above = shareAbove[anchor]
+  const up = (h - line) * (1 - above) + over * above
+  const angle = (turn * Math.PI) / 180
+  return { x: x + Math.sin(angle) * up, y: y - Math.cos(angle) * up }
 }
 
 /** Words that stand in a place, turned with it. */
