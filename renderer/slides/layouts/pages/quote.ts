@@ -7,7 +7,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { headingLetters, reserve, shrink } from '../pieces/fit'
+import { headingLetters, largeTitle, reserve, shrink } from '../pieces/fit'
 import { limited, narrowed, withGap } from '../pieces/geometry'
 import { inLargeWords, onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
@@ -127,19 +127,21 @@ function inItalics(block: TextBlock): TextBlock {
 }
 
 /** As large as they can be in the whole width. */
-function typeset(words: string, page: QuotePage, { m, theme, frame }: LayoutContext): TextBlock {
+function typeset(words: string, page: QuotePage, context: LayoutContext): TextBlock {
+  const { m, theme, frame } = context
   const { title, area, room, align, isAtEdge, ink, own } = page
+  const most = title ? 0 : largeTitle(context)
   // Thin letters would be foreign where all text is bold.
   const font = own?.font ?? (theme.isAllBold ? 'body' : 'head')
   const look = { font, stress: ink.accent, align }
   const [block] = shrink(
-    { from: title ? 32 : frame ? 44 : 36, to: 18 },
+    { from: Math.max(title ? 32 : frame ? 44 : 36, most), to: 18 },
     size => inStyleOf(page, m.words(words, room.w, { ...spaced(size, isAtEdge ? 1.3 : 1.45), ...look })),
     block => {
       const { h, size, line } = block
       // One short line alone on a page is meant to be large.
       const isShort = h < 1.5 * line && m.width(block.paras, block) <= 0.8 * room.w
-      return size > 36 ? isShort : h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50)
+      return size > Math.max(36, most) ? isShort : h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50)
     },
   )
   return block

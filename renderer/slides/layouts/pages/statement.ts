@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { shrink } from '../pieces/fit'
+import { largeTitle, shrink } from '../pieces/fit'
 import { narrowed, withGap } from '../pieces/geometry'
 import { inLargeWords, onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
@@ -25,7 +25,7 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
 
   const stress = background ? '#9FD0FF' : theme.accent
   const [statement, fits] = shrink(
-    { from: inTemplate ? 44 : 34, to: 22 },
+    { from: inTemplate ? Math.max(44, largeTitle(context)) : 34, to: 22 },
     size => m.words(slide.statement, w, { ...heading, ...spaced(size, 1.34), stress, align }),
     ({ h }) => h <= Math.min(260, area.h - 40),
   )

@@ -223,6 +223,12 @@ export function headingLetters(box: FrameBox, { head }: DeckTheme): Partial<Text
   return { font: 'head', ...lettersOf(box), face }
 }
 
+/** A sentence alone on its page is no smaller than a company's titles, where these are unusually large. 0: they aren't. */
+export function largeTitle({ frame }: LayoutContext): number {
+  const { size = 0 } = frame?.title ?? {}
+  return size > 44 ? Math.min(size, 64) : 0
+}
+
 /** A line that is just full would break in another program, or where the template's typeface is missing. */
 export const reserve = 0.94
 
