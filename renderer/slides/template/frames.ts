@@ -140,8 +140,11 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
 /** The first slide of a finished deck, where its people have built that by hand. */
 function coverAsWritten({ slides: [cover], cover: texts }: House) {
   if (!cover || !texts) return undefined
-  const title = texts.find(({ parts }) => parts.some(({ tells }) => tells.includes('title')))
-  return { ...frameOf(cover), role: 'cover' as const, title: title?.box, texts }
+  // Where another slide takes this page, its title looks the same.
+  const [title] = texts.flatMap(({ box, parts }) =>
+    parts.flatMap(({ tells, look }) => (tells.includes('title') ? { ...box, ...look } : [])),
+  )
+  return { ...frameOf(cover), role: 'cover' as const, title, texts }
 }
 
 /** For most slides, the same with a higher body, and its sister for points where it has no place for them. */
