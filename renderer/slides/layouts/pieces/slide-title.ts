@@ -181,10 +181,10 @@ function titleAsTyped(text: string, context: LayoutContext): TextElement | undef
   return isFine ? { ...words.at(words.step, asOtherTitles(words, context)), name: 'Title' } : undefined
 }
 
-/** As much longer as the title needs, in one line. */
+/** As much longer as the title needs, where the tag holds one line. */
 function onLongerTag(text: string, title: FrameBox, { m, theme }: LayoutContext): FrameBox {
   const { tag, size = 28 } = title
-  if (!tag) return title
+  if (!tag || tag.box.h >= 2.4 * size) return title
   const words = m.width([headingIn(title, text, theme.accent)], { size, ...headingLetters(title, theme) })
   const w = limited(words / reserve + 1, title.w, tag.most - title.x)
   return { ...title, w }

@@ -41,3 +41,15 @@ test('a tag that is drawn for short titles goes on under a long one, and is gone
   expect(rightOf(more)).toBeGreaterThan(rightOf(title))
   expect(sentence?.fills).not.toContain(`#${yellow}`)
 })
+
+test.each<[string, object | undefined, ...string[]]>([
+  ['as far as its content', { most: 920 }],
+  ['up to a logo', { most: 592 }, block([620, 20, 60, 40], '113355')],
+  ['not at all with a logo at its end', undefined, block([410, 20, 60, 40], '113355')],
+])('a tag that ends with the place of its title grows %s', async (_, tag, ...drawn) => {
+  const place = [placeholder('title', [40, 16, 340, 56]), placeholder('body', [40, 110, 880, 380])]
+  const house = design('m', { obj: [...drawn, block([0, 16, 400, 56], yellow), ...place] })
+  house.master.xml = house.master.xml.replace('algn="ctr"', 'algn="l"')
+  const { title } = (await framesOf(house)).content
+  expect(title?.tag).toEqual(tag && expect.objectContaining(tag))
+})

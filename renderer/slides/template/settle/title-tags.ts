@@ -8,29 +8,30 @@ import { type Ground, grain } from '../../look/ground'
 const air = 12
 
 /**
- * A tag is drawn for the titles, though their place is as wide as the page: a title that begins on the tag has its room
- * there, and a plain tag may become longer for it.
+ * A tag is drawn for the titles, and a plain one may become longer for them. Though their place may be as wide as the page,
+ * a title that begins on the tag has its room there.
  */
 export function withTitleOnTag(frame: TemplateFrame, ground: Ground): TemplateFrame {
-  const { title, under } = frame
+  const { title, body = title, under } = frame
   const drawn = title && under.findLast(one => isTagOf(title, one, ground))
-  if (!title || !drawn) return frame
+  if (!title || !body || !drawn) return frame
   const tag = boxOf(drawn)
+  const most = Math.max(rightOf(title), rightOf(body))
+  const longer = title.align === 'c' ? undefined : longerTag(tag, most, ground)
+  if (rightOf(title) <= rightOf(tag) + air) return { ...frame, title: { ...title, tag: longer } }
   const x = title.align === 'c' ? tag.x + air : title.x
   const onTag = { ...title, x, y: tag.y, w: rightOf(tag) - air - x, h: tag.h, anchor: 'middle' as const }
-  const longer = title.align === 'c' ? undefined : longerTag(tag, rightOf(title), ground)
   return { ...frame, title: { ...onTag, isBetween: true, tag: longer } }
 }
 
-/** The title begins on it, and its place goes on where it ends. */
+/** The title begins on it. */
 function isTagOf(title: FrameBox, one: SlideElement, ground: Ground): boolean {
   const { size = 28, align = 'l', turn } = title
   if (turn || align === 'r' || (one.t !== 'rect' && one.t !== 'draw')) return false
   const isForLine = one.h >= size && one.h < 3 * size && one.w > 5 * size && one.w < 0.9 * ground.page.w
   const line = rowIn(title, 0.7 * size, title.anchor ?? 'middle')
   const start = { ...line, x: align === 'c' ? middleAcross(line) - size : line.x, w: 2 * size }
-  const goesOn = rightOf(title) > rightOf(one) + air
-  return isForLine && goesOn && liesInside(start, one, 2) && isSeen(one, ground)
+  return isForLine && liesInside(start, one, 2) && isSeen(one, ground)
 }
 
 function isSeen(tag: Box, ground: Ground): boolean {

@@ -38,6 +38,8 @@ export interface Leaf {
   isTitle: boolean
   /** It fills a place of its layout. */
   isPlaced: boolean
+  /** That place is one of several for titles, of which a layout has no more than one. */
+  isOneOfTitles?: boolean
   isAtFoot: boolean
   /** Neither level nor upright. */
   isAslant: boolean
@@ -56,7 +58,7 @@ export const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:
 /** Some people write everything into places for titles, which then say nothing. */
 export function withOneTitle(leaves: Leaf[]): Leaf[] {
   const isMarked = leaves.filter(({ isTitle }) => isTitle).length === 1
-  return isMarked ? leaves : leaves.map(leaf => ({ ...leaf, isTitle: false }))
+  return isMarked ? leaves : leaves.map(leaf => ({ ...leaf, isTitle: false, isOneOfTitles: leaf.isTitle }))
 }
 
 /** Shapes, pictures and the like in the order of the file, also those in groups. */

@@ -10,7 +10,7 @@ import {
   xfrm,
 } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
-import { leavesOf, treeOf } from './leaves'
+import { leavesOf, treeOf, withOneTitle } from './leaves'
 import { OwnSlides } from './own-slides'
 import { designsOn, readSlideDesigns } from './slide-designs'
 
@@ -244,6 +244,20 @@ test('the line over several parts is the title of their slide, though their head
     ['text', 'Yes'],
     ['text', 'No'],
   ])
+})
+
+test('of a slide with several places for titles, none is the one of its layout, which may stay empty', () => {
+  const titles = ['Owls at night', 'Barn', 'Wood'].map((text, i) =>
+    placeholder('title', [40, 20 + 90 * i, 600, 60], text),
+  )
+  const part = { part: 'usual', rels: {}, xml: sheet('sldLayout', [placeholder('title', [40, 20, 880, 60])]) }
+  const ofLayout = [titles, titles.slice(0, 1)].map(shapes => {
+    const slide = { part: 'slide1', layout: 'usual', rels: {}, xml: sheet('sld', [...shapes, placeholder('body')]) }
+    const read = [{ slide, leaves: withOneTitle(leavesOf(treeOf(slide.xml))) }]
+    const [design] = designsOn(read, { cx: 12192000, cy: 6858000 }, [{ theme: '', master: part, layouts: [part] }])
+    return design?.places.map(({ isOfLayout }) => !!isOfLayout)
+  })
+  expect(ofLayout).toEqual([[false, false, false], [false]])
 })
 
 test('a picture that is too small to be seen is no place to fill', () => {

@@ -248,7 +248,7 @@ function houseWords(slides: Leaf[][], size: TemplateParts['size']): Set<string> 
 }
 
 function placeOf(
-  { kind, box, words, lines, size, isTitle, isPlaced, isRound, told }: Leaf,
+  { kind, box, words, lines, size, isTitle, isPlaced, isOneOfTitles, isRound, told }: Leaf,
   order: number,
   page: TemplateParts['size'],
   housePicture: string | undefined,
@@ -273,7 +273,7 @@ function placeOf(
       ...(housePicture
         ? { housePicture, prompt: told || undefined }
         : kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
-      ...(isPlaced && !isTitle && { isOfLayout: true }),
+      ...(isPlaced && !isTitle && !isOneOfTitles && { isOfLayout: true }),
       box,
       size,
       isOwn: true,
