@@ -104,6 +104,7 @@ function byKindAndName(a: Dirent, b: Dirent): number {
 async function factsOf(path: string, roots: readonly string[]): Promise<string> {
   const info = await stat(path).catch(() => null)
   if (!info) return ''
+  if (info.isDirectory()) return translate('文件夹') // behind a link
   const start =
     /\.jpe?g$/i.test(path) && info.isFile() && (await readGuarded(path, roots, startOfPhoto).catch(() => null))
   const taken = start && takenAt(start)

@@ -688,11 +688,16 @@ test('searches find names by pattern and lines by their text', async () => {
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })
 
-test.skipIf(lacks.links)('a link that leads to itself breaks off no search', async () => {
-  const space = new Workspace({ 'a.txt': 'needle' })
-  symlinkSync('loop', space.path('loop'))
-  expect((await space.run('search_files', { query: 'needle' })).meta.count).toBe(1)
-})
+test.skipIf(lacks.links)(
+  'a link that leads to itself breaks off no search, and one to a folder is listed as such',
+  async () => {
+    const space = new Workspace({ 'folder/a.txt': 'needle' })
+    symlinkSync('loop', space.path('loop'))
+    symlinkSync('folder', space.path('other'))
+    expect((await space.run('search_files', { query: 'needle' })).meta.count).toBe(1)
+    expect((await space.run('list_directory', {})).text).toContain('\nother  (文件夹)')
+  },
+)
 
 test('a file is no folder that is already there', async () => {
   const space = new Workspace({ 'a/b': '' })
