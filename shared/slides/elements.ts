@@ -149,6 +149,8 @@ export interface OwnLook {
   color?: string
   bold?: boolean
   face?: { latin?: string; ea?: string }
+  /** Its letters have another size than those of the place. */
+  isSized?: boolean
 }
 
 /** Small: no larger than small letters, but where it is written with large ones. */

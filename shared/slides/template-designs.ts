@@ -137,6 +137,8 @@ export interface PlaceLook {
   lead?: Pick<LevelLook, 'color'>
   /** All lines but the first are on the next level. */
   isFirstOverRest?: boolean
+  /** And that is a whole sentence. */
+  isSentenceFirst?: boolean
   /** Of short lines with points below them, and of these points: as the house writes them there. */
   overPoints?: {
     head: Pick<LevelLook, 'size' | 'before' | 'after' | 'color' | 'bold'>
@@ -316,6 +318,8 @@ export interface DesignPlace {
   letters: number
   /** Two lines would be small there. */
   isLine?: boolean
+  /** A figure or a heading stands there over small words: about how many letters it has in a line. */
+  firstLine?: number
   /** Of a title that runs downwards: how many letters and columns it has at most. */
   upright?: { letters: number; columns: number }
   /** Of a place for a picture: how large it is, in points of our page. */

@@ -107,7 +107,8 @@ function writeParagraph(
 /** None where the place gives it. Under the first line of a cover, some houses have smaller ones. */
 function ownSize({ inherited, level }: TextPara, { inherits, size }: TextElement): number | undefined {
   if (!inherited) return undefined
-  const isOfPlace = inherits?.scale === 1 && !inherited.isSized && (level || inherited.size === (inherits.size ?? size))
+  const isSized = inherited.isSized || inherits?.own?.isSized
+  const isOfPlace = inherits?.scale === 1 && !isSized && (level || inherited.size === (inherits.size ?? size))
   return isOfPlace ? undefined : inherited.size
 }
 

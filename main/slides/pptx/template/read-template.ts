@@ -10,6 +10,7 @@ import { OfficePackage } from '../../../shell/disk/office-package'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
 import { freeOnPages } from './designs/free-room'
 import { houseNames } from './designs/house-names'
+import { withLargerFirstLines } from './designs/larger-first-lines'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineOverTitles, lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
@@ -208,7 +209,7 @@ function designsIn(own: OwnSlides, named: NamedMaster[], ends: (string | undefin
   const onSlides = readSlideDesigns(own)
   const forms = onSlides.length > 0 ? [] : readOwnForms(own)
   const ownEnds = readOwnEnds(own, ends, forms)
-  const onLayouts = withHousePictures(readDesigns(named, own.size), named, own)
+  const onLayouts = withLargerFirstLines(withHousePictures(readDesigns(named, own.size), named, own), named, own)
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, onLayouts, named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),

@@ -24,6 +24,7 @@ import { besideNumbers } from './beside-numbers'
 import { aboveDrawn, drawnOver, tellOfCovered } from './drawn-over'
 import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
+import { isFilled, notesFromTop } from './notes-at-foot'
 import { fitOverNext } from './over-next'
 import { placeVisual } from './placed-visual'
 import { withRoomOfEmpty } from './room-of-empty'
@@ -90,10 +91,10 @@ function filledPlaces(context: OnDesign): Filled[] {
     return one.isQuote ? { ...one, text: one.text.replace(/^.+(?=\n)/s, said => inQuotes(said, context)) } : one
   })
   const order = context.isLeftwards ? fromTheRight(design.places, context) : design.places
-  return order.flatMap((look, i) => {
+  return notesFromTop(order, contents, context.page).flatMap((look, i) => {
     const content = contents[i]
     const free = design.filled ? look : aboveDrawn(look, drawnOn)
-    return content && Object.values(content).some(Boolean) ? [{ look: free, content }] : []
+    return isFilled(content) ? [{ look: free, content }] : []
   })
 }
 

@@ -1,5 +1,6 @@
 // Which of the lines in a template's place stand under which: the levels there have looks of their own.
 import type { ColumnContent } from '../../../../shared/slides/deck'
+import { isSource } from '../../../../shared/slides/sources'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { mailAddress } from '../pieces/text'
@@ -71,7 +72,7 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, mark, levels: [head, below, deeper], headed, isFirstOverRest }: PlaceLook,
+  { kind, mark, levels: [head, below, deeper], headed, isFirstOverRest, isSentenceFirst }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
   if (!first || !below || headed || rest.some(isBold)) return lines
@@ -80,7 +81,8 @@ export function underHead(
   const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
   if (rest.some(({ level }) => level > 0))
     return pointed && deeper?.mark && deeper.indent > below.indent ? amongPoints(lines, kind === 'content') : lines
-  const isOverRest = isFirstOverRest ? isShort(first) : !bullets && isShort(first) && rest.every(isFullSentence)
+  const isHead = isShort(first) || isSentenceFirst || isBoldHead(first)
+  const isOverRest = isFirstOverRest ? isHead : !bullets && isShort(first) && rest.every(isFullSentence)
   if (rest.length > 0 && isForHead(head, below) && isOverRest) {
     const text = first.text.replaceAll('**', '')
     return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
@@ -97,13 +99,15 @@ export function underHead(
   return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
 }
 
-/** Where some have others under them and some have none, all are points, but for sentences in a place for remarks. */
+/** Where some have others under them and some have none, all are points, but for headings, and sentences in a place for remarks. */
 function amongPoints(lines: Line[], isForLists: boolean): Line[] {
+  const isHead = (line: Line, i: number) => isBoldHead(line) && !!lines[i + 1]?.level
   const points = pointsAmong(
-    lines.filter(({ level }) => !level),
+    lines.filter((line, i) => !line.level && !isHead(line, i)),
     isForLists,
   )
-  if (!points.some(point => !lines[lines.indexOf(point) + 1]?.level)) return lines
+  const areOverOthers = points.map(point => !!lines[lines.indexOf(point) + 1]?.level)
+  if (new Set(areOverOthers).size < 2) return lines
   const isDeeper = (i: number): boolean => (lines[i]?.level ? isDeeper(i - 1) : points.some(one => one === lines[i]))
   return lines.map((line, i) => (isDeeper(i) ? { ...line, level: line.level ? 2 : 1 } : line))
 }
@@ -123,11 +127,12 @@ const leastPoint = 14
 
 /**
  * A heading over points is none, nor is a sentence before or after them. Nothing but sentences are paragraphs, unless there
- * are several in a place for lists. Where to find somebody is no list either.
+ * are several in a place for lists. Where to find somebody is no list either, nor is where something is from.
  */
 function pointsAmong(lines: Line[], isForLists: boolean): Line[] {
   const start = lines.length > 2 && lines.slice(0, 1).some(isBoldHead) ? 1 : 0
-  const isPoint = (line: Line, i: number) => i >= start && !isFullSentence(line) && !isContact(line)
+  const isPoint = (line: Line, i: number) =>
+    i >= start && !isFullSentence(line) && !isContact(line) && !namesSource(line)
   const [first, last] = [lines.findIndex(isPoint), lines.findLastIndex(isPoint)]
   const areSentences = first < 0 && isForLists && lines.length > start + 2
   const points = areSentences ? lines.slice(start) : lines.slice(Math.max(0, first), last + 1)
@@ -153,6 +158,9 @@ const isBold = ({ text }: Line) => /^\*\*[^*]+\*\*$/.test(text.trim())
 const isBoldHead = (line: Line) => isBold(line) && !amount.test(line.text)
 
 const amount = /[$£€¥]\s?\p{Nd}|\p{Nd}\s?[%‰$£€¥]|\p{Nd}[.,’]\p{Nd}/u
+
+/** "Source: Owl Survey 2025", and no point about sources of income. */
+const namesSource = ({ text }: Line) => isSource.test(text) && /^[^:：]{1,30}[:：]/.test(text)
 
 /** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
 export function isContact({ text }: Line): boolean {

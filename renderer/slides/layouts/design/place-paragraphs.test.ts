@@ -86,11 +86,13 @@ test('where a house has no look for points under points, they have that of the p
 
 test('where all lines of a house but the first are on a smaller level, those of a list are, too', () => {
   const levels = [level, { ...level, size: 0.7 * level.size }]
-  const levelsOf = (bullets: string[], isFirstOverRest: boolean) =>
-    written({ bullets }, { levels, isFirstOverRest }).map(({ level = 0 }) => level)
+  const levelsOf = (bullets: string[], isFirstOverRest: boolean, isSentenceFirst = false) =>
+    written({ bullets }, { levels, isFirstOverRest, isSentenceFirst }).map(({ level = 0 }) => level)
   expect(levelsOf(['Owl office', '12 Barn Lane', 'By day'], true)).toEqual([0, 1, 1])
   expect(levelsOf(['Owl office', '12 Barn Lane', 'By day'], false)).toEqual([0, 0, 0])
   expect(levelsOf(['Owls hunt by night.', 'They rest by day.'], true)).toEqual([0, 0])
+  expect(levelsOf(['Owls hunt by night.', 'They rest by day.'], true, true)).toEqual([0, 1])
+  expect(levelsOf(['**Owls hunt by night.**', 'They rest by day.'], true)).toEqual([0, 1])
 })
 
 test('short lines over points, and these, look as a house writes them there, and no sentence is such a line', () => {
@@ -133,6 +135,16 @@ test('where lines begin with a bold word and a colon, new ones do', () => {
     written({ text }, { hasLeads: true }).map(({ runs }) => runsText(runs.filter(({ bold }) => bold)))
   expect(boldIn('Who: Ann\nWhen: 10:30\nAt 10:30 by bus\nBring a lamp')).toEqual(['Who:', 'When:', '', ''])
   expect(boldIn('Who: **Ann**')).toEqual(['Ann'])
+})
+
+test('lines that are too many come closer, but never touch', () => {
+  const pitchOf = (pitch: number) => {
+    const look = { kind: 'text', mark: {}, box, levels: [{ ...level, pitch }], sample: '' } as unknown as PlaceLook
+    const measures = { scale: 1, closer: 0.2, apart: 0, natural: 1.2 }
+    return paragraphsIn({ text: 'Owls' }, look, measures, { theme: pickDeckTheme({}) } as WordsContext)[0]?.inherited
+      ?.pitch
+  }
+  expect([1.1, 0.9, 0.8].map(pitchOf)).toEqual([expect.closeTo(0.9), 0.85, undefined])
 })
 
 test('a single line may be larger than its place has it', () => {
@@ -181,6 +193,8 @@ test('where only the next level has marks, points have them from there, and head
   expect(levelsOf('We open at seven.', { text: 'Bring with you:', sub: ['A coat'] }, 'Dogs stay outside.')).toEqual([
     0, 0, 1, 0,
   ])
+  expect(levelsOf({ text: '**Tickets**', sub: ['Adults 9 euros'] }, 'Prices of May')).toEqual([0, 1, 0])
+  expect(levelsOf('Open at seven', 'Closed on Mondays', 'Source: town hall')).toEqual([1, 1, 0])
   expect(levelsOf('Buy a ticket.', 'Take a seat.', 'Be quiet.')).toEqual([0, 0, 0])
   expect(levelsOf('**Town Theatre**', 'Mill Lane 7', '29221 Celle')).toEqual([0, 0, 0])
   expect(written({ text: 'Open at seven\nClosed on Mondays' }, { levels }).some(para => para.level)).toBe(false)

@@ -247,6 +247,9 @@ export function fontOf(
   return isOf(theme.body) ? { font: 'body' } : { font: 'body', face: withFaces(theme.body, { latin, ea, cs }) }
 }
 
+/** From line to line, as a share of the letters' own height: nearer, they touch. */
+const closestLines = 0.85
+
 function shapeOf(
   { size: full, pitch, align = 'l', indent, markAt, mark, color }: LevelLook,
   isUnmarked: boolean,
@@ -254,9 +257,12 @@ function shapeOf(
   { scale, closer, natural }: Measures,
 ): NonNullable<TextPara['inherited']> {
   const size = full * scale
-  const now = typeof pitch === 'number' ? Math.max(0.6, pitch - closer) : { points: pitch.points * scale }
+  const now =
+    typeof pitch === 'number'
+      ? Math.max(Math.min(pitch, closestLines), pitch - closer)
+      : { points: pitch.points * scale }
   const line = typeof now === 'number' ? size * natural * now : now.points
-  const isCloser = typeof now === 'number' ? closer > 0 : scale !== 1
+  const isCloser = typeof now === 'number' ? now !== pitch : scale !== 1
   const shape = { size, line, align, ...(isCloser && { pitch: now }) }
   if (!mark || isUnmarked) return { ...shape, indent: isUnmarked ? 0 : markAt, mark: null }
   const sign = mark.counting ? counted(number, mark.counting) : mark.text

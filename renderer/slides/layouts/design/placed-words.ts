@@ -48,9 +48,6 @@ const shrinkings: Shrinking[] = [
 
 const scaleAt = (step: number) => shrinkings[step]?.scale ?? 1
 
-/** From line to line, as a share of the letters' own height. */
-const leastTitlePitch = 0.85
-
 /** Of a date or a label that stays in one line, how many letters it has, and how small they may become for that. */
 const [longestLabel, leastLabelScale] = [24, 0.775]
 
@@ -95,9 +92,9 @@ function typeset(
   const { x, y, w, h, anchor, turn, downwards, align } = look.box
   const style = fontOf(first, context)
   const face = style.face ?? context.theme[style.font ?? 'body']
-  // Two lines in a place for no more would touch, where those of a long text only stand closer.
-  const isSqueezed = (isLow(look) || isUpright(look)) && scale < 1
-  const shrinking = { scale, closer: isSqueezed ? 0 : Math.min(wanted, mostCloser(look)) }
+  // Two lines in a place for no more would touch, where those of a long text only stand closer. A highlight would cover them.
+  const isSqueezed = !!look.highlight || ((isLow(look) || isUpright(look)) && scale < 1)
+  const shrinking = { scale, closer: isSqueezed ? 0 : wanted }
   const natural = Math.max(usualPitch, leastPitch(face))
   const paras = paragraphsIn(content, look, { ...shrinking, apart: apart ?? 0, natural, isEven }, context)
   const size = paras[0]?.inherited?.size ?? sizeIn(look) * scale
@@ -134,12 +131,6 @@ function typeset(
     size: sizeIn(look),
   }
   return { ...text, fills: look.mark, inherits }
-}
-
-/** The highlight of a line would cover the one above, and the letters of a title touch it. */
-function mostCloser({ kind, highlight, levels: [first] }: PlaceLook): number {
-  const pitch = kind === 'title' && typeof first?.pitch === 'number' ? first.pitch : 1.1
-  return highlight ? 0 : Math.round(100 * Math.max(0, pitch - leastTitlePitch)) / 100
 }
 
 type Typeset = PlacedWords['at']

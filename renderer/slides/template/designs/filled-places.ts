@@ -34,7 +34,7 @@ export function looksOfLines(
   master: MasterPlaces,
   { context }: TemplateLayout,
   media: TemplateParts['media'],
-): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest'> {
+): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest' | 'isSentenceFirst'> {
   const lists = listsIn(place, slides)
   const lookOf: LookOf = (sp, line, level = 0) => {
     const own = { level: asLevel(sp, line), rels: context.rels }
@@ -45,6 +45,7 @@ export function looksOfLines(
     people: peopleOn(lists, lookOf),
     overPoints: headsOverPoints(lists, lookOf),
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
+    isSentenceFirst: lists.length > 0 && lists.every(({ lines: [first] }) => isSentence(first)),
   }
 }
 
@@ -106,6 +107,8 @@ function headsOverPoints(lists: FilledPlace[], lookOf: LookOf): PlaceLook['overP
     point: { size: point.size, before: point.before, after: point.after },
   }
 }
+
+const isSentence = (line: Element | undefined) => sentenceEnd.test(line?.textContent?.trim() ?? '')
 
 const isHead = ({ bold, mark }: LevelLook) => !!bold && !mark
 

@@ -4,7 +4,7 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { Ground } from '../../look/ground'
 import { paint } from '../template.fixture'
-import { likeUsualPage, shiftToUsual } from './like-usual-page'
+import { columnsInUsualSize, likeUsualPage, shiftToUsual } from './like-usual-page'
 
 test("a finished slide's title goes where the usual page has its line, however high the two places are", () => {
   const ground = new Ground(usualPage, new Uint8ClampedArray(240 * 135 * 4).fill(255))
@@ -66,4 +66,24 @@ test('a line under the title stays with that, also where the usual page has its 
   for (const h of [50, 90]) expect(likeUsualPage(places, usual, at(30, h, 'title'), ground)).toBe(places)
   const lower = likeUsualPage(places, usual, at(44, 50, 'title'), ground)
   expect(lower.map(({ box }) => box.y)).toEqual([44, 96, 120])
+})
+
+test('columns that nobody has set since have no larger letters than content as wide as the page, and say so', () => {
+  const at = (kind: PlaceLook['kind'], size: number) =>
+    ({ kind, levels: [{ size }, { size: 0.5 * size }] }) as unknown as PlaceLook
+  const sizesOf = (places: PlaceLook[]) =>
+    columnsInUsualSize(places, { body: { x: 0, y: 0, w: 9, h: 9, size: 16 } }).map(({ levels, own }) => [
+      ...levels.map(({ size }) => size),
+      !!own?.isSized,
+    ])
+  expect(sizesOf([at('title', 30), at('text', 24), at('content', 24), at('content', 24)])).toEqual([
+    [30, 15, false],
+    [16, 8, true],
+    [16, 8, true],
+    [16, 8, true],
+  ])
+  expect(sizesOf([at('title', 30), at('content', 24)])).toEqual([
+    [30, 15, false],
+    [24, 12, false],
+  ])
 })

@@ -63,6 +63,20 @@ export function likeUsualPage(
   })
 }
 
+/** Such columns may still have the sizes of a program's own: they have no larger letters than content as wide as the page. */
+export function columnsInUsualSize(places: PlaceLook[], { body }: Pick<TemplateFrame, 'body'>): PlaceLook[] {
+  const sizeOf = ({ levels: [first] }: PlaceLook) => first?.size ?? 0
+  const columns = places.filter(({ kind }) => kind === 'content')
+  const largest = Math.max(...columns.map(sizeOf))
+  const { size = largest } = body ?? {}
+  if (columns.length < 2 || largest <= size) return places
+  return places.map(look => {
+    const isLarge = /^(text|content)$/.test(look.kind) && sizeOf(look) > size
+    const levels = look.levels.map(level => ({ ...level, size: (level.size * size) / largest }))
+    return isLarge ? { ...look, levels, own: { ...look.own, isSized: true } } : look
+  })
+}
+
 /** Panels may take most of the room, so that their colour is that of all of it: then they end at both sides of the words. */
 function isOnPanel(box: Box, room: Box, ground: Ground): boolean {
   const { left, right } = ground.marginsOf(box)

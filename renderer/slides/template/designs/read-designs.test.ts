@@ -500,3 +500,18 @@ test('lines over points are as the slides have them where all of these are alike
   expect(await lookWith('>')).toBeUndefined()
   expect(await lookWith(`b="1">${fill('0B7A5E')}`)).toBeUndefined()
 })
+
+test('a figure stands over small words where the slides have it so', async () => {
+  const paras = ['31%', 'of all owls'].map((words, i) => `<a:p><a:pPr lvl="${i}"/><a:r><a:t>${words}</a:t></a:r></a:p>`)
+  const filled = placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, paras.join(''))
+  const parts = {
+    ...design('m', { obj: [placeholder('body')] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's', layout: 'm/obj', rels, xml: sheet('sld', [filled]) }],
+    media: {},
+    designs: [{ name: 'Facts', part: 'm/obj', places: [{ kind: 'figure' as const, order: 0, letters: 9 }] }],
+  }
+  const designs = await readDesigns(parts, { names: ['Facts'], frames: {}, page: usualPage }, paint)
+  expect(designs.get('Facts')?.places[0]).toMatchObject({ isFirstOverRest: true, isSentenceFirst: false })
+})

@@ -20,7 +20,7 @@ import { missingFeet, standingWords, usualNumber } from './feet'
 import { leadIn, looksOfLines, smallerBelow } from './filled-places'
 import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
-import { likeUsualPage } from './like-usual-page'
+import { columnsInUsualSize, likeUsualPage } from './like-usual-page'
 import { onOldSlide } from './on-old-slide'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { asShownIn } from './slide-pictures'
@@ -222,8 +222,8 @@ function looksOn(
         ...(kind === 'text' && layout.type === 'title' && smallerBelow(look, one, covers, layout)),
         ...(/^(text|content)$/.test(kind) && {
           lead: leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout),
-          ...looksOfLines(one, covers, master, layout, parts.media),
         }),
+        ...(/^(text|content|figure)$/.test(kind) && looksOfLines(one, covers, master, layout, parts.media)),
       }
     )
   }
@@ -249,7 +249,8 @@ function placesOn(
   const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner(layout)
   const usualTitle =
     layouts.find(({ part }) => part === content?.part)?.looksWith(parts.media).title ?? asPlace(content?.title)
-  const placed = isIdle && content ? likeUsualPage(asMade, content, usualTitle, ground) : asMade
+  const placed =
+    isIdle && content ? columnsInUsualSize(likeUsualPage(asMade, content, usualTitle, ground), content) : asMade
   const behind = habits?.grounds[layout.part]
   return placed.map(look => {
     if (look.kind === 'room') return look

@@ -5,7 +5,11 @@ import type { TemplateLayout } from '../layouts'
 import { design, framesOf, plain } from '../template.fixture'
 import { remarkBesideCharts } from './chart-remarks'
 
-const context = { k: 1 / 12700, pal: { scheme: {}, map: {} }, theme: { major: {}, minor: {}, lines: [], fills: [] } }
+const context = {
+  k: 1 / 12700,
+  pal: { scheme: {}, map: {} },
+  theme: { major: { latin: 'Georgia' }, minor: {}, lines: [], fills: [] },
+}
 const layoutOf = () => ({ context, sheets: [], plates: [] }) as unknown as TemplateLayout
 
 const rect = '<a:prstGeom prst="rect"/>'
@@ -42,6 +46,13 @@ test.each([
         .replace('</a:p>', '</a:p><a:p><a:r><a:t>Every second owl sleeps by day</a:t></a:r></a:p>')
         .replace('sz="1800"', 'sz="1800" b="1"'),
     { words: { bold: false }, side: { color: '#228844', inset: 20 } },
+  ],
+  [
+    'a figure in the typeface of titles, over words in their own',
+    words([580, 130, 240, 160], 48, '31%')
+      .replace('</a:rPr>', '<a:latin typeface="Georgia"/></a:rPr>')
+      .replace('</a:p>', '</a:p><a:p><a:r><a:rPr sz="1800"/><a:t>of all that is sold</a:t></a:r></a:p>'),
+    { figure: { font: 'head' }, words: { font: 'body' } },
   ],
   ['below it', words([40, 410, 500, 60], 18, 'Every second owl'), { isBelow: true }],
   [

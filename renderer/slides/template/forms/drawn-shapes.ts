@@ -170,6 +170,9 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
   const fontOf = (latin: string | undefined): LineWords['font'] =>
     latin && latin === context.theme.major.latin ? 'head' : 'body'
   const usual = { color, size, bold, font: fontOf(face?.latin) }
+  const start = descendants(node, 'r').find(run => textOf(run).trim())
+  // The words after a large figure don't share the typeface that only that was given.
+  const inherited = faceOf(child(start, 'rPr'), 'latin', context) ? 'body' : usual.font
   const lines = children(child(node, 'txBody'), 'p').flatMap(paragraph => {
     const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
     const look = child(runs[0], 'rPr')
@@ -185,7 +188,12 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
     const ink = telling?.color ?? pageColors(context).text
     const own = { color: ink, size: sizeOf(look, context), bold: shown && !!shownAs(longest)?.bold }
     const written = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined))
-    const line = { ...usual, ...written, ...(latin && { font: fontOf(latin) }), text: runs.map(textOf).join('').trim() }
+    const line = {
+      ...usual,
+      ...written,
+      font: latin ? fontOf(latin) : inherited,
+      text: runs.map(textOf).join('').trim(),
+    }
     return runs.length > 0 ? line : []
   })
   const [first, ...others] = children(child(node, 'txBody'), 'p').flatMap(paragraph => {

@@ -165,8 +165,22 @@ const measuresOf = ({ w, h }: Size = { w: 0, h: 0 }) => `${w} × ${h} px`
 
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
 function describePlace(place: DesignPlace, among = Infinity): string {
-  const { kind, prompt, letters, extent, isCount, isSmall, points, isLine, isNeeded, upright, housePicture } = place
+  const {
+    kind,
+    prompt,
+    letters,
+    extent,
+    isCount,
+    isSmall,
+    points,
+    isLine,
+    isNeeded,
+    upright,
+    housePicture,
+    firstLine,
+  } = place
   const round = place.isRound ? ', round' : ''
+  if (kind === 'figure' && firstLine) return `large figure (${firstLine}) and small words under it`
   if (isCount) return `number ${JSON.stringify(prompt)}`
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (place.isIcon) return `icon, a picture (${measuresOf(extent)})`
@@ -176,7 +190,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small}; the rest is cut off)`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
-    : `${letters}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${small}`
+    : `${letters}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? ', first line larger' : ''}${small}`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
   return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, 40)), room].filter(Boolean).join(' ')
 }

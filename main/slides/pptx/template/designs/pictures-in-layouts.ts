@@ -1,5 +1,4 @@
 import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
-import type { Box } from '../../../../../shared/slides/elements'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
@@ -7,7 +6,7 @@ import { HousePictures } from './house-pictures'
 import { iconPlaces } from './icon-places'
 import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
-import { extentOf, frameOf, overlaps } from './places'
+import { extentOf, frameOf, isAt, overlaps } from './places'
 import { placeholdersIn } from './read-designs'
 
 /** With what the house's own slides show in their layouts' places for pictures, where that is part of the page. */
@@ -55,6 +54,3 @@ function photographOn({ xml, rels }: TemplatePart, size: TemplateParts['size']):
   const own = { housePicture: rels[picture], prompt: told || undefined }
   return [{ kind: 'picture', order: -1, letters: 0, extent: extentOf(box, size), box, ...own }]
 }
-
-const isAt = (place: Box | undefined, box: Box, { cx }: TemplateParts['size']) =>
-  !!place && (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(place[side] - box[side]) < 0.01 * cx)

@@ -31,6 +31,10 @@ export function frameOf(xfrm: XmlElement | undefined, offset = 'a:off', size = '
   return { x: numberIn(at, 'x'), y: numberIn(at, 'y'), w: numberIn(extent, 'cx'), h: numberIn(extent, 'cy') }
 }
 
+/** A slide has the place where its layout has it. */
+export const isAt = (place: Box | undefined, box: Box, { cx }: TemplateParts['size']) =>
+  !!place && (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(place[side] - box[side]) < 0.01 * cx)
+
 /** By more than the width of a line. */
 export const overlaps = (one: Box, other: Box) =>
   one.x + one.w > other.x + 5e4 &&
