@@ -120,7 +120,7 @@ test('broken pieces are named, and the deck is made without them', async () => {
     /- slide 1 \(figure\): the Mermaid diagram could not be drawn.*- slide 2 \(figure\): its drawing couldn't be drawn/s,
   )
   expect(text).toContain(String.raw`- slide 5 (equation): the LaTeX of "\frac{a}{\nonsense" has a fault (`)
-  expect(text).toMatch(/Note: i2 can't be read as a picture.*; v1 is WEBM/)
+  expect(text).toMatch(/- i2 can't be read as a picture.*\nNote: v1 is WEBM/s)
   expect(xml).toHaveLength(5)
 })
 
