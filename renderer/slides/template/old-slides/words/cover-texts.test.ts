@@ -63,3 +63,8 @@ test('where nobody is named, a subtitle stands right under the title, in place o
   const [title, subtitle] = first?.els.flatMap(one => (one.t === 'text' ? one : [])) ?? []
   expect(subtitle).toMatchObject({ size: 24, y: (title?.y ?? 0) + (title?.h ?? 0) })
 })
+
+test('the title of another slide on that cover is as large as the old one', async () => {
+  const frames = await framesOf(design('m', plain), [{ shapes }, ...Array(9).fill(page)])
+  expect(frames.cover?.title).toMatchObject({ size: 40 })
+})
