@@ -59,6 +59,8 @@ test('discs that lost the icons of old words have the numbers of their parts, in
     ['2', 416, 'FFEEDD'],
     ['3', 716, 'FFEEDD'],
   ])
+  // Drawn by hand.
+  expect(await numbersOn([disc(100), disc(400, 86), disc(700)], ['Nest', 'Hunt', 'Fly'])).toHaveLength(3)
   const pale = ['CCDD66', '6699CC', '205040'].map((color, i) => disc(100 + 300 * i, 80, color))
   const colors = (await numbersOn(pale, ['Nest', 'Hunt', 'Fly'])).map(([, , color]) => color)
   expect(colors).toEqual(['000000', '000000', 'FFEEDD'])

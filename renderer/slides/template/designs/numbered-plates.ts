@@ -1,7 +1,7 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import { contrast, mixColor } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { LevelLook, NamedDesign } from '../../../../shared/slides/template-designs'
+import type { DesignPlace, LevelLook, NamedDesign } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
   boxOf,
@@ -47,12 +47,14 @@ export function numberPlates(
   tree: Element,
   leaves: Leaf[],
   unused: number[],
-  { places, hasFigures, gone: old = [] }: NamedDesign,
+  { places, parts, hasFigures, gone: old = [] }: NamedDesign,
   title: LevelLook | undefined,
   context: PartContext,
 ): void {
   const orders = places.map(({ order }) => order)
-  const texts = places.flatMap(({ order, kind }) => (kind === 'title' ? [] : (leaves[order] ?? [])))
+  // The line under the title may be closer to one of them than its words are.
+  const isInPart = ({ order, kind }: DesignPlace) => (parts ? parts.flat().includes(order) : kind !== 'title')
+  const texts = places.filter(isInPart).flatMap(({ order }) => leaves[order] ?? [])
   const said = texts.map(({ node }) => wordsOf(node))
   // What leads each part in large letters may be a word.
   const areFigures = hasFigures && said.some(words => /^\D?\d/.test(words))
@@ -78,7 +80,9 @@ function onPlates(found: Plate[], texts: Leaf[], context: PartContext): PartNumb
     .map(plate => ({ ...plate, part: nearestTo(plate.box, texts) }))
     .toSorted((one, other) => one.part - other.part)
   const [first] = plates
-  const isAlike = ({ box }: Plate) => !!first && Math.abs(box.w - first.box.w) + Math.abs(box.h - first.box.h) < 4
+  const sideOf = ({ box }: Plate) => Math.sqrt(areaOf(box))
+  // Pebbles drawn by hand are never quite as large as each other.
+  const isAlike = (plate: Plate) => !!first && Math.abs(sideOf(plate) - sideOf(first)) < 0.1 * sideOf(first)
   const haveParts = new Set(plates.map(({ part }) => part)).size === plates.length
   if (!first || plates.length < 2 || !plates.every(isAlike) || !haveParts) return []
   const size = Math.max(

@@ -10,6 +10,7 @@ import { child, children, descendants, flag, rootOfSlide } from '../nodes'
 import { standingAlone } from '../old-slides/slide-look'
 import type { Placeholder } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
+import { centreInRings } from './in-rings'
 import { showPlaces, withOwnBoxes } from './inherited-looks'
 import { leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
@@ -69,6 +70,7 @@ export function readSlideDesign(
   const spread = spreadParts(leavesNow(), design, context.k)
   const unused = [...spread, ...forgetProgress(leavesNow())]
   lowerParts(leavesNow(), design, context.k)
+  centreInRings(leavesNow(), design, context.k)
   const gone = [...(design.gone ?? []), ...unused]
   const moved = leavesNow()
   const nodes = moved.map(({ node }) => node)

@@ -51,6 +51,8 @@ export interface Leaf {
   isArrow: boolean
   /** A line that is neither level nor upright, as none between columns or rows is. */
   isLink?: true
+  /** The groups that it is in, the largest first. */
+  groups: Box[]
 }
 
 export const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
@@ -62,17 +64,26 @@ export function withOneTitle(leaves: Leaf[]): Leaf[] {
 }
 
 /** Shapes, pictures and the like in the order of the file, also those in groups. */
-export function leavesOf(tree: XmlElement | undefined, above?: Above, map = (box: Box) => box): Leaf[] {
+export function leavesOf(
+  tree: XmlElement | undefined,
+  above?: Above,
+  map = (box: Box) => box,
+  groups: Box[] = [],
+): Leaf[] {
   return elementsOf(tree).flatMap(element => {
-    if (element.name === 'p:grpSp') return leavesOf(element, above, inGroup(element, map))
-    return ['p:sp', 'p:pic', 'p:graphicFrame', 'p:cxnSp'].includes(element.name) ? leafOf(element, above, map) : []
+    if (element.name === 'p:grpSp') {
+      const frame = frameOf(childOf(element, 'p:grpSpPr', 'a:xfrm'))
+      return leavesOf(element, above, inGroup(element, map), frame ? [...groups, map(frame)] : groups)
+    }
+    const isLeaf = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:cxnSp'].includes(element.name)
+    return isLeaf ? { ...leafOf(element, above, map), groups } : []
   })
 }
 
 /** What a place on a slide inherits from its layout. */
 export type Above = (mark: XmlElement) => { box?: Box; size?: number }
 
-function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) => Box): Leaf {
+function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) => Box): Omit<Leaf, 'groups'> {
   const place = elementsOf(element).flatMap(head => childOf(head, 'p:nvPr', 'p:ph') ?? [])[0]
   const inherited = place && above?.(place)
   const frame = childOf(element, 'p:xfrm') ?? childOf(element, 'p:spPr', 'a:xfrm')

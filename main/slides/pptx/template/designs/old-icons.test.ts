@@ -1,7 +1,43 @@
 import { expect, test } from 'vitest'
 import { block, shape, sheet, words, xfrm } from '../../../../../shared/office/template.fixture'
 import { OwnSlides } from './own-slides'
-import { readSlideDesigns } from './slide-designs'
+import { designsOn } from './slide-designs'
+
+const size = { cx: 12192000, cy: 6858000 }
+
+function designsOf(pages: string[][]) {
+  const slides = pages.map((shapes, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', shapes),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const sheets = [{ theme: '', master: part, layouts: [part] }]
+  return designsOn(new OwnSlides(sheets, slides, size).read, size, sheets)
+}
+
+test('an icon that the file has as a group goes as a whole, with a plain star that stands beside its words as others do', () => {
+  const star = (y: number) => shape(`${xfrm([100, y, 40, 40])}<a:prstGeom prst="star5"/>`)
+  const group = (y: number, ...shapes: string[]) => {
+    const frame = xfrm([100, y, 40, 40]).replace(
+      '</a:xfrm>',
+      '<a:chOff x="0" y="0"/><a:chExt cx="508000" cy="508000"/></a:xfrm>',
+    )
+    return `<p:grpSp><p:grpSpPr>${frame}</p:grpSpPr>${shapes.join('')}</p:grpSp>`
+  }
+  // Its cloth doesn't touch its pole.
+  const flag = group(200, block([0, 0, 2, 40]), block([6, 0, 34, 20]))
+  const bag = group(300, block([0, 10, 40, 30]), block([10, 0, 20, 10]))
+  const logo = group(490, block([0, 0, 40, 10]), block([0, 20, 40, 20]))
+  const texts = [200, 300, 400].map(y => words('Hoot', [160, y, 500, 40], 14))
+  const head = words('A day with owls', [60, 20, 640, 60], 40)
+  const designs = designsOf([
+    [head, ...texts, flag, bag, star(400), logo],
+    [head, words('Soft wings', [160, 200, 500, 240], 14), star(440), logo],
+  ])
+  expect(designs.map(({ gone }) => gone)).toEqual([[4, 5, 6, 7, 8], undefined])
+})
 
 test('small drawings about old words are gone, and stay where they are the same at each place or on other slides', () => {
   const disc = (x: number) => shape(`${xfrm([x, 200, 60, 60])}<a:prstGeom prst="ellipse"/>`)
@@ -48,11 +84,8 @@ test('small drawings about old words are gone, and stay where they are the same 
       block([60, 450, 600, 50]),
       words('Two people help', [120, 455, 500, 40], 14),
     ],
-  ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))
-  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
-  const size = { cx: 12192000, cy: 6858000 }
-  const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
-  expect(designs.map(({ gone }) => gone)).toEqual([
+  ]
+  expect(designsOf(slides).map(({ gone }) => gone)).toEqual([
     [4, 5],
     undefined,
     undefined,

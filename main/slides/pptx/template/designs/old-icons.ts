@@ -11,10 +11,7 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
   const drawings = smallDrawings(leaves, 0.1 * cx)
   const plates = platesAmong(drawings, leaves)
   const icons = drawings.flatMap(drawing => iconOn(plates, drawing, leaves, cx))
-  const isElsewhere = ({ outline, box }: Icon) =>
-    slides.some(slide =>
-      slide.some(one => one.outline && isWithin(one.box, box, 0.003 * cx) && outline.includes(one.outline)),
-    )
+  const isElsewhere = (icon: Icon) => slides.some(slide => isDrawnOn(slide, icon, leaves, 0.003 * cx))
   const known = new Set([...plates, ...icons.flatMap(({ orders }) => orders)])
   const others = drawings.flat().flatMap(order => (known.has(order) ? [] : (leaves[order] ?? [])))
   const pictures = picturesOfMore(leaves, icons, others, 0.1 * cx)
@@ -28,7 +25,38 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
   if (gone.length < 2 && !gone.some(({ box }) => isInBoxOfWords(box, leaves, cx))) return []
   // Beside bare leaves, one with its icon would look forgotten.
   const beside = gone.some(({ isOnPlate }) => isOnPlate) ? icons.filter(({ isOnPlate }) => isOnPlate) : []
-  return [...new Set([...gone, ...beside])].flatMap(({ orders }) => orders)
+  const bare = drawings.map(drawing => drawing.filter(order => !plates.has(order)))
+  const alike = bare.filter(standsLike(gone, leaves, 0.01 * cx))
+  return [...new Set([...[...gone, ...beside].flatMap(({ orders }) => orders), ...alike.flat()])]
+}
+
+function isDrawnOn(slide: Leaf[], { outline, box, orders }: Icon, leaves: Leaf[], slack: number): boolean {
+  const parts = orders.flatMap(order => leaves[order] ?? [])
+  const isHere = (part: Leaf) =>
+    slide.some(one => one.kind === 'drawn' && isWithin(one.box, part.box, slack) && isWithin(part.box, one.box, slack))
+  // A logo of usual shapes is known by where these are.
+  return parts.some(part => part.outline)
+    ? slide.some(one => one.outline && isWithin(one.box, box, slack) && outline.includes(one.outline))
+    : parts.every(isHere)
+}
+
+/** A plain star or an arrow that has the place beside its words which the others have beside theirs is an icon, too. */
+function standsLike(icons: Icon[], leaves: Leaf[], slack: number): (drawing: number[]) => boolean {
+  const texts = leaves.flatMap(({ kind, box }) => (kind === 'words' ? box : []))
+  const from = (icon: Box) =>
+    texts
+      .map(({ x, y }) => [icon.x + icon.w / 2 - x, icon.y + icon.h / 2 - y] as const)
+      .toSorted((one, other) => Math.hypot(...one) - Math.hypot(...other))
+  const places = icons.flatMap(({ box }) => from(box).slice(0, 1))
+  const sides = icons.map(({ box }) => Math.max(box.w, box.h))
+  return drawing => {
+    const box = around(drawing.flatMap(order => leaves[order]?.box ?? []))
+    const isSized = sides.some(side => Math.abs(Math.max(box.w, box.h) - side) < 0.5 * side)
+    const isThere = from(box).some(([x, y]) =>
+      places.some(place => Math.abs(place[0] - x) < slack && Math.abs(place[1] - y) < slack),
+    )
+    return drawing.length > 0 && isSized && isThere
+  }
 }
 
 function isInBoxOfWords(icon: Box, leaves: Leaf[], cx: number): boolean {
@@ -60,19 +88,28 @@ function smallDrawings(leaves: Leaf[], most: number): number[][] {
   const isStroke = (line: Leaf) => line.kind === 'drawn' && shapes.some(({ box }) => isWithin(line.box, box, 0))
   const drawn = leaves.flatMap((leaf, order) => (shapes.includes(leaf) || isStroke(leaf) ? order : []))
   // Two figures on one segment of a ring are no drawing with it.
-  return touching(drawn, leaves).flatMap(drawing =>
+  return touching(drawn, leaves, most).flatMap(drawing =>
     isSmall(around(drawing.flatMap(order => leaves[order]?.box ?? [])))
       ? [drawing]
-      : touching(without(drawing, baseOf(drawing, leaves)), leaves),
+      : touching(without(drawing, baseOf(drawing, leaves)), leaves, most),
   )
 }
+
+/** Whoever drew them keeps them together. */
+const isOneGroup = ([first, ...others]: Leaf[], most: number) =>
+  !!first && others.every(other => areGrouped(first, other, most))
+
+/** `most`: how wide or high the group is. */
+const areGrouped = (one: Leaf, other: Leaf, most: number) =>
+  one.groups.some(group => Math.max(group.w, group.h) < most && other.groups.includes(group))
 
 function iconOn(plates: Set<number>, drawing: number[], leaves: Leaf[], cx: number): Icon[] {
   const orders = drawing.filter(order => !plates.has(order))
   const parts = orders.flatMap(order => leaves[order] ?? [])
   const box = around(parts.map(part => part.box))
   const isOnPlate = orders.length < drawing.length
-  const outline = parts.flatMap(part => part.outline ?? []).join() || (isOnPlate ? usualShapes(parts, box) : '')
+  const isWhole = isOnPlate || isOneGroup(parts, 0.1 * cx)
+  const outline = parts.flatMap(part => part.outline ?? []).join() || (isWhole ? usualShapes(parts, box) : '')
   const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
   const isSized = Math.max(box.w, box.h) < 0.1 * cx && Math.min(box.w, box.h) > 0.012 * cx
   return outline && !holdsWords && isSized ? [{ orders, outline, numbers: numbersIn(outline), box, isOnPlate }] : []
@@ -137,24 +174,23 @@ function isSameDrawing(numbers: number[], others: number[]): boolean {
   return numbers.every((number, i) => Math.abs(number - (others[i] ?? Infinity)) <= slack)
 }
 
-/** Groups of shapes that lie on each other, as the strokes of one drawing do. */
-function touching(orders: number[], leaves: Leaf[]): number[][] {
+/** Groups of shapes that lie on each other, as the strokes of one drawing do, or are one small group in the file. */
+function touching(orders: number[], leaves: Leaf[], most: number): number[][] {
   const groups: number[][] = []
   for (const order of orders) {
-    const box = leaves[order]?.box
-    const isOn = (group: number[]) => group.some(other => !!box && meets(box, leaves[other]?.box))
+    const leaf = leaves[order]
+    const isOn = (group: number[]) =>
+      group
+        .flatMap(other => leaves[other] ?? [])
+        .some(other => !!leaf && (meets(leaf.box, other.box) || areGrouped(leaf, other, most)))
     const own = groups.filter(isOn)
     groups.splice(0, groups.length, ...groups.filter(group => !own.includes(group)), [...own.flat(), order])
   }
   return groups
 }
 
-const meets = (one: Box, other: Box | undefined) =>
-  !!other &&
-  one.x < other.x + other.w &&
-  other.x < one.x + one.w &&
-  one.y < other.y + other.h &&
-  other.y < one.y + one.h
+const meets = (one: Box, other: Box) =>
+  one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h && other.y < one.y + one.h
 
 function isMiddleIn(inner: Box, { x, y, w, h }: Box): boolean {
   const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
