@@ -22,6 +22,17 @@ const mark = words('Owl University', [120, 10, 400, 40])
 const shapes = [picture('photo', [40, 10, 60, 60]), mark, title([40, 120, 880, 200]), speaker([40, 380, 880, 100])]
 const page = { shapes: [placeholder('title', undefined, 'Why'), placeholder('body', undefined, 'They see at night')] }
 
+test('a second line nearly as large as the title is none for who speaks, and the cover stays as it is drawn', async () => {
+  const inTwoSizes = written('Night Owls', 40, line('Field Guide', 34, '202020'))
+  const own = [
+    inTwoSizes([40, 120, 880, 100]),
+    words('For young scouts', [40, 300, 880, 30]),
+    words('Olga Owl', [40, 400, 200, 30]),
+  ]
+  const frames = await framesOf(design('m', plain), [{ shapes: own }, ...Array(9).fill(page)])
+  expect(frames.cover?.texts).toBeUndefined()
+})
+
 test.each([
   { layout: 'title', authors: 'Mia Mouse', affiliation: 'Field School', venue: 'Mouse Day', date: 'May 2026' },
   { layout: 'design', design: 'm/obj', places: [{ text: 'Mia Mouse\nField School\nMouse Day, May 2026' }] },

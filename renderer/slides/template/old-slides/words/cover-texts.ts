@@ -66,7 +66,9 @@ export function coverTexts(slide: TemplatePart, layout: TemplateLayout): CoverTe
   // Where the title has a text for itself, there are places for the rest.
   const beside = texts.find(({ parts }) => parts.some(tellsOf('title')))?.parts ?? []
   const others = texts.flatMap(({ box, parts }) => (parts.some(tellsOf('title')) ? [] : box))
-  const isMixed = beside.some(tellsOf('speaker', 'occasion'))
+  // What is nearly as large as the title goes on with it, and names nobody.
+  const isSmall = ({ look }: CoverPart) => (look.size ?? 0) < 0.75 * largest
+  const isMixed = beside.filter(isSmall).some(tellsOf('speaker', 'occasion'))
   return isMixed || (own.length === 1 && areParted(others, tree, context)) ? texts : undefined
 }
 
