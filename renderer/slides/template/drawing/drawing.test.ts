@@ -111,6 +111,7 @@ describe('decorations', () => {
       [{ casts: shadow }, { src: 'tpl:photo.png' }, svg('stroke="#FF0000"')],
     ],
     ['a star', preset('star4'), [svg('M 100 0 117.68 41.16 200 50')]],
+    ['a gear', preset('gear6'), [svg('M 90.79 15.21 L 94.32 0.21 L 105.68 0.21')]],
     [
       'a speech bubble has its tail',
       preset('wedgeRoundRectCallout', fill('112233')),
@@ -118,7 +119,7 @@ describe('decorations', () => {
     ],
     [
       'of a rare shape the room it takes, and its words',
-      preset('gear9', undefined, '', textBody('Lab')),
+      preset('smileyFace', undefined, '', textBody('Lab')),
       [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],
     ],
     [

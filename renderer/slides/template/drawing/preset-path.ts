@@ -78,7 +78,7 @@ const everyOutline = {
 }
 
 /** Of the shapes without an outline here, those that are more like a circle than like a box. */
-const roundish = /gear|smiley|circular|Tape|funnel|swoosh/i
+const roundish = /smiley|circular|Tape|funnel|swoosh/i
 
 /** The outline of one of PowerPoint's ready-made shapes, as SVG writes it. Of the rarest, about the room they take. */
 export function presetPath(prstGeom: Node, size: Size): string {

@@ -15,6 +15,29 @@ function star(corners: number, inner: number, stretch: [x: number, y: number] = 
   }
 }
 
+/** Its first tooth is at the top. `tall` and `slant`: how far one stands out, and by how much it is narrower there. */
+function gear(teeth: number, tall: number, slant: number): Outline {
+  return ({ w, h, cut }) => {
+    const [out, narrower] = [cut(tall, 'adj1'), cut(slant, 'adj2')]
+    const [rx, ry] = [w / 2 - out, h / 2 - out]
+    const half = Math.atan2((out + narrower) / 2, Math.min(rx, ry))
+    const at = (seen: number) => {
+      const angle = alongEllipse(rx, ry, seen)
+      return [w / 2 + rx * Math.cos(angle), h / 2 + ry * Math.sin(angle)] as const
+    }
+    const drawn = Array.from({ length: teeth }, (_, i) => {
+      const middle = (2 * Math.PI * i) / teeth - Math.PI / 2
+      const [[x, y], [endX, endY]] = [at(middle - half), at(middle + half)]
+      const length = Math.hypot(endX - x, endY - y)
+      const [across, down] = [(endX - x) / length, (endY - y) / length]
+      const [inX, inY, outX, outY] = [narrower * across, narrower * down, out * down, -out * across]
+      const tip = [x + inX + outX, y + inY + outY, 'L', endX - inX + outX, endY - inY + outY]
+      return pathText(i === 0 ? 'M' : `A ${rx} ${ry} 0 0 1`, x, y, 'L', ...tip, 'L', endX, endY)
+    })
+    return pathText(...drawn, `A ${rx} ${ry} 0 0 1`, ...at(-Math.PI / 2 - half), 'Z')
+  }
+}
+
 /** Along an ellipse in the middle of the shape, clockwise. Angles are those of SVG, in radians. */
 function arcAlong({ w, h }: Size, from: number, to: number, inset = 0): { start: string; arc: string; back: string } {
   const [rx, ry] = [w / 2 - inset, h / 2 - inset]
@@ -105,6 +128,8 @@ export const bar = (w: number, y: number, half: number) =>
   polygon(0.13255 * w, y - half, 0.86745 * w, y - half, 0.86745 * w, y + half, 0.13255 * w, y + half)
 
 export const rarerOutlines: Record<string, Outline> = {
+  gear6: gear(6, 15000, 3526),
+  gear9: gear(9, 10000, 1763),
   star4: star(4, 12500),
   star5: star(5, 19098, [1.05146, 1.10557]),
   star6: star(6, 28868, [1.1547, 1]),
