@@ -166,6 +166,8 @@ export interface Shrinking {
 export interface TextPlace {
   type?: string
   idx?: string
+  /** A line goes around it, which a picture has there as well. */
+  isOutlined?: boolean
   /** What words inherit there, as far as it is known. */
   look?: InheritedLook
 }
@@ -431,6 +433,8 @@ export interface DrawElement extends Photographed {
   code: string
   /** What shows of it, from its corner. */
   clip?: PathSegment[]
+  /** What its picture has beyond that. */
+  crop?: Crop
 }
 
 export interface TableElement extends ElementBase, Box {

@@ -19,6 +19,10 @@ function extent(values: number[]): [from: number, length: number] {
   return [from, values.reduce((a, b) => Math.max(a, b)) - from]
 }
 
+export function movedPath(segments: readonly PathSegment[], across: number, down: number): PathSegment[] {
+  return segments.map(([letter, ...at]) => [letter, ...at.map((n, i) => n + (i % 2 ? down : across))] as PathSegment)
+}
+
 /** The path as SVG writes it. */
 export function pathData(segments: readonly PathSegment[]): string {
   return segments.map(([letter, ...coordinates]) => [letter, ...coordinates.map(twoDecimals)].join(' ')).join(' ')

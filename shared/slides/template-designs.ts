@@ -154,6 +154,8 @@ export interface PlaceLook {
   plate?: SlideElement
   /** Of a place for a picture: what its outline leaves of one, from the corner of `outer`. */
   clip?: PathSegment[]
+  /** And the line around it, which one has as well. */
+  rim?: SlideElement
   /** What the house shows in this place for a picture, along a side of its pages: it stays where a slide has no other. */
   housePicture?: ImageElement
   /** On that, what its people drew for words, which new ones there need as well. */

@@ -247,8 +247,16 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
   ['a cut picture', { ...photo, crop: [0.1, 0, 0, 0.25] }, '<a:srcRect l="10000" t="0" r="0" b="25000"/>'],
   [
     'a picture in a place that has an outline and a fill of its own',
-    { ...photo, clip: [['M', 50, 0], ['L', 100, 50], ['L', 0, 50], ['Z']], fills: { type: 'pic' } },
+    { ...photo, clip: [['M', 50, 0], ['L', 100, 50], ['L', 0, 50], ['Z']], fills: { type: 'pic', isOutlined: true } },
     /<p:ph type="pic"\/>.*<a:moveTo><a:pt x="635000" y="0"\/>.*<\/a:custGeom><a:noFill\/><\/p:spPr><\/p:pic>/,
+  ],
+  [
+    'a drawing in a place whose outline pictures there are shown without',
+    {
+      ...{ t: 'draw', ...box, src: 'photo', kind: 'svg', code: '<svg/>', crop: [0.1, 0, 0, 0] },
+      ...{ clip: [['M', 50, 0], ['L', 100, 50], ['Z']], fills: { type: 'body' } },
+    },
+    /<a:srcRect l="10000".*<\/a:custGeom><a:noFill\/><a:ln><a:noFill\/><\/a:ln><\/p:spPr>/,
   ],
   [
     'a formula',

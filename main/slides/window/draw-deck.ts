@@ -1,6 +1,14 @@
-import type { DeckSpec } from '../../../shared/slides/deck'
-import { type DeckPicture, isPart, type LayoutResult, type Size } from '../../../shared/slides/elements'
+import type { Crop, DeckSpec } from '../../../shared/slides/deck'
+import {
+  type Box,
+  type DeckPicture,
+  type DrawElement,
+  isPart,
+  type LayoutResult,
+  type Size,
+} from '../../../shared/slides/elements'
 import type { PageRect } from '../../../shared/slides/jobs'
+import { movedPath, pathBounds } from '../../../shared/slides/paths'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { OwnPage } from '../pptx'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
@@ -91,18 +99,34 @@ async function cutParts(page: SlidesPage, index: number, deck: DeckSpec, { laid,
   laid.warnings.push(...shown.broken.map(() => `slide ${index + 1} (${deck.slides[index]?.layout}): ${brokenDrawing}`))
   for (const { index: place, words, ...rect } of shown.parts) {
     const element = laid.slides[index]?.els[place]
-    const area = onPage(rect, element?.t === 'video' ? 0 : margin, laid.page)
+    const cut = element?.t === 'draw' ? insideOutline(element) : undefined
+    const seen = cut ? { x: cut.x, y: cut.y, width: cut.w, height: cut.h } : rect
+    const area = onPage(seen, element?.t === 'video' ? 0 : margin, laid.page)
     if (!element || !isPart(element) || area.width <= 0 || area.height <= 0) continue
     if (element.t === 'video') {
       element.poster = `poster:${index}:${place}`
       parts.set(element.poster, { data: await page.photograph({ area, scale: pageScale, jpeg: 88 }), ext: 'jpeg' })
     } else {
       const src = `part:${index}:${place}`
-      Object.assign(element, { src, x: area.x, y: area.y, w: area.width, h: area.height, words })
+      const box = { x: area.x, y: area.y, w: area.width, h: area.height }
+      Object.assign(element, { src, ...box, words, ...(cut && { ...cut, crop: cropTo(cut, box) }) })
       parts.set(src, { data: await page.photograph({ area, scale: pageScale }), ext: 'png' })
     }
   }
 }
+
+/** What is cut to the outline of its place is just as large as that, however much of it is drawn on. */
+function insideOutline({ x, y, clip }: DrawElement): (Box & Pick<DrawElement, 'clip'>) | undefined {
+  const bounds = pathBounds(clip ?? [])
+  return clip && { ...bounds, x: x + bounds.x, y: y + bounds.y, clip: movedPath(clip, -bounds.x, -bounds.y) }
+}
+
+const cropTo = (seen: Box, { x, y, w, h }: Box): Crop => [
+  (seen.x - x) / w,
+  (seen.y - y) / h,
+  (x + w - seen.x - seen.w) / w,
+  (y + h - seen.y - seen.h) / h,
+]
 
 const brokenDrawing =
   "its drawing couldn't be drawn — its code isn't a picture that can be read; fix it, or draw it with draw_figure and use that picture"

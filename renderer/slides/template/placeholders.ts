@@ -184,14 +184,19 @@ export function bulletRoom(body: Placeholder | undefined, ofMaster: Placeholder[
 }
 
 /** How a place is filled and outlined: in part the layout may say it, in part the master. */
-export function plateOf(place: Placeholder, ofMaster: Placeholder[], context: PartContext): SlideElement | undefined {
+export function plateOf(
+  place: Placeholder,
+  ofMaster: Placeholder[],
+  context: PartContext,
+  isFilled = true,
+): SlideElement | undefined {
   const kind = titleTypes.includes(place.type) ? 'title' : place.type
   const shapes = [place.sp, ofMaster.find(({ type }) => type === kind)?.sp]
   const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
   const plate = place.sp.cloneNode(true) as Element
   const looks = [
     (spPr: Node) => children(spPr, 'prstGeom', 'custGeom')[0],
-    fillChild,
+    (spPr: Node) => (isFilled ? fillChild(spPr) : undefined),
     (spPr: Node) => child(spPr, 'ln'),
   ]
   const said = looks.flatMap(read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [])

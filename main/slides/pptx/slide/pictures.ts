@@ -10,26 +10,30 @@ import type {
 import { identity, type ShapeContext } from './context'
 import { describeChart, describeDrawing, describePicture } from './descriptions'
 import { groupPosition, position, rectangle, writeCustomGeometry } from './geometry'
-import { noFill } from './paint'
+import { noFill, noOutline } from './paint'
 import { markOfPlace, writeTextBox } from './text'
 import { percent } from './units'
 
 export function writeImage(image: ImageElement, context: ShapeContext): string {
-  const [l, t, r, b] = (image.crop ?? []).map(percent)
-  const crop = image.crop?.some(share => share > 0) && el('a:srcRect', { l, t, r, b })
   const radius = image.round ? 12 : image.radius
-  const outline = image.clip && writeCustomGeometry(image.clip, { ...image, x: 0, y: 0 }, true, context)
   const known = { ...identity(image.name || 'Picture', context), descr: describePicture(image, context.subject) }
-  return writePicture(image, image.src, known, context, { crop, radius, outline })
+  return writePicture(image, image.src, known, context, { ...cutOf(image, context), radius })
+}
+
+function cutOf({ clip, crop, ...box }: ImageElement | DrawElement, context: ShapeContext): Cut {
+  const [l, t, r, b] = (crop ?? []).map(percent)
+  return {
+    crop: crop?.some(share => share > 0) && el('a:srcRect', { l, t, r, b }),
+    outline: clip && writeCustomGeometry(clip, { ...box, x: 0, y: 0 }, true, context),
+  }
 }
 
 /** The source of a formula is kept as the picture's description, so that it can be made again. */
 export function writePhotograph(element: MathElement | DrawElement, context: ShapeContext): string {
-  const known =
-    element.t === 'math'
-      ? { ...identity('Equation', context), descr: element.latex }
-      : { ...identity('Drawing', context), descr: describeDrawing(element, context.subject) }
-  return writePicture(element, element.src, known, context)
+  if (element.t === 'math')
+    return writePicture(element, element.src, { ...identity('Equation', context), descr: element.latex }, context)
+  const known = { ...identity('Drawing', context), descr: describeDrawing(element, context.subject) }
+  return writePicture(element, element.src, known, context, cutOf(element, context))
 }
 
 /** Its words lie on its picture, and move with it. */
@@ -104,7 +108,13 @@ function picture(
       wrap('p:nvPr', markOfPlace(box.fills), plays),
     ),
     wrap('p:blipFill', blip, crop, '<a:stretch><a:fillRect/></a:stretch>'),
-    // The place's own fill would show through what is clear of the picture.
-    wrap('p:spPr', position(box, context), outline || rectangle(box, radius), !!box.fills && noFill),
+    wrap(
+      'p:spPr',
+      position(box, context),
+      outline || rectangle(box, radius),
+      // The place's own fill would show through what is clear of the picture.
+      !!box.fills && noFill,
+      !!box.fills && !box.fills.isOutlined && noOutline,
+    ),
   )
 }

@@ -1,6 +1,8 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, overlapOf } from '../pieces/geometry'
+import { layers } from '../pieces/shapes'
+import { rimOf } from './placed-visual'
 
 /**
  * A picture along a whole side of the page is part of how that is built. Without one, the house's own stands there, or else
@@ -21,7 +23,7 @@ export function fieldsForPictures(
   return places.flatMap(look => {
     if (look.kind !== 'picture' || filled.includes(look)) return []
     if (look.housePicture)
-      return [{ ...look.housePicture, fills: look.mark }, ...(look.panels ?? []).filter(holdsWords)]
+      return layers({ ...look.housePicture, fills: look.mark }, rimOf(look), look.panels?.filter(holdsWords))
     return look.plate && isAlongPage(look) ? { ...look.plate, name: 'Field' } : []
   })
 }

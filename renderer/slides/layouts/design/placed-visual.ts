@@ -1,5 +1,6 @@
 import type { ColumnContent, TableSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { movedPath } from '../../../../shared/slides/paths'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { lintSlide } from '../free/lint'
@@ -7,7 +8,7 @@ import { fitFormula } from '../pieces/fit'
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
 import { remarkUnderTable } from '../pieces/remark'
-import { type Layer, movedDown, movedPath } from '../pieces/shapes'
+import { type Layer, movedDown } from '../pieces/shapes'
 import {
   roomySize,
   sizeByRows,
@@ -38,8 +39,11 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
     )
   const visual = visualIn(content, { ...look, outer: box }, context)
   const named = visual?.t === 'chart' ? { ...visual, isNamed } : visual
-  return [named && { ...cutAs(look, named), fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
+  return [named && [{ ...cutAs(look, named), fills: look.mark }, rimOf(look)], caption.at(box.x, bottomOf(box) + 8)]
 }
+
+/** Whatever fills the place has it from there. */
+export const rimOf = ({ rim }: PlaceLook) => rim && { ...rim, tpl: true }
 
 /** A place for a picture may be round, or have another outline of its own. */
 function cutAs({ outer, clip }: PlaceLook, visual: SlideElement): SlideElement {

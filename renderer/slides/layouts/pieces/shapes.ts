@@ -1,5 +1,5 @@
 import type { Box, EllipseElement, LineElement, RectElement, SlideElement } from '../../../../shared/slides/elements'
-import type { PathSegment } from '../../../../shared/slides/paths'
+import { movedPath } from '../../../../shared/slides/paths'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { boxOf } from './geometry'
@@ -46,10 +46,6 @@ export function station(
 ): EllipseElement {
   const box = { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
   return { t: 'ellipse', ...box, fill: last ? theme.accent : theme.bg, stroke: theme.accent, strokeW }
-}
-
-export function movedPath(segments: PathSegment[], across: number, down: number): PathSegment[] {
-  return segments.map(([letter, ...at]) => [letter, ...at.map((n, i) => n + (i % 2 ? down : across))] as PathSegment)
 }
 
 export function movedDown(element: SlideElement, down: number): SlideElement {

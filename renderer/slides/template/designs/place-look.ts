@@ -36,16 +36,21 @@ export function readPlaceLook(
   const box = placeholderBox({ ...placeholder, type: inheritsAs(type) }, alike, context)
   if (!outer || !box) return undefined
   const levels = [1, 2, 3].map(n => readLevel(levelSources(placeholder, n, master, context), context, media))
+  const rim = kind === 'picture' ? plateOf(placeholder, master.placeholders, context, false) : undefined
   const direction = firstOf([sp, above], shape => attribute(child(shape, 'txBody', 'bodyPr'), 'vert'))
   return {
     kind,
     name: attribute(child(sp, 'nvSpPr', 'cNvPr'), 'name') ?? '',
-    mark: { type: type === 'body' && !attribute(markOf(sp), 'type') ? undefined : type, idx: idx || undefined },
+    mark: {
+      type: type === 'body' && !attribute(markOf(sp), 'type') ? undefined : type,
+      idx: idx || undefined,
+      ...(rim && { isOutlined: true }),
+    },
     box: inDirection(box, direction),
     outer: boxOf(outer),
     levels,
     plate: plateOf(placeholder, master.placeholders, context),
-    ...(kind === 'picture' && { clip: clipOf([sp, above], outer, context) }),
+    ...(kind === 'picture' && { clip: clipOf([sp, above], outer, context), rim }),
     sample: children(child(sp, 'txBody', 'p'), 'r', 'fld', 'br')
       .map(run => lookUp({ fld: '#', br: '\n' }, run.localName) ?? textOf(run))
       .join(''),
