@@ -53,10 +53,13 @@ export function shortMessage(text: string): string {
   return ellipsize(text, 160)
 }
 
-/** A title as a part of a file's name. May be empty. */
+/** A title as a part of a file's name, which ends with a whole word if it has several. May be empty. */
 export function safeNamePart(text: string, length = 40): string {
-  const plain = text.replace(/[\\/:*?"<>|\x00-\x1f\s]+/g, ' ')
-  return [...plain.trim()].slice(0, length).join('').trim()
+  const letters = [...text.replace(/[\\/:*?"<>|\x00-\x1f\s]+/g, ' ').trim()]
+  if (letters.length <= length) return letters.join('')
+  const end = letters.lastIndexOf(' ', length)
+  const cut = letters.slice(0, end > length / 2 ? end : length).join('')
+  return cut.replace(/[\s,;–—-]+$/, '')
 }
 
 export function deckFileName(title: string, extension: string): string {

@@ -5,6 +5,7 @@ import type { FunctionTool } from '../../shared/tools/tool'
 import type { ToolRun, Turn } from '../chat'
 import { MediaList } from '../chat/state/media-list'
 import type { Slides } from './setup'
+import { safeNamePart } from './tool-context'
 import { pdfTools, slidesTools } from './tools'
 
 const slides = { attachments: { attachmentPathOfRef: () => null } } as unknown as Slides
@@ -68,4 +69,13 @@ test('the model is told what it can use, also of what is gone', async () => {
     'Slide decks made in this conversation (newest last): d1 "Talk" (3 slides, ink).',
   ])
   expect(pdf?.guidance?.pdfs).toMatch(/:\n- f1 "paper.pdf" \(9 pages\)$/)
+})
+
+test.each([
+  ['A/B: test', 'A B test'],
+  ['Rain for all of us, and what it costs', 'Rain for all of us'],
+  ['Regenwasserrückhaltebecken im Tal', 'Regenwasserrückhalteb'],
+  ['我们的水在哪里，谁来付钱，明年怎么办，后年又怎么办', '我们的水在哪里，谁来付钱，明年怎么办，后年'],
+])('a file named after "%s" ends with a whole word, if it can', (title, name) => {
+  expect(safeNamePart(title, 21)).toBe(name)
 })

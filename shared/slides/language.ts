@@ -103,6 +103,8 @@ export interface DeckLanguages {
   chinese: string
   /** Of most of its words. */
   main: string
+  /** As its template marks words: "en-GB", "de-CH". */
+  variants?: string[]
   /** They say too little to tell. */
   isGuess?: boolean
   /** What stands between thousands, where most numbers have neither a comma nor a point there: "84’000", "84 000". */
@@ -187,5 +189,12 @@ export function languageOf(text: string, around: string, deck: DeckLanguages): {
     if (script) return inDeck(script, deck)
     return /\p{Script=Latin}/u.test(words) ? (latinLanguageOf(around) ?? deck.latin) : undefined
   }
-  return { lang: find(text) ?? find(around) ?? deck.main, altLang: 'en-US' }
+  const lang = find(text) ?? find(around) ?? deck.main
+  return { lang: deck.variants?.find(one => areOneLanguage(one, lang)) ?? lang, altLang: 'en-US' }
+}
+
+/** Written in the same way but for its spelling: Chinese has other characters elsewhere, and Serbian other letters. */
+function areOneLanguage(one: string, other: string): boolean {
+  const [language] = one.split('-')
+  return language !== 'zh' && [one, other].every(lang => lang.startsWith(`${language}-`) && !/-.*-/.test(lang))
 }

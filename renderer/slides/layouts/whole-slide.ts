@@ -20,6 +20,8 @@ import { onPlate } from './pieces/plates'
 import { recurringOn, withShapes } from './pieces/recurring'
 import { type Layer, layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
+import { dateIn } from './values/dates'
+import { talkOn } from './values/talk'
 
 /** What its layout places, with all that stands around that: the ground, the subtitle, the footer and the number. */
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
@@ -83,8 +85,15 @@ function feetOf(
   const { usualFeet: usual } = design
   return layers(
     areShown && [designFeet(deck, number, design, context), usual && usualFeet(deck, number, usual, context)],
-    dayElement(deck.slides, context),
+    !(number === 1 && design.filled && saysDay(slide, deck)) && dayElement(deck.slides, context),
   )
+}
+
+/** Its own words do, so that it needs no other. */
+function saysDay(cover: SlideSpec, { slides }: DeckSpec): boolean {
+  if (cover.layout !== 'design') return false
+  const { date: said } = talkOn(slides)
+  return !!said && (!cover.date || !!dateIn(said))
 }
 
 /** On the company's own drawing, it stands as if it was typed there. */

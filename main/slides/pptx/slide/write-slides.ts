@@ -22,6 +22,8 @@ export interface SlidesOptions extends Scaled {
   notesMaster: string
   /** Begins the names of pictures and videos. */
   prefix: string
+  /** The languages in which a template's own words are marked, the usual one first. */
+  variants?: string[]
   /** What lies under a slide's own shapes. */
   look?(
     slide: LaidSlide,
@@ -43,7 +45,7 @@ export async function writeSlides(
 ): Promise<string[]> {
   const deck = {
     theme: input.theme,
-    languages: languagesIn(input.slides),
+    languages: { ...languagesIn(input.slides), variants: options.variants },
     emuScale: options.emuScale,
     mediaPart: mediaParts(file, input.media, options.prefix),
   }

@@ -29,6 +29,7 @@ export async function writeDeckIntoTemplate(
   for (const { slide, instead = [] } of copies.values())
     for (const part of [slide, ...instead.map(one => one.part)])
       links.set(part, (await openWithObjectPictures(file, part)).links)
+  const variants = await languagesOn(file, presentation)
   for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
   for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
   await forgetPast(file, presentation.part, new Set(gone))
@@ -48,6 +49,7 @@ export async function writeDeckIntoTemplate(
     bg: false,
     notesMaster: ownNotesMaster ?? newNotesMaster,
     prefix: 'tavrin_',
+    variants,
     look({ copy: id = '' }, relate, mediaPart) {
       const copy = copies.get(id)
       return copy && copyTemplateSlide(copy, links, relate, mediaPart)
@@ -67,6 +69,15 @@ export async function writeDeckIntoTemplate(
     if (picture) file.put(part, withoutFacts(picture))
   }
   return file
+}
+
+/** Those of its slides' words, the most frequent first. */
+async function languagesOn(file: OfficePackage, presentation: Presentation): Promise<string[]> {
+  const times = new Map<string, number>()
+  for (const part of inListedOrder(presentation, 'slide', 'p:sldId').slice(0, 30))
+    for (const [lang] of (await file.text(part)).matchAll(/(?<=<a:rPr\b[^<>]*\slang=")[^"]+/g))
+      times.set(lang, (times.get(lang) ?? 0) + 1)
+  return [...times.keys()].toSorted((one, other) => (times.get(other) ?? 0) - (times.get(one) ?? 0))
 }
 
 async function putPresentation(

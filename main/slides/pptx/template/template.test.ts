@@ -398,6 +398,20 @@ test("a deck takes the place of the template's slides, and nothing of them stays
   expect(read('[Content_Types].xml')).toMatch(/presentation\.xml" ContentType="[^"]*presentationml\.presentation\.main/)
 })
 
+test('words are marked in the spelling of the house, and others in their own language', async () => {
+  const lines = ['en-US', 'en-GB', 'en-GB', 'de-CH', 'zh-TW'].map(lang => `<a:rPr lang="${lang}"/>`)
+  const old = part('ppt/slides/slide1.xml', sheet('sld', lines), 'l slideLayout ../slideLayouts/a.xml')
+  const said = [
+    'The rain is free, and the plan is with us',
+    'Der Regen ist frei und nicht warm',
+    'Het regent niet voor ons',
+    '我们的水',
+  ]
+  const paras = said.map(words => ({ runs: [{ text: words }] }))
+  const { values } = await written([{ els: [{ ...text, paras }] }], { template: { bytes: template({ more: old }) } })
+  expect(values('ppt/slides/slide1.xml', 'a:rPr', 'lang')).toEqual(['en-GB', 'de-CH', 'nl-NL', 'zh-CN'])
+})
+
 test('of what the file knows beside its look, nothing goes to other people', async () => {
   const mark = (inner: string) => shape('', '', inner)
   const guides = '<p:ext uri="{27BBF7A9-308A-43DC-89C8-2F10F3537804}"><p15:guide pos="9"/></p:ext>'

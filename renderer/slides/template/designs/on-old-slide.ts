@@ -69,10 +69,13 @@ export async function onOldSlide(
   const usual = content?.colors?.background ?? ''
   const isUsual = [frame.colors?.background ?? '', ground.main(ground.page)].some(one => colorDistance(one, usual) < 60)
   const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
+  // Covers have the day where they like.
+  const date = isOuter ? slide.date : undefined
+  const feet = date && missing ? { ...missing, date: undefined } : missing
   const line = showsLayout ? layout.line : undefined
   const titleAbove = design.hasRoomForTitle ? overAll(content?.title, slide.places, ground) : undefined
   const showsOldNumbers = design.stretches === 'old'
-  return { ...slide, places, hole, usualFeet: line ? { foot: line } : missing, frame, titleAbove, showsOldNumbers }
+  return { ...slide, date, places, hole, usualFeet: line ? { foot: line } : feet, frame, titleAbove, showsOldNumbers }
 }
 
 /** Beside a picture, there may be more room over shorter lines. */

@@ -82,21 +82,29 @@ test('content has the colours of the ground that it stands on, and not of the pa
   expect(designs.get('Beside')?.frame.colors?.background).toBe('#FFFFFF')
 })
 
-test('a cover set on a slide keeps its title as it looks there, in the box that only the master tells', async () => {
+test('a cover set on a slide keeps its title and its day as they look there, the title in the box that only the master tells', async () => {
   const look = `<a:rPr sz="6000">${fill('C00060')}</a:rPr>`
   const cover = placeholder('ctrTitle', undefined, 'Old owls').replace('<a:t>', `${look}<a:t>`)
   const parts = {
     ...design('m', { title: [placeholder('ctrTitle')] }),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
-    slides: [{ part: 's1', layout: 'm/title', rels, xml: sheet('sld', [cover]) }],
+    slides: [
+      {
+        part: 's1',
+        layout: 'm/title',
+        rels,
+        xml: sheet('sld', [cover, placeholder('dt', [60, 480, 90, 20], '3 May')]),
+      },
+    ],
     media: {},
     designs: [
       { name: 'slide 1', part: 'm/title', slide: 's1', places: [{ kind: 'title' as const, order: 0, letters: 30 }] },
     ],
   }
   const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
-  const { places: [title] = [], filled } = designs.get('slide 1') ?? {}
+  const { places: [title] = [], filled, date } = designs.get('slide 1') ?? {}
+  expect(date?.outer).toEqual({ x: 60, y: 480, w: 90, h: 20 })
   expect(title?.outer).toEqual({ x: 40, y: 20, w: 880, h: 60 })
   expect(title?.levels[0]).toMatchObject({ size: 60, color: '#C00060', bold: true, align: 'c' })
   const text = { t: 'text' as const, x: 0, y: 0, w: 9, h: 9, size: 60, paras: [{ runs: [{ text: 'New' }] }] }

@@ -8,7 +8,7 @@ import { treeElements } from '../drawing/shapes'
 import { type TemplateLayout, underlay } from '../layouts'
 import { child, children, descendants, flag, rootOfSlide } from '../nodes'
 import { standingAlone } from '../old-slides/slide-look'
-import type { Placeholder } from '../placeholders'
+import { datePlaces, type Placeholder, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
 import { centreInRings } from './in-rings'
 import { showPlaces, withOwnBoxes } from './inherited-looks'
@@ -34,6 +34,7 @@ export interface SlideDesign {
   behind: SlideElement[]
   places: PlaceLook[]
   number?: PlaceLook
+  date?: PlaceLook
   /** Where icons stood that no new slide has, and nothing else does. */
   gaps: Box[]
   /** And words. */
@@ -96,6 +97,7 @@ export function readSlideDesign(
     )
   const counted = leaves[design.number?.order ?? -1]
   const number = counted && lookOf(counted, 'number')
+  const dated = leaves.find(({ node }, order) => !orders.includes(order) && showsDay(node))
   let count = 0
   return {
     number: number && {
@@ -105,6 +107,7 @@ export function readSlideDesign(
       sample: design.number?.isPadded ? '0#' : '#',
       isLoose: true,
     },
+    date: dated && { ...lookOf(dated, 'date'), isLoose: true },
     places: design.places
       .flatMap(({ kind, order }) => {
         const leaf = leaves[order]
@@ -140,6 +143,11 @@ export function readSlideDesign(
       }
     },
   }
+}
+
+const showsDay = (node: Element) => {
+  const place = placeholderOf(node)
+  return !!place && datePlaces([place]).length > 0 && !!child(node, 'txBody')?.textContent?.trim()
 }
 
 function withoutText(tree: Element, unused: number[]): Element {
