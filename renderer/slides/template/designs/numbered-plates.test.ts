@@ -13,10 +13,11 @@ const disc = (x: number, side = 80, color = '205040') =>
 const icon = (x: number) => shape(`${xfrm([x + 20, 150, 40, 40])}<a:prstGeom prst="sun"/>${fill('FFEEDD')}`)
 
 /** What is written on its slide for three parts, whose icons are gone. */
-async function numbersOn(discs: string[], heads: string[], second = 330) {
+async function numbersOn(discs: string[], heads: string[], second = 330, shown = heads.length) {
   const icons = [100, 400, 700].map(icon)
   // The second part's words stand lower, and those of the first one are closer to its disc.
   const texts = heads.map((text, i) => words(text, [20 + 300 * i, i === 1 ? second : 230, 280, 60]))
+  const orders = heads.map((_, i) => 1 + discs.length + icons.length + i)
   const parts = {
     ...design('m', plain),
     size: { cx: 12192000, cy: 6858000 },
@@ -35,10 +36,11 @@ async function numbersOn(discs: string[], heads: string[], second = 330) {
         name: 'slide 1',
         part: 'm/obj',
         slide: 's1',
-        gone: icons.map((_, i) => 1 + discs.length + i),
+        gone: [...icons.map((_, i) => 1 + discs.length + i), ...orders.slice(shown)],
+        ...(shown < heads.length && { parts: orders.map(order => [order]), shown }),
         places: [
           { kind: 'title' as const, order: 0, letters: 30 },
-          ...heads.map((_, i) => ({ kind: 'text' as const, order: 1 + discs.length + 3 + i, letters: 30 })),
+          ...orders.slice(0, shown).map(order => ({ kind: 'text' as const, order, letters: 30 })),
         ],
       },
     ],
@@ -61,6 +63,13 @@ test('discs that lost the icons of old words have the numbers of their parts, in
   ])
   // Drawn by hand.
   expect(await numbersOn([disc(100), disc(400, 86), disc(700)], ['Nest', 'Hunt', 'Fly'])).toHaveLength(3)
+  const ofTwo = await numbersOn(
+    [100, 400, 700].map(x => disc(x)),
+    ['Nest', 'Hunt', 'Fly'],
+    230,
+    2,
+  )
+  expect(ofTwo.map(([text]) => text)).toEqual(['1', '2'])
   const pale = ['CCDD66', '6699CC', '205040'].map((color, i) => disc(100 + 300 * i, 80, color))
   const colors = (await numbersOn(pale, ['Nest', 'Hunt', 'Fly'])).map(([, , color]) => color)
   expect(colors).toEqual(['000000', '000000', 'FFEEDD'])

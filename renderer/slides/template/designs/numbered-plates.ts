@@ -23,6 +23,7 @@ import { isSeen } from './words-in-fields'
 
 /** What an icon of old words stood on, which stays. */
 interface Plate {
+  order: number
   box: Box
   icon: Box
   /** Of the icon, and of the plate behind it. */
@@ -41,11 +42,13 @@ interface PartNumber {
 
 /**
  * Where icons stood on plates that are the house's, or in a row over words, there would be gaps: each has the number of its
- * part there, in the icon's colour and the letters of the `title`. `unused`: of parts that this slide doesn't have.
+ * part there, in the icon's colour and the letters of the `title`. `unused`: of parts that this slide doesn't have;
+ * `before`: the leaves before those of others moved into their room.
  */
 export function numberPlates(
   tree: Element,
   leaves: Leaf[],
+  before: Leaf[],
   unused: number[],
   { places, parts, hasFigures, gone: old = [] }: NamedDesign,
   title: LevelLook | undefined,
@@ -65,12 +68,19 @@ export function numberPlates(
     leaves,
     old.filter(order => !unused.includes(order)),
   )
-  const plates = platesIn(leaves, icons, [...old, ...unused], orders, context)
+  const plates = platesIn(before, iconsIn(before, old), old, orders, context).flatMap(plate => {
+    const box = unused.includes(plate.order) ? undefined : leaves[plate.order]?.box
+    return box ? { ...plate, box, icon: movedWith(plate, box) } : []
+  })
   const numbers = plates.length > 0 ? onPlates(plates, texts, context) : overWords(icons, texts, context)
   for (const [i, number] of numbers.entries()) {
     const written = rootOf(writtenNumber(`${i + 1}`, number, title, context.k))
     if (written) tree.append(written)
   }
+}
+
+function movedWith({ icon, box }: Plate, { x, y }: Box): Box {
+  return { ...icon, x: icon.x + x - box.x, y: icon.y + y - box.y }
 }
 
 const isAddress = (words: string) => mailAddress.test(words)
@@ -153,7 +163,13 @@ function platesIn(
   return [...plates].flatMap(([{ node, box }, strokes]) => {
     const largest = strokes.toSorted((one, other) => areaOf(other.box) - areaOf(one.box))[0]
     if (!box || !largest) return []
-    return { box, icon: largest.box, color: inkOf(largest.node, context), ground: fillOf(node, context) }
+    return {
+      order: leaves.findIndex(leaf => leaf.node === node),
+      box,
+      icon: largest.box,
+      color: inkOf(largest.node, context),
+      ground: fillOf(node, context),
+    }
   })
 }
 

@@ -68,6 +68,7 @@ export function readSlideDesign(
   // Each of these moves some of them.
   const leavesNow = () => leavesOf(tree, slideMapping(context.k))
   raiseTexts(leavesNow(), design, context.k)
+  const asDrawn = leavesNow()
   const spread = spreadParts(leavesNow(), design, context.k)
   const unused = [...spread, ...forgetProgress(leavesNow())]
   lowerParts(leavesNow(), design, context.k)
@@ -77,7 +78,7 @@ export function readSlideDesign(
   const nodes = moved.map(({ node }) => node)
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title').levels[0]
-  numberPlates(tree, moved, unused, design, heading, context)
+  numberPlates(tree, moved, asDrawn, unused, design, heading, context)
   raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
   for (const { order } of design.places) {
     withoutBlankStart(nodes[order])

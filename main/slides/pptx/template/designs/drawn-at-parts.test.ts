@@ -28,4 +28,8 @@ test('a line or arrows from part to part show an order, and what leads on within
     ...part,
   ])
   expect(drawnAtParts(parts, things, 30)).toEqual({ saysMore: true })
+  // Two of three faces have the same hair.
+  const [face, other] = [things.slice(0, 4), things.slice(6, 10)]
+  const faces = [face, face, other].flatMap((drawn, i) => [...drawn, ...(parts[i] ?? [])])
+  expect(drawnAtParts(parts, faces, 30)).toEqual({ saysMore: true })
 })

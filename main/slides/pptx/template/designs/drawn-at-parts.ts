@@ -42,12 +42,12 @@ function runsThrough(line: Box, { x, y, w, h }: Box, near: number): boolean {
     : line.x - w / 4 < across && line.x + line.w + w / 4 > across && line.y < y + h + near && line.y + line.h > y - near
 }
 
-/** Several shapes at each, and other ones at every part: a thing of which its words speak. */
+/** Several shapes at each, and not the same ones at all parts: a thing of which its words speak, or a face. */
 function haveOwnDrawings(parts: Leaf[][], leaves: Leaf[]): boolean {
   const ends = parts.map(part => Math.max(...part.map(leaf => leaves.indexOf(leaf)))).toSorted((a, b) => a - b)
   const drawings = ends.map((end, i) => {
     const own = leaves.slice((ends[i - 1] ?? -1) + 1, end).filter(({ kind, isPlaced }) => kind === 'drawn' && !isPlaced)
     return own.map(({ box: { w, h } }) => `${Math.round(w / 1e4)}x${Math.round(h / 1e4)}`)
   })
-  return drawings.every(({ length }) => length > 3) && new Set(drawings.map(String)).size === parts.length
+  return drawings.every(({ length }) => length > 3) && new Set(drawings.map(String)).size > 1
 }

@@ -31,6 +31,8 @@ export interface Leaf {
   told: string
   /** Of a shape that is drawn by hand. */
   outline?: string
+  /** What PowerPoint calls it, of one that it has ready. */
+  preset?: string
   /** Of one that says nothing. */
   fill?: string
   /** How far round a ring or a pie it goes. */
@@ -123,11 +125,13 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const settings = childOf(element, 'p:spPr')
   const paths = childOf(settings, 'a:custGeom', 'a:pathLst')
   const isBare = element.name === 'p:cxnSp' || !!childOf(settings, 'a:noFill')
-  const isLine = element.name === 'p:cxnSp' || shapeIn(settings) === 'line'
+  const preset = shapeIn(settings) || undefined
+  const isLine = element.name === 'p:cxnSp' || preset === 'line'
   const fill = isBare ? undefined : (childOf(settings, 'a:solidFill') ?? childOf(element, 'p:style', 'a:fillRef'))
   return {
     ...known,
     kind: 'drawn',
+    preset,
     ...(paths && { outline: JSON.stringify(paths) }),
     ...(fill && { fill: JSON.stringify(fill) }),
     ...(isLine && Math.min(box.w, box.h) > leastSlope && { isLink: true }),

@@ -58,6 +58,7 @@ test('small drawings about old words are gone, and stay where they are the same 
     stroke(x + 30, 219, 0, 11),
     stroke(x + 30, 230, 8, 0),
   ]
+  const readyMade = (preset: string, x: number) => shape(`${xfrm([x + 15, 215, 30, 30])}<a:prstGeom prst="${preset}"/>`)
   const leaf = (x: number) => drawing('5" h="5', x)
   const slides = [
     page('Seasons', drawing('1', 100), drawing('2', 400), logo),
@@ -66,6 +67,8 @@ test('small drawings about old words are gone, and stay where they are the same 
     page('Three leaves', leaf(100), drawing('20', 110, 210), leaf(400), drawing('70', 410, 210)),
     // A disc with its shadow behind each.
     page('Discs', ...[100, 400].flatMap(x => [disc(x), disc(x + 4), drawing(`${x * x}`, x + 15, 215, 30)])),
+    page('Hearts and a sun', disc(100), readyMade('heart', 100), disc(400), readyMade('sun', 400)),
+    page('Only hearts', ...[100, 400].flatMap(x => [disc(x), readyMade('heart', x + 4)])),
     // An upright hand belongs to its drawing, and a clock of usual shapes goes with the icon beside it.
     page('Hands of clocks', disc(100), drawing('31', 115, 215, 30), stroke(130, 205, 0, 12), ...clock(400)),
     // A little beside where another slide has the same one.
@@ -91,6 +94,8 @@ test('small drawings about old words are gone, and stay where they are the same 
     undefined,
     [5, 7],
     [6, 9],
+    [5, 7],
+    undefined,
     [5, 6, 8, 9, 10],
     [4, 5],
     undefined,

@@ -17,7 +17,8 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
   const pictures = picturesOfMore(leaves, icons, others, 0.1 * cx)
   const gone = icons.filter(
     icon =>
-      icons.filter(({ numbers }) => isSameDrawing(numbers, icon.numbers)).length === 1 &&
+      icons.filter(other => other.presets === icon.presets && isSameDrawing(other.numbers, icon.numbers)).length ===
+        1 &&
       !isElsewhere(icon) &&
       !pictures.some(({ box }) => isMiddleIn(icon.box, box)),
   )
@@ -30,13 +31,15 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
   return [...new Set([...[...gone, ...beside].flatMap(({ orders }) => orders), ...alike.flat()])]
 }
 
-function isDrawnOn(slide: Leaf[], { outline, box, orders }: Icon, leaves: Leaf[], slack: number): boolean {
+function isDrawnOn(slide: Leaf[], { outline, box: own, orders }: Icon, leaves: Leaf[], slack: number): boolean {
   const parts = orders.flatMap(order => leaves[order] ?? [])
   const isHere = (part: Leaf) =>
-    slide.some(one => one.kind === 'drawn' && isWithin(one.box, part.box, slack) && isWithin(part.box, one.box, slack))
+    slide.some(
+      ({ preset, box }) => preset === part.preset && isWithin(box, part.box, slack) && isWithin(part.box, box, slack),
+    )
   // A logo of usual shapes is known by where these are.
   return parts.some(part => part.outline)
-    ? slide.some(one => one.outline && isWithin(one.box, box, slack) && outline.includes(one.outline))
+    ? slide.some(one => one.outline && isWithin(one.box, own, slack) && outline.includes(one.outline))
     : parts.every(isHere)
 }
 
@@ -76,6 +79,7 @@ interface Icon {
   outline: string
   /** All in its outline. */
   numbers: number[]
+  presets: string
   box: Box
   isOnPlate: boolean
 }
@@ -110,15 +114,23 @@ function iconOn(plates: Set<number>, drawing: number[], leaves: Leaf[], cx: numb
   const isOnPlate = orders.length < drawing.length
   const isWhole = isOnPlate || isOneGroup(parts, 0.1 * cx)
   const outline = parts.flatMap(part => part.outline ?? []).join() || (isWhole ? usualShapes(parts, box) : '')
+  const presets = parts.map(({ preset }) => preset).join()
   const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
   const isSized = Math.max(box.w, box.h) < 0.1 * cx && Math.min(box.w, box.h) > 0.012 * cx
-  return outline && !holdsWords && isSized ? [{ orders, outline, numbers: numbersIn(outline), box, isOnPlate }] : []
+  return outline && !holdsWords && isSized
+    ? [{ orders, outline, numbers: numbersIn(outline), presets, box, isOnPlate }]
+    : []
 }
 
-/** A clock of a circle and two hands is known by how these lie. One such shape alone is no drawing. */
+/** Ready-made shapes that people take for icons. */
+const showsThing = /^(heart|sun|moon|cloud|lightningBolt|smileyFace|teardrop|gear\d|star\d+|math\w+|plus|can|cube)$/
+
+/** A clock of a circle and two hands is known by how these lie. Alone, a heart is a drawing, and a circle is none. */
 function usualShapes(parts: Leaf[], { x, y, w, h }: Box): string {
   const share = (length: number) => Math.round((100 * length) / Math.max(w, h))
-  return parts.length > 1 ? parts.flatMap(({ box }) => [box.x - x, box.y - y, box.w, box.h].map(share)).join() : ''
+  return parts.length > 1 || parts.some(({ preset = '' }) => showsThing.test(preset))
+    ? parts.flatMap(({ box }) => [box.x - x, box.y - y, box.w, box.h].map(share)).join()
+    : ''
 }
 
 /** A house has a door, and much else that is no icon. `least`: how wide or high it is. */
