@@ -134,11 +134,12 @@ export interface PlaceLook {
   /** Its lines are breaks of one paragraph. */
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */
-  lead?: Pick<LevelLook, 'color'>
+  lead?: Partial<Pick<LevelLook, 'color' | 'size'>> & {
+    /** It has none of the marks that the others have. */
+    isUnmarked?: boolean
+  }
   /** All lines but the first are on the next level. */
   isFirstOverRest?: boolean
-  /** And that is a whole sentence. */
-  isSentenceFirst?: boolean
   /** Of short lines with points below them, and of these points: as the house writes them there. */
   overPoints?: {
     head: Pick<LevelLook, 'size' | 'before' | 'after' | 'color' | 'bold'>

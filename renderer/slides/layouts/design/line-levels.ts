@@ -9,6 +9,8 @@ import type { TypedLine } from './typed-points'
 export interface Line extends TypedLine {
   /** It says what the points below it are about, and is none of them. */
   isHeading?: boolean
+  /** It looks as a house writes the first of several lines there. */
+  isLead?: boolean
   /** It is short and has points below it, in a place where a house has a look for such lines. */
   isOverPoints?: boolean
   /** Asked for, where it is to be larger than the place has it. */
@@ -21,12 +23,14 @@ export interface Line extends TypedLine {
 
 /**
  * Some houses have no look for points under points, or only for one level of them: what is said there would begin at the
- * edge, without a mark. It looks as the points above it, further in.
+ * edge, without a mark. It looks as the points above it, further in. Where only the first level was made smaller, the next
+ * would be larger.
  */
 export function withAllLevels(look: PlaceLook): PlaceLook {
   const levels: LevelLook[] = []
-  for (const [i, own] of look.levels.entries()) {
+  for (const [i, given] of look.levels.entries()) {
     const over = levels.at(-1)
+    const own = over && given.mark ? { ...given, size: Math.min(given.size, over.size) } : given
     const isMissing = !!over?.mark && !over.mark.counting && !own.mark && own.indent < over.indent
     levels.push(isMissing ? furtherIn(over, (over.like ?? i - 1) ? 1 : 0) : own)
   }
@@ -72,7 +76,7 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, mark, levels: [head, below, deeper], headed, isFirstOverRest, isSentenceFirst }: PlaceLook,
+  { kind, mark, levels: [head, below, deeper], headed, isFirstOverRest }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
   if (!first || !below || headed || rest.some(isBold)) return lines
@@ -81,7 +85,8 @@ export function underHead(
   const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
   if (rest.some(({ level }) => level > 0))
     return pointed && deeper?.mark && deeper.indent > below.indent ? amongPoints(lines, kind === 'content') : lines
-  const isHead = isShort(first) || isSentenceFirst || isBoldHead(first)
+  // In a place for lists, sentences are points.
+  const isHead = kind !== 'content' || isShort(first) || isBold(first)
   const isOverRest = isFirstOverRest ? isHead : !bullets && isShort(first) && rest.every(isFullSentence)
   if (rest.length > 0 && isForHead(head, below) && isOverRest) {
     const text = first.text.replaceAll('**', '')
@@ -110,6 +115,16 @@ function amongPoints(lines: Line[], isForLists: boolean): Line[] {
   if (new Set(areOverOthers).size < 2) return lines
   const isDeeper = (i: number): boolean => (lines[i]?.level ? isDeeper(i - 1) : points.some(one => one === lines[i]))
   return lines.map((line, i) => (isDeeper(i) ? { ...line, level: line.level ? 2 : 1 } : line))
+}
+
+/** The heading over the others is as large as a house has it there, and no point either. Among points, only a bold line is one. */
+export function withLeadingLine(lines: Line[], { kind, lead }: PlaceLook): Line[] {
+  const [first, ...rest] = lines
+  const isMarked = lines.some(({ text }) => text.includes('**'))
+  const isLead = (!isMarked && kind === 'text') || (!!first && (isBold(first) || first.isHeading))
+  if (!lead || !first || rest.length === 0 || !isLead) return lines
+  const { size = first.size, isUnmarked } = lead
+  return [{ ...first, isLead, size, ...(isUnmarked && { isHeading: true }) }, ...rest]
 }
 
 export const overPoints = (lines: Line[]): Line[] =>

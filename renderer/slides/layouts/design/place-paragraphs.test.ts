@@ -55,6 +55,31 @@ test('a bold line over points has the colour of such lines on the slides, and a 
   expect(['**Owls**', 'They sleep'].map(colorOf)).toEqual(['#0B7A5E', undefined])
 })
 
+test('the heading over the points of a house is as large as there, and has no mark where that has none', () => {
+  const shown = (more: Partial<PlaceLook>, ...bullets: string[]) =>
+    written({ bullets }, { levels: [{ ...level, mark }], ...more }).map(({ inherited }) => [
+      inherited?.size,
+      !!inherited?.mark,
+    ])
+  const [head, point] = [
+    [25, false],
+    [20, true],
+  ]
+  const lead = { size: 50, isUnmarked: true }
+  expect(shown({ lead }, 'What owls do', 'They hunt')).toEqual([head, point])
+  expect(shown({ lead, kind: 'content' }, 'They hunt', 'They rest')).toEqual([point, point])
+})
+
+test('points under a line are no larger than that, where only its level was made smaller', () => {
+  const levels = [level, { ...level, size: 60, mark }]
+  const lines = written({ bullets: [{ text: 'Owls', sub: ['They hunt'] }, 'Bats'] }, { levels })
+  expect(lines.map(({ inherited }) => [inherited?.size, !!inherited?.isSized])).toEqual([
+    [20, false],
+    [20, true],
+    [20, false],
+  ])
+})
+
 test('points are as far from each other where some have others under them, and further than these, whatever a house has there', () => {
   const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
   const distancesWith = (before: number) => {
@@ -86,13 +111,13 @@ test('where a house has no look for points under points, they have that of the p
 
 test('where all lines of a house but the first are on a smaller level, those of a list are, too', () => {
   const levels = [level, { ...level, size: 0.7 * level.size }]
-  const levelsOf = (bullets: string[], isFirstOverRest: boolean, isSentenceFirst = false) =>
-    written({ bullets }, { levels, isFirstOverRest, isSentenceFirst }).map(({ level = 0 }) => level)
+  const levelsOf = (bullets: string[], isFirstOverRest: boolean, kind: PlaceLook['kind'] = 'text') =>
+    written({ bullets }, { kind, levels, isFirstOverRest }).map(({ level = 0 }) => level)
   expect(levelsOf(['Owl office', '12 Barn Lane', 'By day'], true)).toEqual([0, 1, 1])
   expect(levelsOf(['Owl office', '12 Barn Lane', 'By day'], false)).toEqual([0, 0, 0])
-  expect(levelsOf(['Owls hunt by night.', 'They rest by day.'], true)).toEqual([0, 0])
-  expect(levelsOf(['Owls hunt by night.', 'They rest by day.'], true, true)).toEqual([0, 1])
-  expect(levelsOf(['**Owls hunt by night.**', 'They rest by day.'], true)).toEqual([0, 1])
+  expect(levelsOf(['Owls hunt by night.', 'They rest by day.'], true)).toEqual([0, 1])
+  expect(levelsOf(['Owls hunt by night.', 'They rest by day.'], true, 'content')).toEqual([0, 0])
+  expect(levelsOf(['**12 owls hunt by night.**', 'They rest by day.'], true, 'content')).toEqual([0, 1])
 })
 
 test('short lines over points, and these, look as a house writes them there, and no sentence is such a line', () => {

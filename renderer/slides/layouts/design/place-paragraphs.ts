@@ -10,7 +10,16 @@ import type { LayoutContext } from '../context'
 import { isQuoted } from '../pieces/quotation'
 import type { TextStyle } from '../pieces/text'
 import { distancesIn } from './distances'
-import { asHeadsAndTexts, isContact, type Line, overPoints, underHead, withAllLevels, withHeading } from './line-levels'
+import {
+  asHeadsAndTexts,
+  isContact,
+  type Line,
+  overPoints,
+  underHead,
+  withAllLevels,
+  withHeading,
+  withLeadingLine,
+} from './line-levels'
 import { asHouseStresses } from './stressed-runs'
 import { typedPoints, typedSign } from './typed-points'
 
@@ -31,8 +40,9 @@ export function paragraphsIn(
   const parted =
     likeOldLines(written, look) ?? (isHeadedAsUsual ? withHeading(written, context) : underHead(written, content, look))
   const leveled = look.overPoints ? overPoints(parted) : parted
+  const headed = withLeadingLine(leveled, look)
   const asFirst = ({ level, ...line }: Line): Line => ({ ...line, level, ...(level && { size: look.levels[0]?.size }) })
-  const lines = measures.isEven ? leveled.map(asFirst) : leveled
+  const lines = measures.isEven ? headed.map(asFirst) : headed
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
@@ -48,7 +58,7 @@ export function paragraphsIn(
     // A number stands at the side of the words around it, but that of the page stays where it is.
     const isAtRight = context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
     const align = isAtRight ? 'r' : isTurned ? own.turnedAlign : own.align
-    const runs = i === 0 ? withStart(runsOf(line, i, own), look) : runsOf(line, i, own)
+    const runs = i === 0 ? withStart(runsOf(line, own), look) : runsOf(line, own)
     return {
       runs: line.size
         ? runs.map(run => ({ ...run, size: measures.scale * own.size }))
@@ -187,14 +197,10 @@ function runsFor(
     look.kind !== 'title' &&
     !context.theme.isAllBold &&
     ((!!bullets && context.hasStress) || lines.some(({ text }, i) => !!looks[i]?.bold && stressesPart.test(text)))
-  const isMarked = lines.some(({ text }) => text.includes('**'))
-  // Among points, only a bold line is a heading.
-  const isLead = ({ text }: Line, i: number) =>
-    i === 0 && lines.length > 1 && ((!isMarked && look.kind === 'text') || /^\*\*[^*]+\*\*$/.test(text.trim()))
-  return (line: Line, i: number, own: LevelLook): TextRun[] => {
-    const { text, isHeading, isOverPoints } = line
+  return (line: Line, own: LevelLook): TextRun[] => {
+    const { text, isHeading, isOverPoints, isLead } = line
     const face = faceOf(own)
-    const lead = isHeading || isLead(line, i) ? look.lead : undefined
+    const lead = isHeading || isLead ? look.lead : undefined
     const color = lead?.color ?? own.color
     const usual: Omit<TextRun, 'text'> = {
       color: color === first?.color ? undefined : color,

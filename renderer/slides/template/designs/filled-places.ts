@@ -1,7 +1,7 @@
 // How the template's own slides fill a layout's place, where that isn't as the layout says.
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
-import { colorOf } from '../drawing/text'
+import { colorOf, sizeOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import { child, children, flag, rootOfSlide, whole } from '../nodes'
 import { type Placeholder, placeholdersOf } from '../placeholders'
@@ -34,7 +34,7 @@ export function looksOfLines(
   master: MasterPlaces,
   { context }: TemplateLayout,
   media: TemplateParts['media'],
-): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest' | 'isSentenceFirst'> {
+): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest'> {
   const lists = listsIn(place, slides)
   const lookOf: LookOf = (sp, line, level = 0) => {
     const own = { level: asLevel(sp, line), rels: context.rels }
@@ -45,7 +45,6 @@ export function looksOfLines(
     people: peopleOn(lists, lookOf),
     overPoints: headsOverPoints(lists, lookOf),
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
-    isSentenceFirst: lists.length > 0 && lists.every(({ lines: [first] }) => isSentence(first)),
   }
 }
 
@@ -108,8 +107,6 @@ function headsOverPoints(lists: FilledPlace[], lookOf: LookOf): PlaceLook['overP
   }
 }
 
-const isSentence = (line: Element | undefined) => sentenceEnd.test(line?.textContent?.trim() ?? '')
-
 const isHead = ({ bold, mark }: LevelLook) => !!bold && !mark
 
 /** As slides have it that fill this place, on this layout or its sisters: the first of several paragraphs in bold and no other. */
@@ -122,8 +119,18 @@ export function leadIn(
   const texts = place.idx ? listsIn(place, slides).map(({ lines }) => lines) : []
   const isLed = texts.every(([first, ...others]) => first && isBold(first) && !others.some(isBold))
   if (texts.length < least || !isLed) return undefined
-  const [color, ...others] = new Set(texts.map(([first]) => colorOf(child(first, 'r', 'rPr'), context)))
-  return { color: others.length === 0 ? color : undefined }
+  const heads = texts.flatMap(([first]) => first ?? [])
+  const looks = heads.map(head => child(head, 'r', 'rPr'))
+  return {
+    color: onlyOne(looks.map(look => colorOf(look, context))),
+    size: onlyOne(looks.map(look => sizeOf(look, context))),
+    isUnmarked: heads.every(head => child(head, 'pPr', 'buNone')) || undefined,
+  }
+}
+
+function onlyOne<Value>(values: Value[]): Value | undefined {
+  const [first, ...others] = new Set(values)
+  return others.length === 0 ? first : undefined
 }
 
 /** Covers on which all lines of a place but the first are smaller, by hand. */

@@ -521,5 +521,5 @@ test('a figure stands over small words where the slides have it so', async () =>
     designs: [{ name: 'Facts', part: 'm/obj', places: [{ kind: 'figure' as const, order: 0, letters: 9 }] }],
   }
   const designs = await readDesigns(parts, { names: ['Facts'], frames: {}, page: usualPage }, paint)
-  expect(designs.get('Facts')?.places[0]).toMatchObject({ isFirstOverRest: true, isSentenceFirst: false })
+  expect(designs.get('Facts')?.places[0]).toMatchObject({ isFirstOverRest: true })
 })

@@ -22,7 +22,7 @@ export function withLargerFirstLines(
       const shape = shapes[place.order]?.shape
       const box = frameOf(childOf(shape, 'p:spPr', 'a:xfrm'))
       const [first = 0, below = first] = [1, 2].map(level => sizeOn(level, shape))
-      if (!/^(text|figure)$/.test(place.kind) || !box || below >= 0.9 * first) return place
+      if (!/^(text|content|figure)$/.test(place.kind) || !box || below >= 0.9 * first) return place
       const listsOn = (leaves: { isPlaced: boolean; box: typeof box; lines: string }[]) =>
         leaves.flatMap(one => (one.isPlaced && isAt(box, one.box, size) && one.lines.includes('\n') ? one.lines : []))
       const lists = slides.flatMap(listsOn)
