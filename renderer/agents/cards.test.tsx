@@ -7,7 +7,7 @@ import { fakeBridge } from '../../tests/fake-bridge'
 import { call, line, showCall } from '../conversation/card.fixture'
 import { focusAgent, setStoreState } from '../state'
 import { teammateView } from './agents.fixture'
-import { noticeText } from './notes/note-texts'
+import { agentNoteText, noticeText } from './notes/note-texts'
 
 afterEach(cleanup)
 
@@ -140,6 +140,15 @@ test('a teammate takes messages while it is on the team; one that fails stays in
   expect([field.value, main.callsOf('agentsMessage')[1]]).toEqual(['', ['chat', 'a1', 'Go on']])
   present('stopped')
   expect([line()[2], screen.queryByRole('textbox')]).toEqual(['离开了团队', null])
+})
+
+test.each<[Partial<AgentNoteView>, string]>([
+  [{}, '工作流「a」做完了，结果已交给模型'],
+  [{ partial: true }, '工作流「a」结束了，但有智能体没有做完；结果已交给模型'],
+  [{ kind: 'stopped' }, '工作流「a」被停下了'],
+  [{ kind: 'failed' }, '工作流「a」没有做完'],
+])('the end of a workflow (%j) reads %s', (note, text) => {
+  expect(agentNoteText({ agent: 'id', label: 'a', kind: 'done', task: 'workflow', ...note })).toBe(text)
 })
 
 test.each<[Partial<AgentNoteView>[], string]>([

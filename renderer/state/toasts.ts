@@ -6,6 +6,9 @@ import { getStoreState, setStoreState } from './renderer-store'
 /** Time for the way out. */
 const exitMs = 280
 
+/** What came while the user was away is told all at once, and must leave the screen usable. */
+const mostShown = 5
+
 const timers = new Map<string, ReturnType<typeof setTimeout>[]>()
 
 /** Shows a message. One that is shown already keeps its toast, for another full life. */
@@ -16,7 +19,11 @@ export function showToast(
 ): void {
   const same = getStoreState().toasts.find(
     toast =>
-      !action && !toast.action && toast.of === of && !toast.leaving && toast.text === text && toast.kind === kind,
+      !toast.leaving &&
+      toast.text === text &&
+      toast.kind === kind &&
+      toast.of === of &&
+      (of !== undefined || (!action && !toast.action)), // what one text offers to undo may differ
   )
   const id = same?.id ?? randomId(8)
   if (same) changeToast(id, { again: (same.again ?? 0) + 1 })
@@ -25,6 +32,8 @@ export function showToast(
       toasts: [...toasts, { id, text, kind, ...(action && { action }), ...(of && { of }) }],
     }))
   endAfter(id, life)
+  const staying = getStoreState().toasts.filter(({ leaving }) => !leaving)
+  for (const oldest of staying.slice(0, -mostShown)) dismissToast(oldest.id)
 }
 
 /** Tells why something went wrong, where the screen has no place for that. */

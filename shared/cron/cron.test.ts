@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { lastCronMatch, nextCronMatch, parseCron } from './cron'
-import { describeCron, describeFireTime, describeSchedule } from './describe'
+import { describeCron, describeFireTime, describeSchedule, namedTime } from './describe'
 import { parseScheduleArg, plannedTime } from './task-schedule'
 
 const zone = process.env.TZ
@@ -78,6 +78,19 @@ test('a run is told by the time it is planned for, not by the minute in which it
   const nine = new Date(2026, 5, 3, 9).getTime()
   expect([nine, nine + 179_000].map(start => plannedTime(daily, start))).toEqual([nine, nine])
   expect(plannedTime({ kind: 'once', at: nine + 61_000 }, nine + 61_000)).toBe(nine + 61_000)
+})
+
+test.each([
+  ['America/New_York', '08:59', '08:59'],
+  ['America/New_York', '08:58:31', '09:00'],
+  ['America/New_York', '09:29:20', '09:30'],
+  ['Asia/Kathmandu', '08:58:31', '09:00'],
+])('in %s, a reminder that comes at %s was asked for at %s', (place, comes, asked) => {
+  process.env.TZ = place
+  const time = namedTime({ kind: 'reminder', nextAt: at(`2025-03-14 ${comes}`) })
+  const named = new Date(time).toTimeString().slice(0, 5)
+  process.env.TZ = 'America/New_York'
+  expect(named).toBe(asked)
 })
 
 test('tomorrow is the next day of the calendar, also when the night is an hour short', () => {

@@ -84,9 +84,10 @@ export function describeTask({ schedule, limits = {} }: Pick<ScheduledTask, 'sch
 
 /** The time that was asked for: a reminder for the full or half hour comes a little earlier, so that not all come at once. */
 export function namedTime({ kind, nextAt }: Pick<ConversationCron, 'kind' | 'nextAt'>): number {
-  const halfHour = 30 * 60_000
-  const next = Math.ceil(nextAt / halfHour) * halfHour
-  return kind === 'reminder' && next - nextAt <= 90_000 ? next : nextAt
+  const minute = 60_000
+  if (kind !== 'reminder' || nextAt % minute === 0) return nextAt
+  const next = Math.ceil(nextAt / minute) * minute
+  return new Date(next).getMinutes() % 30 === 0 ? next : next + minute
 }
 
 /** "今天 09:00", "明天 09:00", "3 月 15 日 09:00" */

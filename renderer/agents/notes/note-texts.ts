@@ -9,6 +9,11 @@ const ofCommands: Sentences = {
   done: '后台命令「{0}」运行完了',
   other: '后台命令「{0}」出错结束（退出码 {1}）',
 }
+const ofWorkflows: Sentences = {
+  done: '工作流「{0}」做完了，结果已交给模型',
+  stopped: '工作流「{0}」被停下了',
+  other: '工作流「{0}」没有做完',
+}
 const ofAgents: Sentences = {
   idle: '队友「{0}」空闲了，最后的话已交给领队',
   plan: '队友「{0}」交了计划，已批准',
@@ -25,7 +30,8 @@ export function agentNoteText({ task, kind, teammate, label, text = '', code, pa
     translate(sentences[kind] ?? sentences.other, label, more)
   if (task === 'monitor') return say(ofMonitors, text)
   if (task === 'command') return say(ofCommands, code ?? '—')
-  if (partial && task) return translate('工作流「{0}」结束了，但有智能体没有做完；结果已交给模型', label)
+  if (task === 'workflow')
+    return partial ? translate('工作流「{0}」结束了，但有智能体没有做完；结果已交给模型', label) : say(ofWorkflows)
   return partial ? translate(ofAgents.other, label) : say(teammate ? ofTeammates : ofAgents)
 }
 
