@@ -182,8 +182,12 @@ test.each([
   ],
   [{ content: [{ type: 'resource', resource: { uri: 'a:b', blob: 'AA' } }] }, '[a binary resource a:b (unknown type)]'],
   [
+    { content: [{ type: 'resource', resource: { uri: 'a:b', mimeType: 'text/csv', blob: btoa('a,b') } }] },
+    '[resource a:b]\na,b',
+  ],
+  [
     { content: [{ type: 'image', mimeType: 'image/png', data: btoa('no picture') }] },
-    "[an image (image/png); this model can't see images, so it isn't shown]",
+    "[an image (image/png) of a kind that you can't see]",
   ],
 ])('the model reads the answer %j', async (answer, text) => {
   const result = await toolResultOf(

@@ -16,6 +16,7 @@ import {
   realPathOf,
   writeFileAtomic,
 } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { builtinAgentKinds, isReservedKindName } from './builtin-kinds'
 import {
   agentFileStem,
@@ -83,7 +84,7 @@ function promptOf({ source, prompt, error, file }: AgentKind): string {
   if (source !== 'tavrin') return prompt.slice(0, 20_000)
   try {
     return error === 'no name' && file && isFile(file)
-      ? parseFrontMatter(readFileSync(file, 'utf8')).body.trim()
+      ? parseFrontMatter(decodeTextBytes(readFileSync(file))).body.trim()
       : prompt
   } catch {
     return prompt // then it can't be saved over either
@@ -93,7 +94,7 @@ function promptOf({ source, prompt, error, file }: AgentKind): string {
 function saveKind(own: string, draft: Record<string, unknown>): AgentKindEntry {
   const kind = readDraft(draft)
   const file = isIn(own, draft.file) ? draft.file : freeFile(own, agentFileStem(kind.name))
-  const text = serializeAgentDefinition(kind, existsSync(file) ? readFileSync(file, 'utf8') : '')
+  const text = serializeAgentDefinition(kind, existsSync(file) ? decodeTextBytes(readFileSync(file)) : '')
   if (Buffer.byteLength(text) > largestDefinition) throw new Error(translate('指令太长了：定义文件最大 256 KB'))
   mkdirSync(own, { recursive: true })
   writeFileAtomic(realPathOf(file), text)

@@ -4,6 +4,7 @@ import type { ContentPart } from '../../../shared/models/provider-messages'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { McpToolMeta } from '../../../shared/tools/tool-cards'
 import { extensionOfType, log, sniffMediaExtension } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { McpToolResult } from '../client/mcp-client'
 
 export interface ResultContext {
@@ -32,7 +33,7 @@ export async function toolResultOf(answer: McpToolResult, context: ResultContext
   const { content, structuredContent, isError } = answer
   const pictures: Pictures = { addresses: [], parts: [] }
   const pieces: string[] = []
-  for (const item of content.filter(isRecord)) {
+  for (const item of content.filter(isRecord).map(unwrapped)) {
     const piece =
       item.type === 'image' ? await takePicture(item, pictures, context) : lookUp(texts, asText(item.type))?.(item)
     if (piece) pieces.push(piece)
@@ -54,6 +55,17 @@ export async function toolResultOf(answer: McpToolResult, context: ResultContext
     meta,
     ...(count > 0 && { look: [{ type: 'text', text: caption }, ...pictures.parts] }),
   }
+}
+
+/** A picture or a text that comes as an embedded file is shown like any other. */
+function unwrapped(item: Item): Item {
+  const resource = isRecord(item.resource) ? item.resource : ({} as Item)
+  const { blob, mimeType } = resource
+  if (item.type !== 'resource' || typeof blob !== 'string') return item
+  const kind = asText(mimeType)
+  if (kind.startsWith('image/')) return { type: 'image', data: blob, mimeType }
+  const isText = /^text\/|[/+](json|xml|yaml)\b/.test(kind)
+  return isText ? { ...item, resource: { ...resource, text: decodeTextBytes(Buffer.from(blob, 'base64')) } } : item
 }
 
 const texts: Record<string, (item: Item) => string> = {
@@ -85,7 +97,8 @@ async function takePicture(
   try {
     const address = await save(bytes, extension)
     pictures.addresses.push(address)
-    const part = visibleKinds.includes(real) && (await look(address))
+    if (!visibleKinds.includes(real)) return `[an image (${asText(mimeType) || 'image'}) of a kind that you can't see]`
+    const part = await look(address)
     if (part) return `[image ${pictures.parts.push(part)}: shown to you after the results]`
   } catch (error) {
     log('mcp: a picture was not kept:', error)

@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import { finishWrites, log, namesIn, writeFileAtomic } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { countFactLines } from './fact-lines'
 import { memoryVersionOf, parseMemoryFile } from './memory-file'
 import { memoryFolders, normalizeMemoryPath } from './memory-path'
@@ -29,7 +30,7 @@ export class MemoryFolder {
   get(path: string): MemoryFile | null {
     try {
       const file = this.fileOf(path)
-      const text = readFileSync(file, 'utf8')
+      const text = decodeTextBytes(readFileSync(file))
       const { description, body } = parseMemoryFile(text)
       const updatedAt = Math.round(statSync(file).mtimeMs)
       return { path, description, body, version: memoryVersionOf(text), updatedAt, lines: countFactLines(body) }
@@ -41,7 +42,7 @@ export class MemoryFolder {
   /** Throws for a file that is there and can't be read: taken for none, it would be written over. */
   read(path: string): string | null {
     const file = this.fileOf(path)
-    return existsSync(file) ? readFileSync(file, 'utf8') : null
+    return existsSync(file) ? decodeTextBytes(readFileSync(file)) : null
   }
 
   /** A text of null deletes the file. */

@@ -151,6 +151,16 @@ test('files made by hand are read, changed and forgotten like any other', () => 
   expect(store.list()).toEqual([])
 })
 
+test.each([
+  ['UTF-16', Buffer.from('\ufeff- Wohnt in München\r\n', 'utf16le')],
+  ['an older encoding', Buffer.from('- Wohnt in München\r\n', 'latin1')],
+])('a file that an editor has saved in %s keeps its words when something is added', (_, bytes) => {
+  const store = storeWith({})
+  writeFileSync(join(store.dir, 'profile.md'), bytes)
+  store.add('profile', 'Hat eine Katze', user)
+  expect(store.get('profile')?.body).toBe('- Wohnt in München\n- Hat eine Katze')
+})
+
 test('what the disk refuses is not reported as done', () => {
   const store = storeWith()
   mkdirSync(join(store.dir, 'profile.md/inner'), { recursive: true })

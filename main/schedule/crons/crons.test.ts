@@ -185,6 +185,11 @@ test.each([
   ['look every hour', 60, 'look'],
   ['every 10 minutes', 10, ''],
   ['10分钟', 10, ''],
+  ['every 2 hours check the mail', 120, 'check the mail'],
+  ['Every day, look', 1440, 'look'],
+  ['每 10 分钟看看部署', 10, '看看部署'],
+  ['每 5 分钟的视频剪一段', undefined, '每 5 分钟的视频剪一段'],
+  ['every 3 files, fix one', undefined, 'every 3 files, fix one'],
   ['5mins check', undefined, '5mins check'],
   ['fix every 3 files', undefined, 'fix every 3 files'],
 ])('"/loop %s" repeats every %s minutes', (text, minutes, prompt) => {

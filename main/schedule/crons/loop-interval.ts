@@ -46,18 +46,28 @@ function nearest(wanted: number, choices: number[]): number {
 }
 
 const leading = /^(\d+\s*(?:s|sec|m|min|h|hr|d|秒|分钟|分|小时|天))(?:$|\s+)/i
-const trailing =
-  /(?:^|[\s,，])(every\s+\d+\s*[a-z]+|every\s+(?:minute|hour|day)|每\s*\d+\s*(?:秒钟?|分钟?|个?小时|天))$/i
+const english = 'every\\s+\\d+\\s*[a-z]+|every\\s+(?:minute|hour|day)'
+const chinese = '每\\s*\\d+\\s*(?:秒钟?|分钟?|个?小时|天)'
+const trailing = new RegExp(`(?:^|[\\s,，])(${english}|${chinese})$`, 'i')
+/** "每 5 分钟的视频" names no interval. */
+const opening = new RegExp(`^(?:(${english})(?=[\\s,，:：])|(${chinese})(?![的内里钟]))[\\s,，:：]*`, 'i')
 
 /** What was typed after "/loop": the interval at its start or its end, and the prompt that is left. */
 export function splitLoopText(typed: string): { interval: LoopInterval | null; prompt: string } {
   const text = typed.trim()
   const first = leading.exec(text)
   if (first?.[1]) return { interval: parseLoopInterval(first[1]), prompt: text.slice(first[0].length) }
+  const spelled = opening.exec(text)
+  const opened = parseSpelled(spelled?.[1] ?? spelled?.[2])
+  if (spelled && opened) return { interval: opened, prompt: text.slice(spelled[0].length) }
   const last = trailing.exec(text)
-  const interval = last?.[1] ? parseLoopInterval(last[1].replace(/^every\s+(?=[a-z])/i, 'every 1 ')) : null
+  const interval = parseSpelled(last?.[1])
   if (!last || !interval) return { interval: null, prompt: text }
   let end = last.index
   while (/[\s,，]/.test(text.charAt(end - 1))) end--
   return { interval, prompt: text.slice(0, end) }
+}
+
+function parseSpelled(words = ''): LoopInterval | null {
+  return parseLoopInterval(words.replace(/^every\s+(?=[a-z])/i, 'every 1 '))
 }
