@@ -33,7 +33,8 @@ test('the same message again keeps its toast for another full life, unless it is
 
 test('what came while the user was away is told once, and leaves the screen usable', () => {
   const action = { label: 'Open', run: () => {} }
-  for (const news of [1, 2, 3, 4, 5, 6, 7, 7, 7]) showToast(`News ${news}`, 'info', { of: 'chat', action, life: 60_000 })
+  for (const news of [1, 2, 3, 4, 5, 6, 7, 7, 7])
+    showToast(`News ${news}`, 'info', { of: 'chat', action, life: 60_000 })
   vi.advanceTimersByTime(1000)
   expect(shown().map(({ text }) => text)).toEqual([3, 4, 5, 6, 7].map(news => `News ${news}`))
 })
