@@ -5,7 +5,7 @@ import type { ModelChoice } from '../../../shared/models/providers'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { abandonWorkOf } from '../turns/background/abandon-work'
 import { forgetResumableOf } from '../turns/resume'
-import { rewordLoop } from '../turns/schedules/schedules'
+import { deleteCronsOf, rewordLoop } from '../turns/schedules/schedules'
 import { startTurn, type TurnOptions } from '../turns/start/start-turn'
 import { wakeForAgentNews } from '../turns/start/unasked-turns'
 import { currentConversation } from './choices'
@@ -26,6 +26,7 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
     convId,
     replaced.filter(({ status }) => status !== 'error'),
   )
+  deleteCronsOf(convId, replaced)
   updateConversation(
     convId,
     conversation => ({
@@ -50,7 +51,9 @@ export function editAndResend(msgId: string, text: string): void {
   const found = versionsAt(ready.conversation, msgId)
   if (!found) return
   const { before, shown, versions } = found
-  void abandonWorkOf(convId, allAnswers(ready.conversation.messages.slice(before.length + 1)))
+  const replaced = ready.conversation.messages.slice(before.length + 1)
+  void abandonWorkOf(convId, allAnswers(replaced))
+  deleteCronsOf(convId, allAnswers(replaced.slice(0, 1))) // what was asked later is not asked again
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
   const loop = loopsIn([shown])[0]
   if (loop && !loopsIn(before).includes(loop)) void rewordLoop(convId, loop, text)

@@ -202,6 +202,32 @@ test('a loop follows the message that began it, and ends once that is gone for g
   expect(practice.main.callsOf('cronDelete')).toMatchObject([[{ id: 'five' }]])
 })
 
+test('a reminder goes with the answer that set it once that is asked for again, and no later one does', async () => {
+  const page = await loadPage()
+  practice.main.answers.cronList = () => ({ crons: [], loop: null })
+  const remind = (id: string) => {
+    const meta = { kind: 'schedule', op: 'cron', id } as const
+    answer({ type: 'tool_start', id, name: 'cron_create', args: '{}' }, { type: 'tool_end', id, ok: true, meta })
+  }
+  await page.sendMessage('Remind me at five')
+  await pass(10)
+  remind('five')
+  page.regenerateReply(idOf(opened(page), 1))
+  await pass(10)
+  remind('five again')
+  await page.sendMessage('And at nine')
+  await pass(10)
+  remind('nine')
+  page.editAndResend(idOf(opened(page), 0), 'Remind me at six')
+  await pass(10)
+  remind('six')
+  await page.rewindTo(opened(page).id, idOf(opened(page), 0), 'conversation')
+  const deleted = () => practice.main.callsOf('cronDelete').map(([cron]) => (cron as unknown as { id: string }).id)
+  expect(deleted()).not.toContain('six') // it can still be undone
+  await page.sendMessage('Something else')
+  expect(new Set(deleted())).toEqual(new Set(['five', 'five again', 'six']))
+})
+
 test('once the conversation goes on, a rewind stays, and the files of what was cut go', async () => {
   const page = await loadPage()
   const conversation = await talk(page, 3)

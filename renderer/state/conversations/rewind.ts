@@ -19,7 +19,7 @@ import { abortChat } from '../turns/abort-chat'
 import { abandonWorkOf } from '../turns/background/abandon-work'
 import { syncAgentsState } from '../turns/background/sync-agents'
 import { forgetResumableOf } from '../turns/resume'
-import { endLoop } from '../turns/schedules/schedules'
+import { deleteCronsOf, endLoop } from '../turns/schedules/schedules'
 import { updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
 import { allAnswers, loopsIn } from './message-parts'
@@ -164,6 +164,7 @@ export function deleteUnusedAttachments(convId?: string): void {
   deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1).map(withoutVersions)) // the first one is back in the composer
   for (const loop of loopsCutBy(lastRewind)) void endLoop(where, loop)
   void abandonWorkOf(where, allAnswers(cut.messages))
+  deleteCronsOf(where, allAnswers(cut.messages.slice(1, 2))) // the first one is asked again, from the composer
 }
 
 /** The loops that began in what a rewind has cut. */

@@ -1,5 +1,6 @@
+import { type MessageVariant, toolMeta } from '../../../../shared/chat/conversation'
 import { describeCron } from '../../../../shared/cron/describe'
-import type { ConversationCron } from '../../../../shared/schedule'
+import type { ConversationCron, ScheduleToolMeta } from '../../../../shared/schedule'
 import { translate } from '../../../../shared/texts/translate'
 import { ipcClient } from '../../ipc'
 import type { RendererState } from '../../renderer-state'
@@ -48,6 +49,14 @@ export async function endLoop(convId: string, id: string): Promise<void> {
 export async function deleteCron(convId: string, cronId: string): Promise<void> {
   await ipcClient.cronDelete(convId, cronId).catch(() => {}) // the list shows whether it is still there
   await loadCrons(convId)
+}
+
+/** These answers are replaced or taken back. Asked again, the model sets their reminders again, and each would come twice. */
+export function deleteCronsOf(convId: string, gone: MessageVariant[]): void {
+  for (const part of gone.flatMap(({ parts }) => parts)) {
+    const meta = part.type === 'tool' ? toolMeta<ScheduleToolMeta>(part, 'schedule') : undefined
+    if (meta?.op === 'cron' && meta.id) void deleteCron(convId, meta.id)
+  }
 }
 
 /** A prompt that is due gets no turn this time. */
