@@ -1,7 +1,11 @@
 import { readFile, stat } from 'node:fs/promises'
 import type { Pictures } from '../../../../desktop'
+import { commonest } from '../../../../shared/basics/commonest'
 import { oneLine } from '../../../../shared/basics/values'
+import { elementPattern } from '../../../../shared/office/write-xml'
+import { wordsOfRuns } from '../../../../shared/office/xml'
 import { type Box, usualPage } from '../../../../shared/slides/elements'
+import { isSecret } from '../../../../shared/slides/old-talk'
 import { pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
@@ -99,6 +103,7 @@ export function describeTemplate(
         .join(', ')}`,
   )
   const designs = describeDesigns(parts.designs ?? [], parts)
+  const feet = footForOwnPeople(parts)
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
     // Names with line breaks would write lines of their own.
@@ -109,10 +114,22 @@ export function describeTemplate(
       '  Beside a chart its people write the one figure that counts, with a few words on it: {layout: "chart", chart, takeaway: "**+12%** more than last year"}.',
     pictures.told.length > 0 &&
       `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-p${pictures.told.length}" is without p${pictures.told.length}.`,
+    feet &&
+      `  Its slides say ${JSON.stringify(feet)} at their foot: give another footer if that doesn't suit the new talk.`,
     isDated && '  Its slides have the date at their foot: give the day of the talk as date on the first slide.',
   ]
     .filter(Boolean)
     .join('\n')
+}
+
+/** What most of its slides say there, if that keeps them in the house. */
+function footForOwnPeople({ slides }: LoadedTemplate['parts']): string | undefined {
+  const feet = slides.flatMap(({ xml }) => {
+    const foot = xml.match(elementPattern('p:sp'))?.find(shape => shape.includes('type="ftr"'))
+    return oneLine(wordsOfRuns(foot ?? '').join('')) || []
+  })
+  const [said = ''] = commonest(feet)
+  return isSecret(said) || /\bintern(al|e|o)?\b/i.test(said) ? said : undefined
 }
 
 /** Where titles stand beside the content, a page with one over it has more room. */

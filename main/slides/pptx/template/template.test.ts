@@ -236,6 +236,17 @@ test.each([
   expect(describeTemplate('t1', await readPptxTemplate(template({ size }), ''))).toContain(told)
 })
 
+test.each([
+  ['Barn Owls Ltd | Internal', true],
+  ['Confidentiel', true],
+  ['Barn Owls Ltd', false],
+])('of "%s" at the foot of its slides, the model is told: %s', async (foot, isTold) => {
+  const old = sheet('sld', [placeholder('ftr', [40, 500, 300, 20], foot)])
+  const more = part('ppt/slides/slide1.xml', old, 'l slideLayout ../slideLayouts/a.xml')
+  const told = describeTemplate('t1', await readPptxTemplate(template({ more }), ''))
+  expect(told.includes(`Its slides say "${foot}" at their foot`)).toBe(isTold)
+})
+
 test('the room for html is told, and that of a layout which has more of it', async () => {
   const loaded = await readPptxTemplate(template(), '')
   const box = { x: 952500, y: 1905000, w: 7143750, h: 2381250 }

@@ -1,5 +1,6 @@
 import { ellipsize } from '../../../../../shared/basics/values'
 import type { Size } from '../../../../../shared/slides/elements'
+import { manySlides } from '../../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
 
@@ -13,17 +14,21 @@ export function toldDesigns(designs: NamedDesign[]): NamedDesign[] {
 /** What the model is told of the designs that it can fill. */
 export function describeDesigns(
   designs: NamedDesign[],
-  { line, lineOver }: Pick<TemplateParts, 'line' | 'lineOver'> = {},
+  { line, lineOver, slides = [] }: Partial<Pick<TemplateParts, 'line' | 'lineOver' | 'slides'>> = {},
 ): string[] {
   const usable = toldDesigns(designs)
   if (usable.length === 0) return []
-  const lines = new Map<string, string[]>()
-  for (const design of usable.slice(0, mostDesigns)) {
-    const { name } = design
-    const places = [describePlaces(withTitleOf(design, designs)), ...describeDrawn(design)].join(' · ')
-    const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
-    const holds = isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
-    lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
+  const isIdle = ({ slide, part }: NamedDesign) =>
+    !slide && slides.length >= 5 && slides.every(({ layout }) => layout !== part)
+  const used = usable.filter(design => !isIdle(design)).slice(0, mostDesigns)
+  const idle = usable.filter(isIdle).slice(0, mostDesigns - used.length)
+  const linesOf = (some: NamedDesign[]) => {
+    const lines = new Map<string, string[]>()
+    for (const design of some) {
+      const holds = [describeDesign(design, designs), ...describeShared(design, usable, slides)].join(' · ')
+      lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(design.name)])
+    }
+    return [...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`)
   }
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
@@ -35,6 +40,8 @@ export function describeDesigns(
   const quote = designs.find(({ isForQuotes }) => isForQuotes)
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
   const hasLastPage = usable.some(({ end }) => end === 'last')
+  const closing = hasLastPage ? undefined : designOfLastPage(usable, slides)
+  if (ends.length > 0 && closing) ends.push(`for the last page ${JSON.stringify(closing.name)}`)
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone: use the user's, or make or draw one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
@@ -48,7 +55,7 @@ export function describeDesigns(
       '  Where "" keeps the own picture of a design, you need none. Its decks live by these pictures: take such designs where they fit, each once.',
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
     ends.length > 0 &&
-      `  Take ${ends.join(' and ')}${hasLastPage ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
+      `  Take ${ends.join(' and ')}${hasLastPage || closing ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
     forms.length > 0 &&
       `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one whose parts begin as yours do (a figure, a date, 1, a word) and that has as many, or more ("" for all of its last ones), before any other design, layout or html.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
@@ -57,8 +64,42 @@ export function describeDesigns(
       `  What somebody said goes on ${JSON.stringify(voices.name)}, with a picture that you draw or have: its people give such words this page.`,
     quote &&
       `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
-    ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
+    ...linesOf(used),
+    used.length > 0 &&
+      idle.length > 0 &&
+      slides.length > manySlides &&
+      '  Its people do without these, which may look bare beside their pages:',
+    ...linesOf(idle),
   ].flatMap(line => line || [])
+}
+
+function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
+  const places = [describePlaces(withTitleOf(design, designs)), ...describeDrawn(design)].join(' · ')
+  const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
+  return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
+}
+
+/** Where the file closes with a few words on a layout that is for nothing else, a new deck does as well. */
+function designOfLastPage(designs: NamedDesign[], slides: TemplateParts['slides']): NamedDesign | undefined {
+  const last = slides.length < mostDesigns ? slides.at(-1) : undefined
+  return designs.find(
+    ({ slide, part, places }) =>
+      !slide && part === last?.layout && places.every(({ kind, letters }) => /title|text/.test(kind) && letters < 200),
+  )
+}
+
+/** The picture of a layout may be known only from the cover or the last page, which new decks have in any case. */
+function describeShared(
+  { places, end }: NamedDesign,
+  designs: NamedDesign[],
+  slides: TemplateParts['slides'],
+): string[] {
+  const own = places.flatMap(({ housePicture }) => (end ? [] : (housePicture ?? [])))
+  const showing = designs.find(design => {
+    const shown = design.end && slides.find(({ part }) => part === design.slide)
+    return !!shown && own.some(picture => Object.values(shown.rels).includes(picture))
+  })
+  return showing ? [`${JSON.stringify(showing.name)} shows the same picture`] : []
 }
 
 function describeDrawn({ drawn, parts = [], gone = [], isForm }: NamedDesign): string[] {
