@@ -40,6 +40,15 @@ test.each<[Partial<ServerTexts>, object | string]>([
     { kind: 'json', pasted: '"notes": { "command": "uvx notes" }, // mine' },
     { name: 'notes', command: 'uvx', args: ['notes'] },
   ],
+  [
+    { kind: 'http', url: 'http://a.test', headers: '"Authorization": "Bearer t0p",' },
+    { headers: { Authorization: 'Bearer t0p' } },
+  ],
+  [
+    { kind: 'http', url: 'http://a.test', headers: 'Authorization Bearer t0p' },
+    '「Authorization Bearer t0p」这一行要写成「名称:值」',
+  ],
+  [{ line: 'npx notes', env: 'A=b\nTOKEN t0p' }, '「TOKEN t0p」这一行要写成「名称=值」'],
   [{ line: ' ' }, '填写要运行的命令'],
   [{ kind: 'http', url: 'maps.test' }, '地址要以 http:// 或 https:// 开头'],
 ])('the form with %j', (texts, outcome) => {

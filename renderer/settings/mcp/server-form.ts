@@ -1,4 +1,4 @@
-import { jsonIn, narrowText } from '../../../shared/basics/values'
+import { ellipsize, jsonIn, narrowText } from '../../../shared/basics/values'
 import { parseLooseJson } from '../../../shared/formats/loose-json'
 import {
   findMcpServers,
@@ -76,13 +76,15 @@ export function parseMcpImportText(text: string): McpServerConfig[] {
 function programOf({ line, env, cwd }: ServerTexts): McpTransport | string {
   const [command, ...args] = splitCommandLine(line)
   if (!command) return translate('填写要运行的命令')
+  const unclear = unclearLine(env, '=')
+  if (unclear) return unclear
   return { transport: 'stdio', command, args, env: parsePairLines(env, '='), cwd: cwd.trim() || undefined }
 }
 
 function addressOf(texts: ServerTexts): McpTransport | string {
   const [url, headers] = [narrowText(texts.url), narrowText(texts.headers)]
   if (!/^https?:\/\//i.test(url)) return translate('地址要以 http:// 或 https:// 开头')
-  return { transport: 'http', url, headers: parsePairLines(headers, ':') }
+  return unclearLine(headers, ':') ?? { transport: 'http', url, headers: parsePairLines(headers, ':') }
 }
 
 /** A package without its scope and version, or the telling part of a host. Never a flag or a key. */
@@ -104,12 +106,31 @@ function nameOf(transport: McpTransport): string {
 }
 
 function parsePairLines(text: string, separator: string): Record<string, string> | undefined {
-  const pairs = text.split('\n').flatMap(written => {
-    const line = written.trim()
-    const at = line.indexOf(separator)
-    return at > 0 && !line.startsWith('#') ? [[line.slice(0, at).trim(), unfolded(line.slice(at + 1).trim())]] : []
-  })
+  const pairs = linesIn(text)
+    .map(line => pairIn(line, separator))
+    .filter(pair => pair !== undefined)
   return pairs.length > 0 ? Object.fromEntries(pairs) : undefined
+}
+
+/** A key that was left out would only show when the server refuses. */
+function unclearLine(text: string, separator: string): string | undefined {
+  const line = linesIn(text).find(one => !one.includes(separator) && !pairIn(one, separator))
+  return line && translate('「{0}」这一行要写成「名称{1}值」', ellipsize(line, 30), separator)
+}
+
+function linesIn(text: string): string[] {
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(line => line && !line.startsWith('#'))
+}
+
+function pairIn(line: string, separator: string): [name: string, value: string] | undefined {
+  const [, name, quoted = ''] = /^"([^"]+)"\s*:\s*(".*"),?$/.exec(line) ?? [] // copied out of a JSON file
+  const copied = jsonIn(quoted)
+  if (name && typeof copied === 'string') return [name, copied]
+  const at = line.indexOf(separator)
+  return at > 0 ? [line.slice(0, at).trim(), unfolded(line.slice(at + 1).trim())] : undefined
 }
 
 function joinPairLines(pairs: Record<string, string> | undefined, separator: string): string {
