@@ -16,6 +16,9 @@ import { cleanMemoryLine, memoryFileIcon, memoryFileLabel } from '../labels'
 /** What the user has typed, and the file as it was when they began. */
 type Draft = Pick<MemoryFile, 'body' | 'description'> & { from: MemoryFile }
 
+/** A file that somebody put into the folder can have any number of lines. */
+const mostLines = 300
+
 export function MemoryFileCard({ file }: { file: MemoryFile }) {
   const { path, body, description, lines, updatedAt } = file
   const [toggled, setToggled] = useState<boolean>()
@@ -47,7 +50,7 @@ function Facts({ file, onEdit }: { file: MemoryFile; onEdit(): void }) {
   return (
     <>
       <ul className="memory-facts">
-        {lines.map((line, at) => {
+        {lines.slice(0, mostLines).map((line, at) => {
           const isHeading = line.trim().startsWith('#')
           return (
             <li key={at} className={isHeading ? 'heading' : undefined}>
@@ -58,6 +61,7 @@ function Facts({ file, onEdit }: { file: MemoryFile; onEdit(): void }) {
             </li>
           )
         })}
+        {lines.length > mostLines && <li>{translate('…还有 {0} 行', lines.length - mostLines)}</li>}
       </ul>
       <div className="memory-file-acts">
         <Button size="sm" variant="ghost" onClick={onEdit}>
