@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { type Box, type LayoutResult, type TextElement, usualPage } from '../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../shared/slides/themes'
+import type { TextMeasurer } from '../layouts/pieces/measurer'
 import type { GroundPainter } from './ground-painter'
 import { Clearance } from './keep-clear'
 
@@ -16,7 +17,7 @@ const textOf = (name: string, text: string, y: number, size: number): TextElemen
   return { t: 'text', name, y, size, ...look, paras: [{ runs: [{ text }] }] }
 }
 
-test('a long title gets clear of a drawing by itself, where one over large words has to stay as it is', async () => {
+test('a long title gets clear of a drawing by itself, and the others stay as large as they are', async () => {
   const stamp = { isBlotted: () => false, endsOn: () => false, isSplit: () => false, isFull: () => false }
   const drawn = { ...stamp, disturbs: ({ x, w }: Box) => x + w > 660 }
   const painter = { closeUp: async () => drawn } as unknown as GroundPainter
@@ -24,8 +25,9 @@ test('a long title gets clear of a drawing by itself, where one over large words
     textOf('Title', 'Owls', 20, 32),
     textOf('Title', 'Owls hunt at night and sleep by day, all', 20, 32),
   ]
-  const slides = [{ els: [short, textOf('Statement', 'They hunt', 200, 32)] }, { els: [long] }]
+  const slides = [{ els: [short] }, { els: [long] }]
   const laid: LayoutResult = { slides, page: usualPage, warnings: [], notes: [], theme: pickDeckTheme({}) }
-  await new Clearance(laid, painter).settleTitles()
+  const m = { text: () => ({ h: 40 }), width: () => 400 } as unknown as TextMeasurer
+  await new Clearance(laid, painter, m).settleTitles()
   expect([short.size, long.size < 32, long.x + 0.5 * 40 * long.size < 660]).toEqual([32, true, true])
 })

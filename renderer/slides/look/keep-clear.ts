@@ -11,9 +11,11 @@ import type {
 } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry'
+import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { quoted } from '../layouts/pieces/warnings'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground-painter'
+import { wellBroken } from './line-breaks'
 import { isPictureInPlace, isWrittenInShape, ownTexts } from './looked'
 import { linesOf } from './set-lines'
 
@@ -24,6 +26,7 @@ export class Clearance {
   constructor(
     private readonly laid: LayoutResult,
     private readonly painter: GroundPainter,
+    private readonly m: TextMeasurer,
   ) {}
 
   /** A footer that hangs over an edge is better left out. The template's own words stand where its designer saw them. */
@@ -121,9 +124,14 @@ export class Clearance {
       designs.set(alike, [...(designs.get(alike) ?? []), { slide, title, drawn, whole }])
     }
     for (const titles of designs.values()) {
-      this.settleAlike(titles)
+      const isRight = (one: SeenTitle) => this.isClear(one, asIs, 0)
+      const right = titles.filter(isRight)
+      // Not all come out small for a few.
+      const areMost = 2 * right.length >= titles.length
+      for (const alike of areMost ? [right, titles.filter(one => !right.includes(one))] : [titles])
+        this.settleAlike(alike)
       // A long one may need more than the others, which stay as they are.
-      for (const one of titles) if (!this.isClear(one, asIs, 0)) this.settleAlike([one])
+      for (const one of titles) if (!isRight(one)) this.settleAlike([one])
     }
   }
 
@@ -152,9 +160,20 @@ export class Clearance {
     return tried.find(({ count }) => count === most)?.change ?? asIs
   }
 
-  private isClear({ slide, title, drawn, whole }: SeenTitle, change: Change, margin: number): boolean {
-    const tried = changed(title, change)
-    if (change.scale < 1 && tried.size < largestUnder(title, slide)) return false
+  private isClear(one: SeenTitle, change: Change, margin: number): boolean {
+    const tried = changed(one.title, change)
+    if (change.scale < 1 && tried.size < largestUnder(one.title, one.slide)) return false
+    const isFine = (title: TextElement) => this.standsClear(title, one, change, margin)
+    // The breaks that it has in the end take longer to find.
+    return isFine(tried) && isFine({ ...tried, paras: wellBroken(tried, { theme: this.laid.theme, m: this.m }, true) })
+  }
+
+  private standsClear(
+    tried: TextElement,
+    { slide, title, drawn, whole }: SeenTitle,
+    change: Change,
+    margin: number,
+  ): boolean {
     const [lines, next] = [this.linesOf(slide, tried), topBelow(title, slide)]
     if (change.width && (spanOf(lines)?.h ?? 0) > 2 * tried.line) return false
     const isFree = change === asIs || lines.every(line => line.y > 8 && bottomOf(line) < next - 4)
@@ -211,7 +230,12 @@ const moved = (scale: number): Change[] => [0, -4, -8, 4, 8, 12, 16, 20].map(dow
 const narrower = (scale: number): Change[] =>
   [0.85, 0.75, 0.65, 0.55].flatMap(width => [0, -8, 8, 16].map(down => ({ scale, down, width })))
 /** Rather than come out small, titles have shorter lines, and long ones two. */
-const changes = [...[1, 0.9].flatMap(moved), ...[1, 0.9, 0.8].flatMap(narrower), ...[0.8, 0.7, 0.6].flatMap(moved)]
+const changes = [
+  ...[1, 0.9].flatMap(moved),
+  ...[1, 0.9, 0.8].flatMap(narrower),
+  ...moved(0.8),
+  ...[0.7, 0.6].flatMap(scale => [...moved(scale), ...narrower(scale)]),
+]
 
 const withMargin = ({ x, y, w, h }: Box, margin: number): Box => ({
   x: x - margin,

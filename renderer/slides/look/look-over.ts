@@ -36,7 +36,7 @@ interface Watched extends Looked {
 
 export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
   const m = new TextMeasurer(laid.theme)
-  const clearance = new Clearance(laid, painter)
+  const clearance = new Clearance(laid, painter, m)
   await clearance.settleTitles()
   for (const [i, written] of deck.slides.entries()) {
     const slide = laid.slides[i]

@@ -49,7 +49,10 @@ function inkIn(range: Range, { parentElement: parent }: Node): Box[] {
     actualBoundingBoxAscent: above,
     actualBoundingBoxDescent: below,
   } = pen.measureText(textTransform === 'uppercase' ? text.toUpperCase() : text)
+  const blank = pen.measureText(' ').width
+  // The space at which a line breaks has a box of its own behind it.
+  const isSpaceAtEnd = ({ y, width }: DOMRect, before?: DOMRect) => before?.y === y && width < 1.5 * blank
   return [...range.getClientRects()]
-    .filter(({ width }) => width > 2)
+    .filter((box, i, boxes) => box.width > 2 && !isSpaceAtEnd(box, boxes[i - 1]))
     .map(({ x, y, width }) => ({ x, y: y + fontBoundingBoxAscent - above, w: width, h: above + below }))
 }

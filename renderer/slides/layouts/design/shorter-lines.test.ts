@@ -37,4 +37,6 @@ test('a title keeps off the picture beside it in shorter lines or smaller letter
   expect(shown('Why owls need open barns')).toEqual([440, 35.2])
   expect(shown('A plan for our owls 22')).toEqual([420, 36.8])
   expect(shown('A plan for our owls 22', 'What we have done for owls')).toEqual([600, 40])
+  expect(shown('What owls need by night 27')).toEqual([600, 40])
+  expect(shown('What owls need by night 27', 'Owls and bats, mice and men at night')).toEqual([420, 40])
 })

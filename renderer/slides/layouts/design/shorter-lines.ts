@@ -7,6 +7,9 @@ import type { PlacedWords } from './placed-words'
 /** Of its size: in as many lines as usual, in more with some air before a picture, and in more that end before it at all. */
 const [inSameLines, forAir, forClearance] = [[1, 0.96, 0.92, 0.88], 0.95, 0.8]
 
+/** Letters of that size are still those of a cover, however large the house has them. */
+const large = 44
+
 /**
  * On a company's cover, a long title has shorter lines, or is a little smaller, rather than run into what is drawn beside it,
  * unless the old one went as far. `old`: that, as it stood there.
@@ -36,17 +39,18 @@ export function inShorterLines(
     const spread = spreads.find(spread => linesIn(at(words.step, spread)) <= linesIn(text))
     return spread && { ...words, look, at: (step: number, other = spread) => at(step, other) }
   }
-  const inMoreLines = (narrower: PlaceLook, share: number) => {
+  const inMoreLines = (narrower: PlaceLook, least: number) => {
     const words = place(narrower)
-    const isFine = linesIn(text) > 1 && words.at(words.step).size >= share * text.size
+    const isFine = Math.max(linesIn(text), linesIn(old)) > 1 && words.at(words.step).size >= least
     return isFine ? { ...words, look } : undefined
   }
+  const leastClear = Math.min(forClearance * text.size, large)
   return (
     smallerIn(airy) ??
-    inMoreLines(airy, forAir) ??
+    inMoreLines(airy, forAir * text.size) ??
     smallerIn(clear) ??
-    inMoreLines(clear, forClearance) ??
-    inMoreLines(airy, forClearance) ??
+    inMoreLines(clear, leastClear) ??
+    inMoreLines(airy, leastClear) ??
     usual
   )
 }

@@ -80,8 +80,12 @@ const airy = 0.66
 /** The same for points in a company's own size, on its own page. */
 export const houseShare = 0.88
 
-/** Some templates have small titles, which nobody in a hall takes as the measure of all words. */
-export const largestUnder = (heading: number) => Math.max(20, heading - 2)
+/**
+ * Some templates have small titles, which nobody in a hall takes as the measure of all words. But under one that is small
+ * because it is long, none are larger. `own`: the size of a short one.
+ */
+export const largestUnder = (heading: number, own = 0) =>
+  Math.max(heading < own ? Math.min(Math.floor(heading), 20) : 20, heading - 2)
 
 export interface Filling<Measured> {
   sizes: Sizes

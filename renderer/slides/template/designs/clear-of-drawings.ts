@@ -28,7 +28,7 @@ export function clearOfDrawings(look: PlaceLook, ground: Ground): PlaceLook[] {
   const isClear = (part: Box) =>
     asAtStart.every(mark => mark(part) * areaOf(part) < 0.1 * size * size) &&
     rowsOf(part).every(row => !ground.leavesTone(row))
-  const shares = Array.from({ length: 26 }, (_, i) => 1 - i / 50)
+  const shares = Array.from({ length: 31 }, (_, i) => 1 - i / 50)
   const widths = airs.flatMap(air => {
     const share = shares.find(share => isClear(part(share * box.w + air * size)))
     return share ? share * box.w : []
