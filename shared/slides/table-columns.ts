@@ -43,7 +43,13 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     new Set(own.toSpliced(names, 1)).size > 1 &&
     !hasRemarks(cols.map((_, column) => cellsIn(column)).toSpliced(names, 1))
   const isShort = rows.every(({ cells }) => cells.toSpliced(names, 1).every(cell => cell.length <= longestCentred))
-  const columns = own.map((kind, column) => (isMixed && column !== names ? (isShort ? 'marks' : 'words') : kind))
+  // "Yes" begins where longer words do beside it.
+  const hasWords = own.some((kind, column) => kind === 'words' && column !== names)
+  const saysWords = (column: number) => hasWords && cellsIn(column).some(cell => /^\p{L}\p{Ll}/u.test(cell))
+  const columns = own.map((kind, column) => {
+    if (isMixed && column !== names) return isShort ? 'marks' : 'words'
+    return kind === 'marks' && saysWords(column) ? 'words' : kind
+  })
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: column === 0 ? inset : side, right: column === cols.length - 1 ? inset : side }
     const said = rows.map(({ cells }) => cells[column]?.length ?? 0)

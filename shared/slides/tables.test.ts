@@ -200,6 +200,21 @@ test('what is compared in columns stands alike in all of them', () => {
   expect(columnLooks({ cols: [90, 90, 90, 90], rows }).map(({ align }) => align)).toEqual(['l', 'r', 'r', 'l'])
 })
 
+test('short words begin where longer ones do beside them, and stand in the middle among ticks', () => {
+  const alignsOf = (...columns: string[][]) =>
+    columnLooks({
+      cols: columns.map(() => 90),
+      rows: [0, 1].map(row => ({ cells: columns.map(one => one[row] ?? '') })),
+    })
+      .map(({ align }) => align)
+      .join('')
+  const [days, open] = [
+    ['Monday', 'Sunday'],
+    ['Yes', 'No'],
+  ]
+  expect([alignsOf(days, open, ['until noon', '–']), alignsOf(days, open, ['✓', '–'])]).toEqual(['lll', 'lcc'])
+})
+
 test('sums stand under a line where all words of a house are bold and none of its rows are filled', () => {
   const rows = ['Was', 'Pumpe', 'Filter', 'Summe'].map((name, i) => ({
     cells: [name],

@@ -154,7 +154,8 @@ export function stressBeside(chart: ChartSpec, theme: DeckTheme, usual: string, 
 
 /** The template's own charts do, or, where it has none, its colours are made for it. */
 export const marksOneBar = (theme: DeckTheme) =>
-  !!theme.chart?.picked || (!!theme.chart?.isNew && !!signalOf({ isPlain: true }, theme))
+  (!!theme.chart?.picked && theme.chart.picked !== theme.chart.usual) ||
+  (!!theme.chart?.isNew && !!signalOf({ isPlain: true }, theme))
 
 const mainColor = ({ accentOfData, accentOfShapes, accent }: DeckTheme) => accentOfData ?? accentOfShapes ?? accent
 

@@ -18,10 +18,11 @@ export function chartOn(
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 60 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
   const pair = orangeAmongYellow(fills, bg, own)
-  const { series, lines, picked, usual: alike, outline, ...habits } = { ...pair, ...own }
-  const { quiet = luminance(bg) > 0.5 && !alike ? fills.find(isQuiet) : undefined } = own
+  const drawn = withStrongPicked({ ...pair, ...own }, bg)
+  const { series, lines, picked, usual: alike, outline, ...habits } = drawn
+  const { quiet = luminance(bg) > 0.5 && !alike ? fills.find(isQuiet) : undefined } = drawn
   // A house's own bars may hardly differ from its paper: each has its figure.
-  const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.2)
+  const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!drawn.quiet && contrast(drawn.quiet, bg) >= 1.2)
   // Its yellow for the one that counts is seen on white, too.
   const isSignal = !!picked && chroma(picked) > 120 && contrast(picked, bg) >= 1.2
   // Beside bars of its own colour, the one that counts would be none.
@@ -32,12 +33,21 @@ export function chartOn(
     named: series,
     lines: lines && toldApart([...lines, ...usual], bg, 2).slice(0, 6),
     ...habits,
-    own: { quiet: own.quiet, picked, usual: alike },
+    own: { quiet: drawn.quiet, picked, usual: alike },
     ...(isShown && { picked }),
     quiet: isShown && isBeside ? quiet : undefined,
     usual: alike && (isSeen(alike) || alike === pair?.usual) ? alike : undefined,
     outline: isOutlined ? outline : undefined,
   }
+}
+
+/** One bar that is paler than all others is a plan or a forecast: what counts has their colour, and the others its own. */
+function withStrongPicked(own: ChartColors, page: string): ChartColors {
+  const { quiet, picked } = own
+  if (!quiet || !picked) return own
+  const isTone = hueDistance(quiet, picked) < 0.08 && chroma(picked) < 2 * chroma(quiet)
+  const isPaler = contrast(picked, page) < 0.75 * contrast(quiet, page) && (isTone || chroma(picked) < 40)
+  return isPaler ? { ...own, quiet: picked, picked: quiet, usual: quiet } : own
 }
 
 /** A house that fills its shapes with yellow and orange, and has no colours for charts, has orange for what counts. */

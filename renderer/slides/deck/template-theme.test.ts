@@ -116,6 +116,15 @@ test("bars that step back are as pale as in the house's own charts, and not as i
   expect([quietOf('#DDDDDD'), quietOf('#F8F8F8')]).toEqual(['#DDDDDD', undefined])
 })
 
+test('one bar that is paler than the others was a forecast: what counts has the strong colour, and nothing does unasked', () => {
+  const pairWith = (quiet: string, picked: string) =>
+    inThemeOf(deck, { ...frames, chart: { quiet, picked } }).content.theme?.chart
+  const [navy, sky, grey, cyan] = ['#1B5A9C', '#7AA7D9', '#B5B9BE', '#00B0F0']
+  const forecast = (pale: string) => ({ quiet: pale, picked: navy, usual: navy })
+  expect([pairWith(navy, sky), pairWith(navy, grey)]).toMatchObject([forecast(sky), forecast(grey)])
+  expect(pairWith('#1F3864', cyan)).toMatchObject({ quiet: '#1F3864', picked: cyan, usual: undefined })
+})
+
 test("the one bar that counts has the house's yellow on white, too, beside its black ones", () => {
   const content = { ...frames.content, colors: { background: '#FFFFFF', text: '#111111', accents: ['#FFD200'] } }
   const chart = { quiet: '#111111', picked: '#FFD200' }

@@ -23,6 +23,7 @@ import {
   sizeOf,
 } from './drawing/text'
 import type { PartContext } from './drawing/theme'
+import { inkBelowHeads } from './ink-below-heads'
 import {
   attribute,
   child,
@@ -95,13 +96,14 @@ export function placeholderBox(
     child(paragraph, 'endParaRPr'),
     child(shapes[1], 'txBody', 'p', 'r', 'rPr'),
   ]
+  const color = firstOf(runs, run => colorOf(run, context))
   const outline = firstOf(shapes, shape => child(shape, 'spPr', 'prstGeom'))
   const inside = insideInsets(roomInShape(box, outline), bodies, context, smallestBox)
   return {
     ...asWordsRun(inside, bodies),
     ...(kind !== 'body' && box.rot && { turn: box.rot }),
     size: firstOf(runs, run => sizeOf(run, context)),
-    color: firstOf(runs, run => colorOf(run, context)),
+    color: kind === 'body' ? inkBelowHeads(color, context) : color,
     bold: firstOf(runs, boldOf),
     italic: firstOf(runs, run => flag(run, 'i')),
     pitch: firstOf(levels, level => share(child(level, 'lnSpc', 'spcPct'), 'val') || undefined),

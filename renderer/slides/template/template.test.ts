@@ -616,6 +616,18 @@ test('where the main colour is too dark for the page, that of the titles goes fi
   expect([await first('000050'), await first('FFFFFF')]).toEqual(['#FFFF00', '#B00000'])
 })
 
+test("where a house's points begin with bold headings in its red, usual words have the colour of those below", async () => {
+  const { master, ...others } = design('m', plain)
+  const level = (n: number, color: string, bold = '') =>
+    `<a:lvl${n}pPr><a:defRPr sz="1400" ${bold}>${fill(color)}</a:defRPr></a:lvl${n}pPr>`
+  const textWith = async (...levels: string[]) => {
+    const xml = master.xml.replace(/(?<=<p:bodyStyle>).*(?=<.p:bodyStyle>)/, levels.join(''))
+    return (await framesOf({ ...others, master: { ...master, xml } })).content.colors?.text
+  }
+  const [head, below] = [level(1, '8E1B4B', 'b="1"'), level(2, '2B2B33')]
+  expect([await textWith(head, below), await textWith(level(1, '8E1B4B'), below)]).toEqual(['#2B2B33', '#8E1B4B'])
+})
+
 test('a title beside the page is never seen: the place for large words at the foot has its part', async () => {
   const headline = shape(xfrm([45, 470, 765, 54]), textBody('Headline', 36), '<p:ph type="body" idx="50"/>')
   const shapes = [placeholder('title', [0, -85, 560, 56]), placeholder('body'), headline]

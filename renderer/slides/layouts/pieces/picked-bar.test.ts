@@ -21,6 +21,7 @@ test.each<[string, string, number[], Partial<ChartSpec>, string | undefined]>([
   ['only words beside it name', 'Three towns|Only 18 in Pula', [31, 24, 18], {}, undefined],
   ['nothing speaks for among several', 'Sisak and Zadar lead', [31, 24, 18], {}, undefined],
   ['no title names alone', 'Falls and ice hurt most', [13, 9], { labels: ['Falls from height', 'Ice'] }, undefined],
+  ['no title says as a word', 'Sisakers lead', [31, 24, 18], {}, undefined],
   ['a line lacks', 'Sisak leads', [12, 18, 24], { type: 'line' }, undefined],
 ])('in a house that marks one bar, it is the one that %s', (_, title, values, more, picked) => {
   const labels = ['Sisak', 'Zadar', 'Pula']

@@ -21,8 +21,8 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
   const { type, series, labels, highlight } = chart
   const [{ values = [] } = {}, ...others] = series
   if (type === 'line' || others.length > 0 || highlight !== undefined || !marksOneBar(theme)) return chart
-  const title = bareLetters(wordsIn(slide.filter(isTitle)))
-  const whole = labels.filter(label => bareLetters(label).length > 2 && title.includes(bareLetters(label)))
+  const title = wordsIn(slide.filter(isTitle))
+  const whole = labels.filter(label => bareLetters(label).length > 2 && saysWhole(title, label))
   // A title speaks of "falls", and the bar is called "Falls from height".
   const named = new Set([...whole, ...partlyNamed(labels, slide)])
   const last = values.length > 1 ? (values.at(-1) ?? 0) : 0
@@ -30,6 +30,19 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
   const isOfTime = type === 'bar' && labels.every(label => /\d/.test(label) || namesMonth(label))
   const picked = whole.length > 0 && named.size === 1 ? whole[0] : isHighest && isOfTime ? labels.at(-1) : undefined
   return picked === undefined ? chart : { ...chart, highlight: picked }
+}
+
+/** "Harbourmasters" are no "Harbour". Scripts without capitals, such as Chinese, may have no gaps between words. */
+function saysWhole(text: string, name: string): boolean {
+  if (/\p{Lo}/u.test(name)) return bareLetters(text).includes(bareLetters(name))
+  const [said, sought] = [text, name].map(
+    one =>
+      ` ${one
+        .toLowerCase()
+        .match(/[\p{L}\p{N}]+/gu)
+        ?.join(' ')} `,
+  )
+  return !!sought && !!said?.includes(sought)
 }
 
 /** The one of several series that the slide is about: that which its title names or, of several times, the last. */

@@ -14,14 +14,14 @@ export async function frameOf(
 ): Promise<TemplateFrame> {
   const { part, name } = layout
   const ground = await draw(under)
-  const room = places.find(({ kind }) => kind === 'room')
   // Beside it, a text may stand on a panel of another colour.
   const content =
     places.find(({ kind }) => ['room', 'content', 'chart', 'table'].includes(kind)) ??
     places.find(({ kind }) => kind !== 'title') ??
     places[0]
-  // A line under the title has a colour of its own, which is not for what stands in the free room.
-  const own = room ? { ...layout, body: layout.masterBody } : layout
+  // A line under the title has a colour of its own, which is not for what is drawn or stands in the free room.
+  const isDrawn = places.some(({ kind }) => ['room', 'chart', 'table'].includes(kind))
+  const own = isDrawn ? { ...layout, body: layout.masterBody } : layout
   return {
     part,
     name,

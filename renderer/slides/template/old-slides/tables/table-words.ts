@@ -98,7 +98,13 @@ export function endsFigures(table: Element): boolean {
 function centredIn(rows: CellWords[][]): TableLook['centred'] {
   const all = told(rows.flat())
   if (all.length > 5 && all.every(({ isCentred }) => isCentred)) return 'all'
-  const columns = (rows[0] ?? []).map((_, column) => told(rows.slice(1).flatMap(row => row[column] ?? [])))
+  // Ticks stand in the middle wherever words begin and figures end, and so does a price among them.
+  const isOfTicks = (cells: CellWords[]) =>
+    2 * cells.filter(({ text }) => !/[\p{L}\p{N}]/u.test(text)).length > cells.length
+  const columns = (rows[0] ?? []).map((_, column) => {
+    const cells = told(rows.slice(1).flatMap(row => row[column] ?? []))
+    return isOfTicks(cells) ? [] : cells
+  })
   // What begins a row is its name.
   const [, ...others] = columns
   const besideNames = others.flat()

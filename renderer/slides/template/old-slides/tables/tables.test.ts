@@ -101,8 +101,10 @@ test('a bar before each row is no frame of the table', () => {
 
 test('figures stand in their columns as in most tables of a house', () => {
   const table = (align: string) => {
-    const cell = `<a:tc><a:txBody><a:p><a:pPr algn="${align}"/><a:r><a:t>12</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`
-    const row = `<a:tr h="1">${cell.repeat(3)}</a:tr>`
+    const cellOf = (text: string, at: string) =>
+      `<a:tc><a:txBody><a:p><a:pPr algn="${at}"/><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`
+    const cells = align === 'ticks' ? cellOf('Owl', 'l') + cellOf('●', 'ctr').repeat(3) : cellOf('12', align).repeat(3)
+    const row = `<a:tr h="1">${cells}</a:tr>`
     return `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${row.replace('<a:tcPr/>', `<a:tcPr>${fill('C04020')}</a:tcPr>`)}${row.repeat(3)}</a:tbl></p:sld>`
   }
   const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
@@ -111,6 +113,8 @@ test('figures stand in their columns as in most tables of a house', () => {
     return tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])?.centred
   }
   expect([centredIn('ctr', 'r', 'r'), centredIn('ctr', 'r')]).toEqual([undefined, 'all'])
+  // Ticks are in the middle of every house's columns.
+  expect(centredIn('ticks')).toBeUndefined()
 })
 
 test('coloured cells without words are the key to a chart, and no header', () => {
