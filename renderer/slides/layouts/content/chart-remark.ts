@@ -7,7 +7,7 @@ import { stressBeside } from '../../charts/chart-colors'
 import { wordsBox } from '../../look/looked'
 import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
-import { fitText, holdWords, type Sizes, shrinkToFloor } from '../pieces/fit'
+import { fitText, holdWords, type Sizes, shrinkToFloor, squeeze } from '../pieces/fit'
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { finished, panelAt } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
@@ -129,21 +129,30 @@ function wordsIn(
     ({ paras, ...style }) => m.width(paras, style) <= 0.96 * w,
   )
   const [over, between] = rule ? (rule.isOver ? [14, 4] : [0, 16]) : [0, 6]
-  const below = y + over + number.h + between
-  const sizes = { from: limited(words.size, 14, 20), to: 12 }
-  const [block] = fitText(context, plain(figure.rest, align), { w, h: y + h - below }, sizes, own)
-  const line = rule && { x, w, h: Math.max(0.75, rule.width), y: rule.isOver ? y : below - between / 2 }
+  const figureH = over + number.h + between
+  const [{ lead, rest }] = squeeze(
+    { from: limited(words.size, 14, 20), to: 12 },
+    size => {
+      const look = { ...own, ...spaced(size, 1.36), align }
+      return { lead: m.words(figure.lead, w, look), rest: m.words(figure.rest, w, look) }
+    },
+    tried => tried.lead.h + figureH + tried.rest.h <= h,
+  )
+  const top = y + lead.h
+  const below = top + figureH
+  const line = rule && { x, w, h: Math.max(0.75, rule.width), y: rule.isOver ? top : below - between / 2 }
   return [
+    textAt('Takeaway', lead, x, y, color),
     line && bar(line, rule.color),
-    textAt(mainFigureName, number, x, y + over, contrast(ink, ground) >= 2.2 ? ink : color),
-    textAt('Takeaway', block, x, below, color),
+    textAt(mainFigureName, number, x, top + over, contrast(ink, ground) >= 2.2 ? ink : color),
+    textAt('Takeaway', rest, x, below, color),
   ]
 }
 
 /** A remark that names several figures, none of which counts most, stays as it is. */
 function withFigureOfBar(takeaway: string, chart: ChartSpec, { languages }: LayoutContext) {
   const text = /\p{Nd}/u.test(takeaway) ? undefined : figureOfBar(chart, languages)
-  return text === undefined ? undefined : { text, rest: takeaway.replaceAll('**', '') }
+  return text === undefined ? undefined : { text, lead: undefined, rest: takeaway.replaceAll('**', '') }
 }
 
 /** Beside a chart there is little room: a few smaller lines are better than many of one or two words. */

@@ -17,8 +17,8 @@ const figures = new RegExp(
 
 /**
  * The one that a remark on a chart is about: that of the bar that counts, else the last of those that are stressed, else the
- * only one. `rest`: what the remark says then, without a figure that it began with. A number from within a sentence says
- * nothing alone: it needs its unit. "More than 10%" isn't 10%.
+ * only one. The remark is read on through it, from `lead` to `rest`, so that nothing is said twice. A number from within a
+ * sentence says nothing alone: it needs its unit. "More than 10%" isn't 10%.
  */
 export function mainFigure(remark: string, { series, labels, highlight }: ChartSpec) {
   const said = remark.trim()
@@ -46,7 +46,15 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
   if (goesOn) return { text: figure.text, rest: after }
   const isClear = ofBar.includes(figure) || hasUnit(figure.text)
   const text = isClear ? figure.text : stressedFrom(figure, said)
-  return text === undefined ? undefined : { text, rest: said.replaceAll('**', '') }
+  return text === undefined ? undefined : { text, ...aroundFigure(said, figure.index, text) }
+}
+
+/** Where other letters are joined to the figure, the remark stays whole. */
+function aroundFigure(said: string, index: number, text: string): { lead?: string; rest: string } {
+  const [before, after] = [said.slice(0, index), said.slice(index + text.length)].map(part => part.replaceAll('**', ''))
+  const isApart = /(?:^|\s)$/.test(before ?? '') && /^(?:[.,;:!?]?\s|[.!?]?$)/.test(after ?? '')
+  if (!isApart) return { rest: said.replaceAll('**', '') }
+  return { lead: before?.trim() || undefined, rest: after?.replace(/^[.,;:!?]/, '').trim() ?? '' }
 }
 
 const isLimited = new RegExp(
