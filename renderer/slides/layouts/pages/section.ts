@@ -2,15 +2,20 @@ import { twoDigits } from '../../../../shared/basics/format'
 import type { Layout } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers } from '../pieces/shapes'
-import { heading, plain, textAt } from '../pieces/text'
+import { given, heading, plain, textAt } from '../pieces/text'
 import { groundOf } from './ground'
 import { templateTitleSlide } from './template-title'
+import { writtenCover } from './written-cover'
 
 const x = 88
 
 export const layoutSection: Layout<'section'> = (slide, context) => {
   const { m, theme, page, frame } = context
   const number = slide.number?.trim() ?? ''
+  if (frame?.role === 'cover' && frame.texts) {
+    const title = given(number, slide.title).join('  ')
+    return writtenCover({ layout: 'title', title, subtitle: slide.subtitle }, frame.texts, context)
+  }
   if (frame?.title && frame.role !== 'content') {
     const counted = frame.mark && twoDigits(context.part)
     return templateTitleSlide({ ...slide, number: number || counted }, frame.title, context)

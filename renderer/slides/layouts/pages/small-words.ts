@@ -74,8 +74,18 @@ function inOnePlace(joined: string[], box: FrameBox, m: TextMeasurer, stress: st
   const isOneLine = (line: string) => m.width([paragraph(line, stress)], lookIn(box, own)) <= reserve * box.w
   // A dot between place and date would end a line.
   const separate = joined.flatMap(line => (isOneLine(line) ? line : line.split('  ·  ')))
-  const inRows = joined.flatMap(line => dottedRows(line, isOneLine))
+  const rows = joined.map(line => dottedRows(line, isOneLine))
+  const inRows = rows.flat()
   const measure = (lines: string[]) => (size: number) => linesIn(lines, box, lookIn(box, size), m, stress)
+  // Where one of them is broken, nobody would see where the next one begins.
+  const apart = (size: number) => {
+    const close = measure(inRows)(size)
+    const beforeRow = (i: number, row: number) => (i > 0 && row === 0 ? 0.5 * size : 0)
+    const paras = rows.flatMap((lines, i) =>
+      lines.map((line, row) => paragraph(line, stress, { align: box.align, before: beforeRow(i, row) })),
+    )
+    return isUnbroken(close) ? close : m.text(paras, reserve * box.w, lookIn(box, size))
+  }
   const isInPlace = ({ h }: TextBlock) => h <= box.h + 4
   // A little smaller is better than a last word alone on its line, and than a line more.
   const whole = [separate, inRows]
@@ -87,8 +97,7 @@ function inOnePlace(joined: string[], box: FrameBox, m: TextMeasurer, stress: st
       ),
     )
     .find(([, isWhole]) => isWhole)
-  const [subtitle, fits] =
-    whole ?? shrinkToFloor({ from: own, to: Math.max(12, 0.8 * own) }, measure(inRows), isInPlace)
+  const [subtitle, fits] = whole ?? shrinkToFloor({ from: own, to: Math.max(12, 0.8 * own) }, apart, isInPlace)
   if (!fits) return undefined
   return { subtitle, names: m.text([], box.w, spaced(own, 1)), size: subtitle.size, fits, w: box.w, h: subtitle.h }
 }

@@ -73,6 +73,18 @@ test('what a talk is about stands over who gives it and where, in larger letters
   expect((names?.size ?? 0) / (about?.size ?? 1)).toBeCloseTo(0.75)
 })
 
+test('whom to ask stands apart from a broken line above it', async () => {
+  const text = vi.spyOn(TextMeasurer.prototype, 'text')
+  text.mockImplementation((paras, w, look) => ({ ...look, paras, w, h: (paras.length + 1) * look.line }))
+  const layout = [placeholder('ctrTitle', [100, 150, 760, 80]), placeholder('subTitle', [100, 260, 760, 160])]
+  const frames = await framesOf(design('m', { ...plain, title: layout }))
+  const els = slideOf({ layout: 'end', title: 'Mice', subtitle: 'At night', contact: 'Mia Mouse' }, frames)
+  text.mockRestore()
+  const below = els.find(one => one.t === 'text' && one.name === 'Subtitle')
+  const [first, next] = below?.t === 'text' ? below.paras : []
+  expect([first?.before ?? 0, (next?.before ?? 0) > 6]).toEqual([0, true])
+})
+
 test('what stands under a title of one line stands close to it, though the template has room for three', async () => {
   const styled = (shape: string, settings: string) =>
     shape.replace('<a:bodyPr', `<a:bodyPr ${settings}`).replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')

@@ -32,6 +32,8 @@ test('a title that is too long for its place on a cover goes on to the side that
     return els[0] as Extract<SlideElement, { t: 'text' }>
   }
   expect(titleOf('Owls')).toMatchObject({ x: 500, w: 200, size: 40 })
+  // Ten letters and a blank are 220 px.
+  expect(titleOf('Owls hunt x').h).toBe(48)
   const long = titleOf('Owls hunt at night and sleep by day')
   expect([long.x >= 140 && long.x < 160, long.x + long.w, warn.mock.calls]).toEqual([true, 700, []])
 })

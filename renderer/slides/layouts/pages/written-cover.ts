@@ -31,8 +31,14 @@ interface PlacedBlock {
 /** A cover that is built as the company's people wrote theirs: each line in the place and the look of such a one. */
 export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutContext): Placed {
   const { theme, warn } = context
-  const wider = texts.map(text => (text.parts.some(isTitle) ? withRoomBeside(text, texts, context) : text))
-  const places = [texts, wider].find(tried => fitted(saidOn(slide, tried), context).fits) ?? texts
+  const widerBy = (share: number) =>
+    texts.map(text => (text.parts.some(isTitle) ? withRoomBeside(text, texts, share * text.box.w, context) : text))
+  const tryOn = (places: CoverText[]) => fitted(saidOn(slide, places), context)
+  // For a word too many, a title goes a little beyond its place, rather than on to a second line.
+  const places =
+    [texts, widerBy(0.35)].find(tried => isTitleInLine(tryOn(tried))) ??
+    [texts, widerBy(Infinity)].find(tried => tryOn(tried).fits) ??
+    texts
   const fittedAs = (said: Cover) => fitted(saidOn(said, places), context)
   const usual = fittedAs(slide)
   const { title, subtitle, authors } = slide
@@ -50,8 +56,15 @@ export function writtenCover(slide: Cover, texts: CoverText[], context: LayoutCo
   return { els: layers(els), bare: true }
 }
 
-/** Longer to the side where its lines end, as far as the page has nothing else there. */
-function withRoomBeside(text: CoverText, texts: CoverText[], { page, frame }: LayoutContext): CoverText {
+/** In its own size. */
+const isTitleInLine = ({ blocks, fits }: ReturnType<typeof fitted>) =>
+  fits &&
+  blocks.every(
+    ({ part, block }) => !isTitle(part) || (block.h < 1.5 * block.line && block.size >= (part.look.size ?? 0)),
+  )
+
+/** Longer to the side where its lines end, by `most`, as far as the page has nothing else there. */
+function withRoomBeside(text: CoverText, texts: CoverText[], most: number, { page, frame }: LayoutContext): CoverText {
   const { box, parts } = text
   const { align = 'l' } = parts.find(isTitle)?.look ?? {}
   const [before, after] = { l: [0, 1], c: [0.5, 0.5], r: [1, 0] }[align] as [number, number]
@@ -65,7 +78,7 @@ function withRoomBeside(text: CoverText, texts: CoverText[], { page, frame }: La
     (before === 0 || isFree({ ...box, x: box.x - before * more - margin, w: before * more + margin })) &&
     (after === 0 || isFree({ ...box, x: rightOf(box), w: after * more + margin }))
   let more = 0
-  while (isFreeFor(more + 8)) more += 8
+  while (more < most && isFreeFor(more + 8)) more += 8
   return { ...text, box: { ...box, x: box.x - before * more, w: box.w + more } }
 }
 
