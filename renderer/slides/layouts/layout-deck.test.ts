@@ -518,7 +518,7 @@ test("dates run down a company's page where its title stands beside the content,
   expect(rowsIn({ x: 40, y: 30, w: 880, h: 60 }, { x: 40, y: 120, w: 880, h: 360 })).toBe(2)
 })
 
-test('the line under dates ends with the disc of the last one, whose words reach the edge of the content', () => {
+test('the line under dates goes to the edge of the content, and so do the words of the last one', () => {
   const title = { x: 40, y: 30, w: 880, h: 60 }
   const body = { x: 40, y: 120, w: 880, h: 360 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
@@ -530,7 +530,7 @@ test('the line under dates ends with the disc of the last one, whose words reach
   const [last] = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Text' ? [one] : [])).slice(-1) ?? []
   expect(discs).toHaveLength(3)
   expect(Math.max(...discs.map(({ w }) => w))).toBeLessThanOrEqual(20)
-  expect(lines).toEqual([[body.x, (discs[2]?.x ?? 0) + (discs[2]?.w ?? 0) / 2]])
+  expect(lines).toEqual([[body.x, body.x + body.w]])
   expect(last && last.x + last.w).toBeCloseTo(body.x + body.w)
 })
 

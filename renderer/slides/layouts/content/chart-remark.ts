@@ -107,7 +107,7 @@ function wordsIn(
 ): Layer {
   const { theme, m } = context
   const ground = box?.fill ?? theme.bg
-  const align = box?.isCentred ? 'c' : undefined
+  const align = box?.isCentred ? ('c' as const) : undefined
   const figure = look.figure && (mainFigure(takeaway, chart) ?? withFigureOfBar(takeaway, chart, context))
   const own = { font: words.font, bold: words.bold }
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)

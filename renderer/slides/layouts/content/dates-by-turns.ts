@@ -4,7 +4,7 @@ import type { LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor } from '../pieces/fit'
 import { contentTop, tallest, withGap } from '../pieces/geometry'
 import { leastBeside } from '../pieces/long-lines'
-import { withStep } from '../pieces/shapes'
+import { line, withStep } from '../pieces/shapes'
 import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
 import { nameSize, usualSize } from './open-columns'
 import type { Tried } from './step-shapes'
@@ -14,6 +14,9 @@ const gap = 28
 
 /** Between the line and the words. */
 const air = 14
+
+/** From the line to words that stand further away. */
+const [shortestStem, longestStem] = [12, 44]
 
 /**
  * Dates on a line across a company's page, with their words over and under it by turns: so each has twice the width, and
@@ -32,7 +35,9 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
     const texts = steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
     const blocks = labels.map((label, i) => ({ label, text: texts[i], h: label.h + withGap(4, texts[i] ?? { h: 0 }) }))
     const sign = signIn(context, size)
-    const side = (turn: number) => tallest(blocks.filter((_, i) => i % 2 === turn)) + air + sign.h / 2
+    // Beside the last one, the line goes on: with as many lines as any other, it is narrow.
+    const side = (turn: number) =>
+      tallest(blocks.filter((_, i) => i % 2 === turn || (count - 1) % 2 === turn)) + air + sign.h / 2
     return {
       size,
       blocks,
@@ -50,24 +55,30 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
     tried => tried.above + tried.below <= room.h && !tried.isWide && holdWords(tried.texts, m),
   )
   if (!fits) return undefined
-  const top = contentTop(room, above + below, context)
-  const axis = top + above
+  // In high room, the words stand further from the line, rather than leave the foot of the page bare.
+  const spare = (0.9 * room.h - above - below) / 2
+  const stem = spare < shortestStem ? 0 : Math.min(spare, longestStem)
+  const top = contentTop(room, above + below + 2 * stem, context)
+  const axis = top + above + stem
   const last = blocks.at(-1)
-  // The last may have as many lines as others on its side: the narrower it is, the further the line goes.
-  const highest = tallest(blocks.filter((_, i) => i % 2 === (count - 1) % 2)) - withGap(4, last?.label ?? { h: 0 })
+  const highest = tallest(blocks) - withGap(4, last?.label ?? { h: 0 })
   const words = [last?.label, last?.text && { ...last.text, h: highest }]
   const { leftOf, wordsOf, rail } = lineOfDates(room, count, words, pitch - gap, sign, m)
-  const stops = blocks.map(({ label, text }, i) => {
+  const stops = blocks.map(({ label, text, h }, i) => {
     const x = leftOf(i)
+    const isOver = i % 2 === 0
     // Those over the line begin at one height, too.
-    const y = i % 2 === 0 ? top : axis + sign.h / 2 + air
+    const y = isOver ? top : axis + sign.h / 2 + air + stem
+    const middle = x + sign.h / 2
+    const end = isOver ? y + h + 6 : y - 6
     return withStep(
       i + 1,
       context,
+      stem > 0 && line([middle, axis], [middle, end], sign.look.rail.color, 1),
       sign.at(x, axis, i),
       textAt('Label', wordsOf(i, label), x, y, subheadColor(theme)),
       text && textAt('Text', wordsOf(i, text), x, y + label.h + 4, theme.text),
     )
   })
-  return [[rail(axis), stops], top + above + below, size]
+  return [[rail(axis), stops], axis + stem + below, size]
 }

@@ -1,28 +1,25 @@
 import { expect, test } from 'vitest'
 import type { LayoutContext } from '../context'
 import { inBestRows, withoutHole } from './house-steps'
+import type { Tried } from './step-shapes'
 
 const context = { wordsThere: 20 } as LayoutContext
 const room = { x: 40, y: 100, w: 880, h: 380 }
 
 test.each([
-  ['clearly larger', 5, 14, 22, 'several'],
-  ['hardly larger', 5, 14, 15, 'one'],
-  ['larger than large ones', 4, 19, 24, 'one'],
-  ['larger, but only three', 3, 14, 24, 'one'],
-  ['words that fit, where one row has no room for them', 6, undefined, 14, 'several'],
-])('steps stand in several rows for %s names', (_, count, inOne, inSeveral, expected) => {
-  const drawn = inBestRows(
-    count,
-    room,
-    room,
-    perRow => {
-      const size = perRow === count ? inOne : inSeveral
-      return size ? [[], perRow === count ? 1 : 2, size] : undefined
-    },
-    context,
-  )
-  expect(drawn?.[1]).toBe(expected === 'one' ? 1 : 2)
+  ['clearly larger names', 5, 14, 22, 400, 'several'],
+  ['hardly larger names', 5, 14, 15, 400, 'one'],
+  ['names larger than large ones', 4, 19, 24, 400, 'one'],
+  ['larger names, but only three', 3, 14, 24, 400, 'one'],
+  ['words that fit, where one row has no room for them', 6, undefined, 14, 400, 'several'],
+  ['boxes that would leave half the page bare', 4, 19, 19, 280, 'several'],
+])('in one row or in several: %s', (_, count, inOne, inSeveral, end, expected) => {
+  const tryIn = (perRow: number): Tried | undefined => {
+    const [size, bottom] = perRow === count ? [inOne, end] : [inSeveral, 440]
+    return size ? [[], bottom, size] : undefined
+  }
+  const drawn = inBestRows(count, room, room, tryIn, true, context)
+  expect(drawn?.[1]).toBe(expected === 'one' ? end : 440)
 })
 
 test.each([

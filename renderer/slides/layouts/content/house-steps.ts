@@ -44,7 +44,8 @@ export function houseSteps(steps: Step[], room: Box, title: SlideElement[], cont
       ? inArrows(steps, perRow, room, look, context)
       : inBoxes(steps, perRow, room, largest, look, context)
   }
-  return inBestRows(steps.length, room, upToTitle(room, title, context), tryIn, context)
+  const isInBoxes = look.tip === 0 && !counted
+  return inBestRows(steps.length, room, upToTitle(room, title, context), tryIn, isInBoxes, context)
 }
 
 /**
@@ -81,17 +82,27 @@ export function inPlainBoxes(
 /** `size`: of the names of steps, none for steps that don't fit. */
 export const areSmall = (size = 0, context: LayoutContext) => size < 0.85 * leastBeside(usualSize(context)) + 2
 
-/** Steps whose names would be smaller in one row than a house writes stand in two, where they are clearly larger. */
+/** Steps in a single row may leave the foot of the page bare. */
+export const isLow = (bottom: number, { y, h }: Box) => bottom - y < 0.7 * h
+
+/**
+ * Steps whose names would be smaller in one row than a house writes stand in two, where they are clearly larger. So do boxes
+ * that would leave much of the page bare.
+ */
 export function inBestRows(
   count: number,
   room: Box,
   higher: Box,
   tryIn: (perRow: number, room: Box) => Tried | undefined,
+  areBoxes: boolean,
   context: LayoutContext,
 ): Drawn | undefined {
   const row = tryIn(count, room)
-  const rows = count > 3 && areSmall(row?.[2], context) ? tryIn(Math.ceil(count / 2), higher) : undefined
-  const [shapes, bottom] = (rows && rows[2] >= 1.1 * (row?.[2] ?? 0) ? rows : row) ?? []
+  const isBare = !!row && areBoxes && isLow(row[1], room)
+  const rows = count > 3 && (isBare || areSmall(row?.[2], context)) ? tryIn(Math.ceil(count / 2), higher) : undefined
+  const size = row?.[2] ?? 0
+  const areBetter = !!rows && (rows[2] >= 1.1 * size || (isBare && rows[2] >= size && rows[1] > row[1]))
+  const [shapes, bottom] = (areBetter ? rows : row) ?? []
   return bottom === undefined ? undefined : [shapes, bottom]
 }
 

@@ -15,6 +15,7 @@ import {
   tallest,
   withGap,
 } from '../pieces/geometry'
+import { leastBeside } from '../pieces/long-lines'
 import type { TextMeasurer } from '../pieces/measurer'
 import { inkOn, insetOf, onStrongCards, panelAt, panelWords, withoutBoxes } from '../pieces/panels'
 import { noteUnder } from '../pieces/remark'
@@ -157,8 +158,9 @@ function gridFor(
   // A card as wide as the page has its words beside the number.
   const isWide = !!frame && perRow === 1 && rows > 1 && !isUpright(room)
   const most = (room.h - 16 * (rows - 1)) / rows
-  // Its words need room, too.
-  const highest = frame && rows > 1 ? Math.floor((most - (isWide ? 28 : 84)) / 1.2) : Infinity
+  // Its words need room, too, in a size that is read as easily as the company's own.
+  const wordsH = (metrics.some(({ note }) => note?.trim()) ? 3 : 1.4) * leastBeside(usualSize(context)) + 42
+  const highest = frame && rows > 1 ? Math.floor((0.97 * most - (isWide ? 28 : wordsH)) / 1.2) : Infinity
   const usualStyle = styleIn(perRow, isWide ? 0.36 : undefined, Math.min(largest, highest))
   const isRow = isOpen && !!frame && rows === 1 && perRow > 1 && usualStyle.size < 1.35 * titleAt
   const uneven = isRow ? unevenColumns(metrics, room, gap, Math.min(largest, 1.6 * titleAt), m) : undefined
@@ -198,20 +200,22 @@ function measured(
   theme: DeckTheme,
   context: LayoutContext,
 ) {
-  const { m } = context
+  const { m, frame } = context
   const scale = Math.min(1, size / 16)
   const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
   const wordsIn = (size: number, pitch: number) => ({
     ...sized(largestSize(size, room, context), pitch),
     align: side,
   })
+  // On a company's page, small words are still to be read.
+  const noteSize = Math.max((theme.isAllBold ? 0.88 : 0.78) * size, frame ? Math.min(size, 14) : 0)
   const figures = metrics.map(({ value, label, note }, i) => {
     const w = widthOf(i % perRow)
     const inner = w - beside - 2 * insetOf(theme, 10)
     return {
       value: m.text(plain(value, side), w - 2 * insetOf(theme, 14), { ...style, ...sized(scale * style.size, 1.2) }),
       label: m.words(label, inner, wordsIn(size, 1.38)),
-      note: m.words(note, inner, wordsIn((theme.isAllBold ? 0.88 : 0.78) * size, 1.44)),
+      note: m.words(note, inner, wordsIn(noteSize, 1.44)),
     }
   })
   const heightOf = (piece: 'value' | 'label' | 'note') => tallest(figures.map(figure => figure[piece]))

@@ -20,7 +20,7 @@ import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
-import { areSmall, houseSteps, inBestRows, inPlainBoxes, withoutHole } from './house-steps'
+import { areSmall, houseSteps, inBestRows, inPlainBoxes, isLow, withoutHole } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 import { arrowBetween, rowGap, wayDown } from './step-shapes'
@@ -41,8 +41,10 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   if (standsOpen(context) && !theme.steps && !isUpright(room)) {
     const [words, end, size] = inPanels(steps, steps.length, room, largest, context)
     const areLarge = steps.length < 5 && !areSmall(size, context)
-    const framed = areLarge || isToldInPoints(steps, context) ? undefined : inPlainBoxes(steps, room, title, context)
-    const [boxes, bottom] = (areLarge ? [words, end] : framed) ?? []
+    const isWhole = areLarge ? !isLow(end, room) : isToldInPoints(steps, context)
+    const framed = isWhole ? undefined : inPlainBoxes(steps, room, title, context)
+    const areBetter = !!framed && (!areLarge || framed[1] > end)
+    const [boxes, bottom] = (areBetter ? framed : areLarge ? [words, end] : undefined) ?? []
     if (bottom !== undefined) return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
     const labels = steps.map(({ label }) => withoutNumber(label))
     // "1. 3 days ahead" would be 1.3 days.
@@ -61,6 +63,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
             withoutHole(steps, perRow, inPanels(steps, perRow, room, largest, context), () =>
               inPanelsBelow(steps, room, context),
             ),
+          !theme.isOpen,
           context,
         )
       : undefined)

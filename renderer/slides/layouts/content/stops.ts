@@ -54,15 +54,15 @@ interface DateLine {
 }
 
 /**
- * The words of the last date reach the right edge of the content, and take no more than they need: so the line ends with
- * its sign, and has no empty stretch after it. `leastW`: of their column.
+ * Across the whole content: time goes on. The words of the last date reach its right edge, and take no more than they need,
+ * so that the line has no empty stretch after them. `leastW`: of their column.
  */
 export function lineOfDates(
   { x, w }: Pick<Box, 'x' | 'w'>,
   count: number,
   last: (TextBlock | undefined)[],
   leastW: number,
-  { look, h }: Sign,
+  { look }: Sign,
   m: TextMeasurer,
 ): DateLine {
   const lastW = snugWidth(
@@ -74,7 +74,7 @@ export function lineOfDates(
   return {
     leftOf,
     wordsOf: (i, words) => (i === count - 1 ? m.text(words.paras, lastW, words) : words),
-    rail: y => railAt([x, y], [leftOf(count - 1) + h / 2, y], look),
+    rail: y => railAt([x, y], [x + w, y], look),
   }
 }
 

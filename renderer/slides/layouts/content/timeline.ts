@@ -37,8 +37,9 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
       : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
   }
   const draw = isDown ? runningDown : context.frame ? onLine : runningRight
-  // Who draws dates on a line has them there, and other steps in boxes.
-  const inBoxes = stops && !isDown ? undefined : houseSteps(steps, room, title, context)
+  // Dates stand on a line. Arrows show how time goes on, too: mere boxes are for what is done.
+  const areArrows = !!boxes && (boxes.tip > 0 || !!boxes.counted)
+  const inBoxes = (areArrows && !stops) || isDown ? houseSteps(steps, room, title, context) : undefined
   const [els, bottom] = inBoxes ?? draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }

@@ -1,0 +1,72 @@
+import { expect, test, vi } from 'vitest'
+import type { SlideSpec } from '../../../../shared/slides/deck'
+import { usualPage } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
+import { type DeckTheme, pickDeckTheme } from '../../../../shared/slides/themes'
+import { layoutDeck } from '../layout-deck'
+import { bottomOf, boxOf } from '../pieces/geometry'
+import { TextMeasurer } from '../pieces/measurer'
+
+const body = { x: 40, y: 120, w: 880, h: 360, size: 20 }
+
+function drawnOnPage(slide: SlideSpec, own: Partial<DeckTheme> = {}) {
+  const text = vi.spyOn(TextMeasurer.prototype, 'text')
+  text.mockImplementation((paras, w, style) => {
+    const lines = paras.map(({ runs }) => Math.ceil((0.5 * style.size * runsText(runs).length) / w))
+    return { paras, w, ...style, h: style.line * lines.reduce((all, one) => all + one, 0) }
+  })
+  const theme = { ...pickDeckTheme({}), ...own }
+  const title = { ...body, y: 30, h: 60, size: 30 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [], theme }
+  const options = {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template: { fonts: { head: {}, body: {} }, content },
+  }
+  const [drawn] = layoutDeck({ title: 'Owls', theme: 'clarity', slides: [slide] }, theme, new Map(), options).slides
+  text.mockRestore()
+  return drawn?.els.filter(({ name }) => name !== 'Title') ?? []
+}
+
+const steps = ['May', 'June', 'July', 'August'].map(label => ({ label, text: 'The owls look for another nest' }))
+
+test.each([
+  ['steps without boxes', { layout: 'pipeline', title: 'How', steps }, { isOpen: true }],
+  ['steps in boxes', { layout: 'pipeline', title: 'How', steps }, { panel: { fills: ['#EEEEEE'] } }],
+  ['dates', { layout: 'timeline', title: 'When', steps }, {}],
+] as const)("on a company's page, four %s take most of the room", (_, slide, own) => {
+  const foot = Math.max(
+    ...drawnOnPage(slide as unknown as SlideSpec, own as Partial<DeckTheme>).map(one => bottomOf(boxOf(one))),
+  )
+  expect((foot - body.y) / body.h).toBeGreaterThan(0.65)
+})
+
+test('dates stand on a line where a company has mere boxes for its steps', () => {
+  const boxes = {
+    shape: 'box',
+    fills: ['#EEEEEE'],
+    h: 80,
+    tip: 0,
+    gap: 0,
+    ink: '#000000',
+    isBold: true,
+    size: 16,
+  } as const
+  const kinds = drawnOnPage(
+    { layout: 'timeline', title: 'When', steps },
+    { steps: { ...boxes, fills: [...boxes.fills] } },
+  ).map(({ t }) => t)
+  expect([kinds.includes('line'), kinds.includes('rect')]).toEqual([true, false])
+})
+
+test('what large figures count is written in words that are read as easily as others', () => {
+  const metrics = ['48', '11', '0', '1.9 m'].map(value => ({ value, label: 'owls', note: 'in all woods' }))
+  const els = drawnOnPage({ layout: 'metrics', title: 'Now', metrics }, { panel: { fills: ['#EEEEEE'] } })
+  const sizes = ['Label', 'Note'].map(
+    name => els.flatMap(one => (one.t === 'text' && one.name === name ? one.size : []))[0],
+  )
+  expect(sizes).toEqual([expect.any(Number), expect.any(Number)])
+  expect([(sizes[0] ?? 0) >= 18, (sizes[1] ?? 0) >= 14]).toEqual([true, true])
+})
