@@ -2,7 +2,7 @@
 import { dayKey, dayKeyLabel, formatClock, monthLabel } from '../basics/format'
 import type { ConversationCron, ScheduledTask, TaskSchedule } from '../schedule'
 import { translate } from '../texts/translate'
-import { cronFields, parseCron } from './cron'
+import { cronFields, lastCronMatch, nextCronMatch, parseCron } from './cron'
 import { scheduleToCron } from './task-schedule'
 
 /** Sunday first. */
@@ -80,6 +80,14 @@ export function describeTask({ schedule, limits = {} }: Pick<ScheduledTask, 'sch
   ]
     .filter(Boolean)
     .join(translate('，'))
+}
+
+/** What repeats in a chat ends by itself, which nobody may learn only from its silence: "每天 09:00，到1月6日为止". */
+export function describeRepeated({ cron = '', nextAt, expiresAt }: ConversationCron): string {
+  const halfHour = 30 * 60_000
+  const late = nextAt - (lastCronMatch(cron, nextAt - halfHour - 60_000, nextAt) ?? nextAt)
+  const last = expiresAt && nextCronMatch(cron, expiresAt - late)
+  return describeTask({ schedule: { kind: 'cron', cron }, ...(last && { limits: { until: last + 1 } }) })
 }
 
 /** The time that was asked for: a reminder for the full or half hour comes a little earlier, so that not all come at once. */

@@ -1,6 +1,8 @@
 import { mkdirSync, readFileSync, rmdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { dayKey, dayKeyLabel } from '../../../shared/basics/format'
+import { describeRepeated } from '../../../shared/cron/describe'
 import { lacks } from '../../../tests/lacks'
 import { lateWrites } from '../../shell'
 import { at, made, practiceSchedules } from '../schedule.fixture'
@@ -30,6 +32,22 @@ test('what repeats keeps its offset, waits for the page, and fires one last time
   begin(s)
   expect([s.fired.length, s.crons.list()]).toEqual([2, []])
 })
+
+test.each(['0 9 * * *', '0 8 * * *', '30 7 * * 5', '0 */6 * * *'])(
+  'the last day of "%s" is told from the start',
+  cron => {
+    const s = practiceSchedules()
+    const words = describeRepeated(made(s.crons.create('c', { cron, prompt: 'look', kind: 'cron' })))
+    let last = 0
+    while (s.crons.list().length > 0) {
+      last = s.crons.list()[0]?.nextAt ?? 0
+      s.goTo(last)
+      begin(s)
+      s.crons.turnEnded('c', 'turn')
+    }
+    expect(words).toMatch(`到${dayKeyLabel(dayKey(last))}为止`)
+  },
+)
 
 test.each(['goTo', 'restart'] as const)('a clock that was ahead silences nothing that repeats (%s)', how => {
   const s = practiceSchedules()

@@ -1,7 +1,7 @@
 import { formatClock } from '../../../shared/basics/format'
 import { asText, ellipsize } from '../../../shared/basics/values'
 import { nextCronMatch } from '../../../shared/cron/cron'
-import { describeCron, describeSchedule, namedTime } from '../../../shared/cron/describe'
+import { describeCron, describeRepeated, describeSchedule, namedTime } from '../../../shared/cron/describe'
 import type { ConversationCron } from '../../../shared/schedule'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
@@ -15,7 +15,7 @@ export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): 
   if (typeof made === 'string') return made
   const { id, cron = '', prompt, title } = made
   const nextAt = namedTime(made)
-  const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())
+  const label = recurring ? describeRepeated(made) : describeSchedule({ kind: 'once', at: nextAt }, now())
   const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : onlyWhileOpen
   const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), time => (recurring ? nextCronMatch(cron, time) : null))}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
   return { text, id, label, nextAt, prompt, recurring, ...(title && { title }) }

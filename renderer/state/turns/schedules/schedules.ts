@@ -1,5 +1,5 @@
 import { type MessageVariant, toolMeta } from '../../../../shared/chat/conversation'
-import { describeCron } from '../../../../shared/cron/describe'
+import { describeRepeated } from '../../../../shared/cron/describe'
 import type { ConversationCron, ScheduleToolMeta } from '../../../../shared/schedule'
 import { translate } from '../../../../shared/texts/translate'
 import { ipcClient } from '../../ipc'
@@ -64,8 +64,8 @@ export function skipCron(convId: string, id: string): void {
   ipcClient.cronSkip({ convId, id }).catch(() => {}) // it then comes once more
 }
 
-export function cronLabel({ kind, recurring, cron }: ConversationCron): string {
-  if (kind === 'wakeup') return translate('循环 · 下一轮')
-  if (!recurring) return translate('提醒')
-  return cron ? describeCron(cron) : translate('定时')
+export function cronLabel(timer: ConversationCron): string {
+  if (timer.kind === 'wakeup') return translate('循环 · 下一轮')
+  if (!timer.recurring) return translate('提醒')
+  return timer.cron ? describeRepeated(timer) : translate('定时')
 }
