@@ -5,6 +5,11 @@ export function isTurned(file: Uint8Array): boolean {
   return fromExif(file, ({ find, short }) => short(find(0x0112)) > 1) ?? false
 }
 
+/** Whether its width is shown as its height: a photo taken upright. */
+export function liesOnItsSide(file: Uint8Array): boolean {
+  return fromExif(file, ({ find, short }) => short(find(0x0112)) > 4) ?? false
+}
+
 /** When the picture was taken, by the camera's clock: "2024-05-03 14:10". */
 export function takenAt(file: Uint8Array): string | null {
   return fromExif(file, ({ find, long, letters }) => {

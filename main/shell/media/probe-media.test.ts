@@ -30,6 +30,17 @@ test.each<[string, Buffer, MediaFacts | null]>([
     bytes('\xff\xd8\xff\xfe\0\x04ab\xff\xff\xc2\0\x11\x08\x01\xe0\x02\x80', zeros(9)),
     { kind: 'image', w: 640, h: 480 },
   ],
+  // A camera that was held upright.
+  [
+    'jpg',
+    bytes(
+      '\xff\xd8\xff\xe1\0\x22Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06',
+      zeros(6),
+      '\xff\xc0\0\x11\x08\x01\xe0\x02\x80',
+      zeros(9),
+    ),
+    { kind: 'image', w: 480, h: 640 },
+  ],
   ['bmp', bytes('BM', zeros(16), [10, 0, 0, 0, 0xec, 0xff, 0xff, 0xff]), { kind: 'image', w: 10, h: 20 }],
   ['webp', bytes('RIFF', zeros(4), 'WEBPVP8X', zeros(8), [0x7f, 2, 0, 0xdf, 1, 0]), { kind: 'image', w: 640, h: 480 }],
   ['avif', bytes(u32(20), 'ftypavif', zeros(20)), { kind: 'image' }],

@@ -1,4 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises'
+import { liesOnItsSide } from '../../../shared/media/jpeg-exif'
 import type { MediaKind } from '../../../shared/models/model-kinds'
 
 /** What the first bytes of a medium say about it, in pixels and seconds. Any number may be unknown. */
@@ -124,7 +125,10 @@ function jpegSize(b: Buffer): Measures {
   while (at + 10 <= b.length) {
     const marker = b[at] === 0xff ? (b[at + 1] ?? 0) : -1
     const isFrame = marker >= 0xc0 && marker <= 0xcf && marker !== 0xc4 && marker !== 0xc8 && marker !== 0xcc
-    if (isFrame) return size(b.readUInt16BE(at + 7), b.readUInt16BE(at + 5))
+    if (isFrame) {
+      const [w, h] = [b.readUInt16BE(at + 7), b.readUInt16BE(at + 5)]
+      return liesOnItsSide(b) ? size(h, w) : size(w, h)
+    }
     if (marker === -1 || marker === 0xff) at += 1
     else if (marker === 0x01 || (marker >= 0xd0 && marker <= 0xd8)) at += 2
     else at += 2 + b.readUInt16BE(at + 2)

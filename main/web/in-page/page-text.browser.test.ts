@@ -40,6 +40,11 @@ test.each([
     '| City | People |\n| --- | --- |\n| Oslo / Norway | 717,710 |',
   ],
   [
+    'cells that are merged leave the others in their columns',
+    '<article><table><tr><th>Day</th><th colspan="2">Price</th><th>Room</th></tr><tr><td rowspan="2">Monday</td><td>8 €</td><td>9 €</td><td rowspan="0">A</td></tr><tr><td>5 €</td><td>6 €</td></tr></table></article>',
+    '| Day | Price |  | Room |\n| --- | --- | --- | --- |\n| Monday | 8 € | 9 € | A |\n| Monday | 5 € | 6 € | A |',
+  ],
+  [
     'an old price is no new one',
     '<article><p>Now <del> 12 € </del> 9 €</p><div style="text-decoration: line-through">Sold</div><table><tr><td><s>8 €</s> 7 €</td></tr></table></article>',
     'Now ~~12 €~~ 9 €\n\n~~Sold~~\n\n| ~~8 €~~ 7 € |',

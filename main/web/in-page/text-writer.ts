@@ -140,12 +140,13 @@ export class TextWriter {
     }
     const rows = [...table.querySelectorAll('tr')]
       .slice(0, mostRows)
-      .map(row => [...row.children].filter(cell => cell.matches('td, th')))
-      .filter(row => row.length > 0)
+      .map(row => [...row.children].filter(cell => cell instanceof HTMLTableCellElement))
+    const texts = textsInColumns(rows).filter((_, i) => rows[i]?.length)
+    const hasHead = rows.find(row => row.length > 0)?.some(cell => cell.matches('th'))
     this.break(2)
-    for (const [i, row] of rows.entries()) {
-      this.add(`| ${row.map(cellText).join(' | ')} |\n`)
-      if (i === 0 && row.some(cell => cell.matches('th'))) this.add(`|${' --- |'.repeat(row.length)}\n`)
+    for (const [i, row] of texts.entries()) {
+      this.add(`| ${row.join(' | ')} |\n`)
+      if (i === 0 && hasHead) this.add(`|${' --- |'.repeat(row.length)}\n`)
     }
     this.break(2)
   }
@@ -177,6 +178,33 @@ export class TextWriter {
 function childrenOf(element: Element): Iterable<Node> {
   if (element instanceof HTMLSlotElement) return element.assignedNodes({ flatten: true })
   return (element.shadowRoot ?? element).childNodes
+}
+
+/** Some cells claim far more columns than there are. */
+const widestCell = 20
+
+/** Each text in the column where it is seen. A cell that reaches down says it in all of its rows. */
+function textsInColumns(rows: HTMLTableCellElement[][]): string[][] {
+  const reaching = new Map<number, { text: string; rows: number }>()
+  return rows.map(cells => {
+    const texts: string[] = []
+    const passReaching = () => {
+      for (let above = reaching.get(texts.length); above; above = reaching.get(texts.length)) {
+        if (--above.rows === 0) reaching.delete(texts.length)
+        texts.push(above.text)
+      }
+    }
+    for (const cell of cells) {
+      passReaching()
+      for (let i = 0; i < Math.min(cell.colSpan, widestCell); i++) {
+        const text = i === 0 ? cellText(cell) : ''
+        if (cell.rowSpan !== 1) reaching.set(texts.length, { text, rows: cell.rowSpan - 1 }) // 0 is down to the end
+        texts.push(text)
+      }
+    }
+    passReaching()
+    return texts
+  })
 }
 
 const isStruckOut = (element: Element) => getComputedStyle(element).textDecorationLine.includes('line-through')

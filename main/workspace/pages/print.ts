@@ -4,7 +4,7 @@ import { isWebPage } from '../../../shared/basics/file-types'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
-import { probeMedia } from '../../shell'
+import { heicToJpeg, probeMedia } from '../../shell'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { inOwnFolder } from '../disk/own-folder'
 import type { FileToolContext } from '../files/file-tool'
@@ -64,7 +64,7 @@ export async function printFile(
   if (ending === '.csv' && /^(?:xlsx?|ods)$/.test(ext)) return asCsv({ bytes, ext }, context)
   const newer = newerKinds[ending]?.has(ext) && (await asNewer({ bytes, ext }, ending, context))
   if (newer) return newer
-  if (ending === '.pdf' && isPictureName(`.${ext}`)) return printPicture(from, bytes, context)
+  if (ending === '.pdf' && (isPictureName(`.${ext}`) || ext === 'heic')) return printPicture(from, bytes, context)
   if (ending !== '.pdf' || !/^(?:docx?|xlsx?|pptx?|od[tsp])$/.test(ext)) return null
   const pdf =
     (ext === 'pptx' && (await context.printDeck?.(from))) || (await convertOffice(bytes, [ext, 'pdf'], context.signal))
@@ -123,8 +123,9 @@ async function textIn(
 }
 
 /** Alone on its page. Photos of papers are often photos of pages. */
-function printPicture(from: string, bytes: Uint8Array, context: FileToolContext): Promise<Printed> {
-  const { w = 0, h = 0 } = probeMedia(bytes) ?? {}
+async function printPicture(from: string, bytes: Uint8Array, context: FileToolContext): Promise<Printed> {
+  const pictures = context.browser?.platform.pictures
+  const { w = 0, h = 0 } = probeMedia((pictures && (await heicToJpeg(bytes, pictures))) ?? bytes) ?? {}
   const style = `@page { size: A4 ${w > h ? 'landscape' : 'portrait'}; margin: 0 }
     body { margin: 0 } img { display: block; width: 100vw; height: 100vh; object-fit: contain }`
   const html = `<!doctype html><style>${style}</style><img src="${encodeURIComponent(from)}">`

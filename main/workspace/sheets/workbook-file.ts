@@ -173,6 +173,12 @@ export class WorkbookFile {
     return /\sdate1904="(?:1|true)"/.test(this.xml)
   }
 
+  /** The program that wrote it left its formulas to whoever opens it: what stands there as their results is none. */
+  get isUnreckoned(): boolean {
+    const says = (name: string) => new RegExp(`<calcPr\\b[^<>]*\\s${name}="(?:1|true)"`).test(this.xml)
+    return says('fullCalcOnLoad') && !says('calcCompleted')
+  }
+
   private link(link: Link): void {
     this.links.push(link)
     this.file.setRelationships(this.part, this.links)

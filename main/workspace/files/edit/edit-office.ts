@@ -1,6 +1,8 @@
 import { wordsIn } from '../../../../shared/basics/word-count'
+import { isTurned } from '../../../../shared/media/jpeg-exif'
 import { translate } from '../../../../shared/texts/translate'
 import type { WriteApproval } from '../../../../shared/tools/tool'
+import { sniffMediaExtension } from '../../../shell'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { contentHashOf } from '../../disk/content-hash'
@@ -14,6 +16,7 @@ import { WorkbookText } from '../../sheets/edit-workbook'
 import { workOnWorkbook } from '../../sheets/work-on-workbook'
 import { existingToolPath } from '../../tool-path'
 import type { FileToolContext } from '../file-tool'
+import { fitPicture, pictureLimits } from '../make/fit-picture'
 import type { Edit, NewContent } from './new-content'
 import { workOut } from './work-out'
 
@@ -65,13 +68,24 @@ async function editWord(edit: Edit, file: Buffer, isTracked: boolean, context: F
 }
 
 /** Finds a picture by what the model calls it: one of the chat, or a file in an open folder. */
-function pictureReader({ fileOfChat, roots }: FileToolContext): ReadPicture {
-  return async src => {
+function pictureReader(context: FileToolContext): ReadPicture {
+  const { fileOfChat, roots } = context
+  const find = async (src: string) => {
     const sent = await fileOfChat(src)
     if (sent || !src) return sent?.bytes
     const place = existingToolPath(src, roots)
     return (await statOf(place))?.isFile() ? readGuarded(place, roots, largestText) : undefined
   }
+  return async src => {
+    const bytes = await find(src)
+    return bytes && ((await uprightPhoto(bytes, context)) ?? bytes)
+  }
+}
+
+/** Word shows pixels as they are stored, which cameras leave on their side, and knows no photos of iPhones. */
+async function uprightPhoto(bytes: Uint8Array, context: FileToolContext): Promise<Uint8Array | undefined> {
+  if (!isTurned(bytes) && sniffMediaExtension(bytes) !== 'heic') return undefined
+  return (await fitPicture(bytes, '.jpg', pictureLimits({}), context))?.bytes
 }
 
 async function editSlides(edit: Edit, file: Buffer, { signal }: FileToolContext) {

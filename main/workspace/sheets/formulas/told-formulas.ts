@@ -71,7 +71,7 @@ function formulaLines(book: WorkbookFile | null): string[] {
             from: number,
             to: number,
             text,
-            result: shownText(cell, book),
+            result: book?.isUnreckoned ? '' : shownText(cell, book),
           })
       }
     }
