@@ -475,6 +475,11 @@ test('a cover and an end stand on those of a finished deck, where what they say 
   const withEnd = { ...own, designs: [{ ...cover, end: 'cover' as const }] }
   expect(read(chosen, withEnd)).toMatchObject({ places: [{ text: 'In spring' }, { text: 'Owl Ltd' }] })
   expect(read({ ...chosen, places: ['In spring', ''] }, withEnd)).toMatchObject({ places: [{ text: 'In spring' }] })
+  // Only a cover that is drawn on its slide keeps that also under far more words.
+  const long = { layout: 'title', title: 'Owls', subtitle: 'How owls hunt in winter. '.repeat(6) }
+  const drawn = { ...slideOf(1, 60), end: 'cover' as const }
+  expect(read(long, { ...page, designs: [drawn] })).toMatchObject({ design: 'slide 1' })
+  expect(read(long, { ...page, designs: [slideOf(1, 60)] })).toMatchObject({ layout: 'title' })
   // So does the picture of its page for chapters.
   const picture: DesignPlace = { kind: 'picture', order: 2, letters: 400, housePicture: 'barn.jpg' }
   const chapter = { ...thanks, name: 'Chapter', places: [title, picture, { ...name, letters: 3, prompt: 'I' }] }

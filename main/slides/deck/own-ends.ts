@@ -6,8 +6,11 @@ import { restOf } from './better-layout'
 import { type Fields, linesOf, present } from './fields'
 import type { DeckPage } from './place'
 
-/** How much longer than the company's places for them words may be, which are then set smaller. */
-const mostOverfull = { title: 5, text: 1.3 }
+/**
+ * How much longer than the company's places for them words may be, which are then set smaller. A cover that was drawn on its
+ * slide is worth more than larger words: its layout has neither its picture nor its drawings.
+ */
+const mostOverfull = { title: 5, text: 1.3, onDrawnCover: 4 }
 
 /**
  * A cover or an end, as the company has its own: with its name, its pictures and its drawings. None where its places are for
@@ -124,13 +127,14 @@ function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]):
     if (place === other) return inRows(others, place)
     return place !== main ? '' : other ? inRows([subtitle], place) : together
   })
-  const isHeld = all.every((place, i) => holds(place, texts[i] ?? ''))
+  const most = design.end === 'cover' ? mostOverfull.onDrawnCover : mostOverfull.text
+  const isHeld = all.every((place, i) => holds(place, texts[i] ?? '', most))
   return isHeld && (main || saidIn(main).flat().length === 0) ? texts : undefined
 }
 
 /** A line may go on in a second one. */
-const holds = ({ letters, isLine }: DesignPlace, text: string) =>
-  (isLine ? Math.max(...linesOf(text).map(({ length }) => length)) : text.length) <= mostOverfull.text * letters
+const holds = ({ letters, isLine }: DesignPlace, text: string, most = mostOverfull.text) =>
+  (isLine ? Math.max(...linesOf(text).map(({ length }) => length)) : text.length) <= most * letters
 
 /** More lines than it has room for would be tiny there. */
 function inRows(said: string[][], { isLine, letters, prompt = '' }: DesignPlace): string {
