@@ -92,8 +92,7 @@ function feetOf(
 /** Its own words do, so that it needs no other. */
 function saysDay(cover: SlideSpec, { slides }: DeckSpec): boolean {
   if (cover.layout !== 'design') return false
-  const { date: said } = talkOn(slides)
-  return !!said && (!cover.date || !!dateIn(said))
+  return !!dateIn(JSON.stringify(cover.places ?? '')) || (!cover.date && !!talkOn(slides).date)
 }
 
 /** On the company's own drawing, it stands as if it was typed there. */

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { placeholder, sheet } from '../../../../shared/office/template.fixture'
+import { usualPage } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { TemplateFrames } from '../../../../shared/slides/template-frames'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { readDesigns } from '../../template/designs/read-designs'
+import { design, paint } from '../../template/template.fixture'
+import { layoutDeck } from '../layout-deck'
+
+test("a cover on the company's own slide says the day once: where the old one stood, or in its words", async () => {
+  const texts = [placeholder('ctrTitle', [40, 80, 500, 90], 'Old owls'), placeholder('body', [40, 200, 500, 90], 'Ann')]
+  const xml = sheet('sld', [...texts, placeholder('dt', [40, 480, 200, 20], '3 May 2026')])
+  const places = [
+    { kind: 'title' as const, order: 0, letters: 30 },
+    { kind: 'text' as const, order: 1, letters: 90 },
+  ]
+  const parts = {
+    ...design('m', { title: [placeholder('ctrTitle')] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/title', rels: {}, xml }],
+    media: {},
+    designs: [{ name: 'slide 1', part: 'm/title', slide: 's1', places }],
+  }
+  const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const date = { x: 700, y: 500, w: 200, h: 20, words: '3 May 2026' }
+  const content = { part: 'm/obj', name: '', role: 'content' as const, under: [], date }
+  const template: TemplateFrames = { fonts: { head: {}, body: {} }, content }
+  const daysOn = (...bullets: string[]) => {
+    const cover = { layout: 'design' as const, design: 'slide 1', title: 'Mice', date: '4 June 2027' }
+    const deck = { title: 'Mice', theme: 'clarity' as const, slides: [{ ...cover, places: [{ bullets }] }] }
+    const options = { page: usualPage, drawings: new Map(), html: new Map(), template, designs: { filled } }
+    const [slide] = layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides
+    const said = slide?.els.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : []))
+    return said?.filter(text => /June.2027/.test(text)).length
+  }
+  expect([daysOn('Bo', 'Barn'), daysOn('Bo', '4 June 2027')]).toEqual([1, 1])
+})
