@@ -23,14 +23,12 @@ export interface Line extends TypedLine {
 
 /**
  * Some houses have no look for points under points, or only for one level of them: what is said there would begin at the
- * edge, without a mark. It looks as the points above it, further in. Where only the first level was made smaller, the next
- * would be larger.
+ * edge, without a mark. It looks as the points above it, further in.
  */
 export function withAllLevels(look: PlaceLook): PlaceLook {
   const levels: LevelLook[] = []
-  for (const [i, given] of look.levels.entries()) {
+  for (const [i, own] of look.levels.entries()) {
     const over = levels.at(-1)
-    const own = over && given.mark ? { ...given, size: Math.min(given.size, over.size) } : given
     const isMissing = !!over?.mark && !over.mark.counting && !own.mark && own.indent < over.indent
     levels.push(isMissing ? furtherIn(over, (over.like ?? i - 1) ? 1 : 0) : own)
   }
@@ -76,7 +74,7 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, mark, levels: [head, below, deeper], headed, isFirstOverRest }: PlaceLook,
+  { kind, mark, levels: [head, below, deeper], headed, lead, isFirstOverRest }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
   if (!first || !below || headed || rest.some(isBold)) return lines
@@ -92,7 +90,8 @@ export function underHead(
     const text = first.text.replaceAll('**', '')
     return [{ ...first, text }, ...rest.map(line => ({ ...line, level: 1 as const }))]
   }
-  const points = pointed ? pointsAmong(lines, kind === 'content') : []
+  const isLed = !!lead && kind === 'text'
+  const points = pointed ? pointsAmong(lines, kind === 'content', isLed) : []
   if (head && points.length > 1) {
     const size = points.length === lines.length && below.size < leastPoint && Math.min(head.size, leastPoint)
     return lines.map(line => (points.includes(line) ? { ...line, level: 1, ...(size && { size }) } : line))
@@ -144,8 +143,8 @@ const leastPoint = 14
  * A heading over points is none, nor is a sentence before or after them. Nothing but sentences are paragraphs, unless there
  * are several in a place for lists. Where to find somebody is no list either, nor is where something is from.
  */
-function pointsAmong(lines: Line[], isForLists: boolean): Line[] {
-  const start = lines.length > 2 && lines.slice(0, 1).some(isBoldHead) ? 1 : 0
+function pointsAmong(lines: Line[], isForLists: boolean, isLed = false): Line[] {
+  const start = lines.length > 2 && lines.slice(0, 1).some(line => isLed || isBoldHead(line)) ? 1 : 0
   const isPoint = (line: Line, i: number) =>
     i >= start && !isFullSentence(line) && !isContact(line) && !namesSource(line)
   const [first, last] = [lines.findIndex(isPoint), lines.findLastIndex(isPoint)]
@@ -175,7 +174,7 @@ const isBoldHead = (line: Line) => isBold(line) && !amount.test(line.text)
 const amount = /[$£€¥]\s?\p{Nd}|\p{Nd}\s?[%‰$£€¥]|\p{Nd}[.,’]\p{Nd}/u
 
 /** "Source: Owl Survey 2025", and no point about sources of income. */
-const namesSource = ({ text }: Line) => isSource.test(text) && /^[^:：]{1,30}[:：]/.test(text)
+export const namesSource = ({ text }: Line) => isSource.test(text) && /^[^:：]{1,30}[:：]/.test(text)
 
 /** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
 export function isContact({ text }: Line): boolean {

@@ -220,6 +220,8 @@ test('where only the next level has marks, points have them from there, and head
   ])
   expect(levelsOf({ text: '**Tickets**', sub: ['Adults 9 euros'] }, 'Prices of May')).toEqual([0, 1, 0])
   expect(levelsOf('Open at seven', 'Closed on Mondays', 'Source: town hall')).toEqual([1, 1, 0])
+  const led = written({ bullets: ['Hours', 'Open at seven', 'Closed on Mondays'] }, { levels, lead: {} })
+  expect(led.map(({ level = 0 }) => level)).toEqual([0, 1, 1])
   expect(levelsOf('Buy a ticket.', 'Take a seat.', 'Be quiet.')).toEqual([0, 0, 0])
   expect(levelsOf('**Town Theatre**', 'Mill Lane 7', '29221 Celle')).toEqual([0, 0, 0])
   expect(written({ text: 'Open at seven\nClosed on Mondays' }, { levels }).some(para => para.level)).toBe(false)
@@ -274,6 +276,13 @@ test('where a company has heads over plain sentences, points with one under each
     ['They fell by half.', 8, 1],
   ])
   expect(shown({ text: 'They fell.\nNobody knows why.' }, { levels }).map(([, , level]) => level)).toEqual([0, 0])
+})
+
+test('where figures are from is no point at the end of others', () => {
+  const marksOf = (...bullets: string[]) =>
+    written({ bullets }, { kind: 'content', levels: [{ ...level, mark }] }).map(one => !!one.inherited?.mark)
+  expect(marksOf('12 owls', '3 bats', 'Source: Owl Survey')).toEqual([true, true, false])
+  expect(marksOf('Source: Owl Survey', '12 owls', 'Sources of light')).toEqual([true, true, true])
 })
 
 test('what somebody said is no point, nor is who that was', () => {

@@ -14,6 +14,7 @@ import {
   asHeadsAndTexts,
   isContact,
   type Line,
+  namesSource,
   overPoints,
   underHead,
   withAllLevels,
@@ -100,13 +101,16 @@ function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (L
     const [isNext, isLast] = [i, i - 1].map(at => !level && !!look.isNext?.(at, said))
     const headed = !level && role !== 'first' ? look.headed?.[role] : undefined
     const usual =
-      people?.[i] ??
-      each?.[i] ??
-      headed ??
-      ((isLast && look.last) || (isNext && look.next) || (look.levels[level] ?? look.levels[0]))
+      people?.[i] ?? each?.[i] ?? headed ?? ((isLast && look.last) || (isNext && look.next) || levelIn(look, level))
     const own = usual && look.overPoints ? aroundPoints(line, usual, look.overPoints) : usual
     return own && size ? { ...own, size: Math.max(own.size, size) } : own
   })
+}
+
+/** Where only the first level was made smaller, points under it would be larger. */
+function levelIn({ levels }: PlaceLook, level: number): LevelLook | undefined {
+  const [first, own = first] = [levels[0], levels[level]]
+  return first && own?.mark && own.size > first.size ? { ...own, size: first.size } : own
 }
 
 /** Nothing that stands over points is smaller than these. */
@@ -171,12 +175,12 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
   const heads = lines.filter(({ level }) => level === 0)
   const isNumbered =
     kind === 'content' && heads.length > 1 && heads.every(({ text }, i) => text.trim().startsWith(`${i + 1}. `))
-  // Whom to ask is no point among the others.
+  // Whom to ask is no point among the others, nor is where they are from.
   const last = heads.at(-1)
-  const isLastContact = heads.length > 2 && last === lines.at(-1) && heads.filter(isContact).length === 1
-  const contact = levels[0]?.mark && last && isLastContact && isContact(last) ? last : undefined
-  return line =>
-    isSentence || !!line.isPlain || !!line.isHeading || (isNumbered && line.level === 0) || line === contact
+  const isNoPoint = (line: Line) => namesSource(line) || (isContact(line) && heads.filter(isContact).length === 1)
+  const isAtEnd = !!levels[0]?.mark && heads.length > 2 && last === lines.at(-1)
+  const note = isAtEnd && last && isNoPoint(last) ? last : undefined
+  return line => isSentence || !!line.isPlain || !!line.isHeading || (isNumbered && line.level === 0) || line === note
 }
 
 /** The words of a line say themselves where they look otherwise than the first line. */
