@@ -5,21 +5,22 @@ import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { paint } from '../template/template.fixture'
 import { inTwoLines, keepOnTone, keepUnderEdges } from './title-lines'
 
-test('two lines of a title keep away from the edge of the sheet over them, unless they go on from the top of their own place', async () => {
+test('two lines of a title keep away from the edge of the sheet over them, also on a cover, unless they go on from the top of their own place', async () => {
   const theme = pickDeckTheme({})
   const sheet = { t: 'rect' as const, x: 0, y: 32, w: 960, h: 508, fill: '#FFFFFF' }
   const ground = await paint([{ t: 'rect', ...usualPage, fill: '#2060A0' }, sheet])
-  const topOf = (words: string, own: Partial<TextElement> = {}) => {
+  const topOf = (words: string, own: Partial<TextElement> = {}, bare = false) => {
     const m = { width: () => 400, text: () => ({ h: 34 * words.split('\n').length }) } as unknown as TextMeasurer
     const place = { x: 100, y: 20, w: 700, h: 90, valign: 'middle' as const, size: 28, line: 34, font: 'head' as const }
     const paras = [{ runs: [{ text: words }] }]
     const title: TextElement = { t: 'text', name: 'Title', ...place, paras, color: '#000000', ...own }
-    keepUnderEdges({ slide: { els: [title] }, theme, m, ground, tell() {} })
+    keepUnderEdges({ slide: { els: [title], bare }, theme, m, ground, tell() {} })
     return title.y
   }
-  expect([topOf('Owls'), topOf('Owls hunt\nat night')]).toEqual([20, 40])
+  const long = 'Owls hunt\nat night'
+  expect([topOf('Owls'), topOf(long), topOf(long, {}, true)]).toEqual([20, 40, 40])
   const typed = { valign: 'top' as const, inherits: { scale: 1, closer: 0, size: 28 } }
-  expect(topOf('Owls hunt\nat night', typed)).toBe(20)
+  expect(topOf(long, typed)).toBe(20)
 })
 
 test('a title on two lines breaks before a word that leads on', () => {

@@ -99,7 +99,7 @@ function toneAround(lines: Box[], { ground }: Looked): Box {
 
 /** A title of several lines may come close to the edge of a sheet or a band over it: it stands lower, where it has the room. */
 export function keepUnderEdges({ slide, theme, m, ground }: Looked): void {
-  const [title] = slide.bare ? [] : ownTexts(slide).filter(({ name }) => name === 'Title')
+  const title = ownTexts(slide).find(({ name }) => name === 'Title')
   const box = title && wordsBox(title, m, theme)
   // From the top of the template's own place on, further lines change nothing over the first.
   const isInPlace = !!title?.inherits && title.valign === 'top'
