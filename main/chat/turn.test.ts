@@ -16,6 +16,8 @@ test('an answer streams in, with its thinking, and is booked', async () => {
   const { recent, tasks } = chat.program.usage.get()
   expect(recent).toMatchObject([{ kind: 'chat', feature: 'chat', taskId: 'request1', output: 4 }])
   expect(tasks).toMatchObject([{ id: 'request1', title: 'Hi', steps: 1 }])
+  await chat.ask('#say So.', { ask: '[Tavrin: news from your background tasks (sub-agents)]' })
+  expect(chat.program.usage.get().tasks.at(-1)?.title).toBe('后台任务的消息')
   await chat.ask('#say Hello.', { ask: 'In private', incognito: true })
   expect(chat.program.usage.get().tasks.at(-1)).toMatchObject({ title: '', steps: 1 })
 })

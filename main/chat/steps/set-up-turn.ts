@@ -1,3 +1,4 @@
+import type { ChatRequest } from '../../../shared/chat/chat'
 import { aboutOwnNotes } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
@@ -22,6 +23,7 @@ import type { RunningTurn } from '../state/running-turn'
 import { isSmallWindow } from '../state/turn-limits'
 import {
   deepResearchPrompt,
+  deliversNews,
   noToolsText,
   smallStepsPrompt,
   toolHonestyText,
@@ -64,11 +66,17 @@ function openTask(turn: RunningTurn): void {
   engine.program.usage.startTask({
     id: account.taskId,
     convId: request.convId ?? '',
-    title: request.incognito ? '' : request.ask || lastUserText(request.messages),
+    title: request.incognito ? '' : titleOf(request),
     model: request.model,
     provider: providerName(turn),
     mode: request.power?.mode ?? 'save',
   })
+}
+
+/** What the user reads of a task in their usage: their own words, or why the program began it. */
+function titleOf({ ask, messages }: ChatRequest): string {
+  const asked = ask || lastUserText(messages)
+  return deliversNews(asked) ? translate('后台任务的消息') : asked
 }
 
 function chooseThinking(turn: RunningTurn): void {
