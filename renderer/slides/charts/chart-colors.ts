@@ -38,7 +38,17 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   }
   const usual = theme.chart?.usual ?? theme.series[0] ?? theme.accent
   if (isBeside) return steppingBack(chart, theme, 0, usual)
-  return label !== undefined && label === highlight ? pickedColor(chart, theme) : usual
+  return label !== undefined && label === highlight ? pickedColor(chart, theme) : asInOwnCharts(usual, theme)
+}
+
+/** A house whose charts lack its main colour has one of theirs where nothing is picked out, unless they are all pale. */
+function asInOwnCharts(
+  main: string,
+  { chart: { usual, quiet, picked, named = [], isNew } = {}, bg }: DeckTheme,
+): string {
+  const own = [quiet, picked, ...named].flatMap(color => color ?? [])
+  if (usual || isNew || own.some(color => colorDistance(color, main) < 30)) return main
+  return own.find(color => chroma(color) >= 30 && contrast(color, bg) >= 3) ?? main
 }
 
 /** Of several, each can be told from the others, and what counts has the strongest. */

@@ -142,6 +142,16 @@ test('where all bars of a house are alike, the one that counts has the colour fo
   expect(chartSvg(chart, named, { w: 600, h: 300 }).match(/fill="#DD1111"/g)).toHaveLength(2)
 })
 
+test("where nothing is picked out, bars have a full colour of the house's own charts, also if its main one is another", () => {
+  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }] }
+  const colorWith = (own: DeckTheme['chart']) =>
+    seriesColor(chart, { ...theme, bg: '#FFFFFF', series: ['#C8452D'], chart: own }, 0, 'A')
+  const [green, rust, grey] = ['#24463F', '#B4522F', '#B5B9BE']
+  expect(
+    [{ quiet: green, picked: '#1F6082' }, { quiet: grey, picked: green }, { named: [rust, green] }].map(colorWith),
+  ).toEqual([green, green, '#C8452D'])
+})
+
 test('yellow bars keep their colour beside a black one, where a tone of it would be lost on white paper', () => {
   const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
   const yellow = {
