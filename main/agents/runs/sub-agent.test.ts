@@ -203,6 +203,7 @@ test('the caller is told of a limit to steps or length, an error and an empty en
       agent('Capped', `${call('list_directory')} #then #say So far.`, { subagent_type: 'Brief', model: 'unheard-of' }),
       agent('Long', '#say Half of #finish length'),
       agent('Broken', '#error auth'),
+      agent('Mute', '#finish stop'),
       agent('Unknown', '#say No.', { subagent_type: 'wizard' }),
       agent('Empty', '  '),
     ].join(' '),
@@ -211,10 +212,11 @@ test('the caller is told of a limit to steps or length, an error and an empty en
     expect.stringMatching(/brief; the model "unheard-of" isn't set up.*So far\.\n\n\[It reached its step limit/s),
     expect.stringMatching(/Half of\n\n\[Its answer reached the length limit/),
     expect.stringMatching(/ended without a report: .+ Do this part yourself/),
+    expect.stringMatching(/ended without a report: 模型没有给出回答/), // with no word of details, which its card has not
     'Error: there is no sub-agent kind "wizard". The kinds: brief, general-purpose, Explore, Plan, fork.',
     'Error: give the sub-agent its task in "prompt".',
   ])
-  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(['failed', 'failed', 'failed'])
+  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(Array(4).fill('failed'))
   const read = (task_id: string) => call('task_output', { task_id })
   expect(await team.results(`${read('Capped')} ${read('Long')} ${read('Broken')}`)).toEqual([
     expect.stringMatching(/So far\.\n\n\[It reached its step limit/),

@@ -154,15 +154,19 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
     )
     return emptyEnd('other', message, raw.slice(0, 600))
   }
-  const message =
-    result.finish !== 'length'
-      ? translate('模型这次什么也没返回。可以重试一次；如果一直这样，把「详情」里的内容发给开发者看看。')
-      : turn.toolsOn
-        ? translate(
-            '模型一直在生成，写到长度上限也没有给出回答，多半是陷入了循环。本地模型带着工具时容易这样：关掉联网（或文件夹）后再试，或者换一个模型。',
-          )
-        : translate('模型一直在生成，写到长度上限也没有给出回答，多半是陷入了循环。可以重试，或者换一个模型。')
-  return emptyEnd('empty', message, raw.slice(0, 600) || translate('（返回为空）'))
+  return emptyEnd('empty', emptyText(turn, result.finish), raw.slice(0, 600) || translate('（返回为空）'))
+}
+
+function emptyText({ sub, toolsOn }: RunningTurn, finish: string | null | undefined): string {
+  if (finish === 'length')
+    return toolsOn
+      ? translate(
+          '模型一直在生成，写到长度上限也没有给出回答，多半是陷入了循环。本地模型带着工具时容易这样：关掉联网（或文件夹）后再试，或者换一个模型。',
+        )
+      : translate('模型一直在生成，写到长度上限也没有给出回答，多半是陷入了循环。可以重试，或者换一个模型。')
+  return sub // its card has no details
+    ? translate('模型没有给出回答。可以重试一次，或者换一个模型。')
+    : translate('模型这次什么也没返回。可以重试一次；如果一直这样，把「详情」里的内容发给开发者看看。')
 }
 
 function emptyEnd(kind: ChatErrorInfo['kind'], message: string, detail: string): Move {
