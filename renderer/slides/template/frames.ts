@@ -49,7 +49,7 @@ import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
 import { pageForSentences } from './pages/without-band'
 import { amongShapes } from './settle/among-shapes'
-import { freeFrom, isOnPanel, withEvenMargins, withinPanel } from './settle/body-room'
+import { freeFrom, inMiddleAsTitle, isOnPanel, withEvenMargins, withinPanel } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 import { withTitleOnTag } from './settle/title-tags'
 
@@ -157,7 +157,7 @@ async function usualPages(
   const frame = withBodyBesideTitle(await ready(usual), sistersOf(usual.part))
   const { plate } = frame.body ?? {}
   const ground = await draw([...frame.under, ...(plate ? [plate] : [])])
-  const even = withinPanel(withEvenMargins(withLowerBody(frame, ground), ground), ground)
+  const even = inMiddleAsTitle(withinPanel(withEvenMargins(withLowerBody(frame, ground), ground), ground), page)
   const placed = overMark(withUsualAir(even, examples.contents, oldSlides, page), moving)
   const content = { ...placed, isOnPanel: !!plate || isOnPanel(placed, ground), freeFrom: freeFrom(placed, ground) }
   const higher = withHigherBody(content, ground)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { Ground } from '../../look/ground'
-import { freeFrom, isOnPanel } from './body-room'
+import { freeFrom, inMiddleAsTitle, isOnPanel } from './body-room'
 
 const frame: TemplateFrame = {
   part: 'layout',
@@ -34,4 +34,14 @@ test("content keeps to a pale panel of the page's picture that begins right abov
   }
   const higher = { ...frame, body: { x: 40, y: 126, w: 880, h: 300 } }
   expect([120, 300, 60].map(panel => isOnPanel(higher, paperWith(panel)))).toEqual([true, false, false])
+})
+
+test.each([
+  ['a little beside it', 'c', 150, 760, [150, 660]],
+  ['far beside it, next to a drawing', 'c', 300, 620, [300, 620]],
+  ['under a title at the left', 'l', 150, 760, [150, 760]],
+] as const)('content stands in the middle as its title does: %s', (_, align, x, w, expected) => {
+  const title = { x: 40, y: 20, w: 880, h: 80, align }
+  const { body } = inMiddleAsTitle({ ...frame, title, body: { x, y: 180, w, h: 300 } }, usualPage)
+  expect([body?.x, body?.w]).toEqual(expected)
 })

@@ -119,6 +119,25 @@ export function withinPanel(frame: TemplateFrame, ground: Ground): TemplateFrame
   return { ...frame, body: { ...body, ...inner }, points: points && movedTo(points, inner) }
 }
 
+/** The same with its content in the middle of the page where the title stands there: a little beside it looks like a slip. */
+export function inMiddleAsTitle(frame: TemplateFrame, page: Box): TemplateFrame {
+  const { title, body, points, sides } = frame
+  const offOf = (one: Pick<Box, 'x' | 'w'>) => middleAcross(one) - middleAcross(page)
+  if (!body || title?.align !== 'c' || title.turn || Math.abs(offOf(title)) > 12) return frame
+  const centred = <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides): Sides => {
+    const off = offOf(one)
+    const isSlip = Math.abs(off) > 12 && Math.abs(off) < 0.07 * page.w
+    return isSlip ? { ...one, x: one.x + Math.max(0, -2 * off), w: one.w - 2 * Math.abs(off) } : one
+  }
+  const inner = centred(body)
+  return {
+    ...frame,
+    body: inner,
+    sides: sides && centred(sides),
+    points: points && inner !== body ? movedTo(points, { x: inner.x, w: inner.w }) : points,
+  }
+}
+
 /** Right above the body, an edge runs across the picture of the page. */
 export function isOnPanel({ title, body, under }: TemplateFrame, ground: Ground): boolean {
   const isPicture = under.some(one => one.t === 'image' && liesInside(ground.page, one, 4))
