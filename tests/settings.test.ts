@@ -19,6 +19,11 @@ test('a service needs an address and a key; what is set survives a kill, and wha
   try {
     await openSettingsTab(program.page, 'Providers')
     await program.page.getByRole('button', { name: /^Custom provider/ }).click()
+    await program.page.setViewportSize({ width: 683, height: 384 }) // a small screen with large text
+    const rightEdge = (selector: string) =>
+      program.page.locator(selector).evaluate(element => element.getBoundingClientRect().right)
+    expect(await rightEdge('.seg-btn[data-v=anthropic]')).toBeLessThan(await rightEdge('.provider-main'))
+    await program.page.setViewportSize({ width: 1240, height: 820 })
     await program.page.getByRole('textbox', { name: 'API URL' }).fill(new URL(service.baseURL).origin)
     await program.page.getByLabel('API Key', { exact: true }).fill('practice-key')
     await program.page.keyboard.press('Tab')
