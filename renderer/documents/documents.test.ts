@@ -457,8 +457,8 @@ test('a saved mail is read in its own words, and so is what is attached', async 
     'From: 李雷 <a@b.c>\nSubject: März €\n\n明天停水\n\n附件（路径是这封邮件的路径加上文件名，比如 a.eml/März.csv）：\n\n--- März.csv (3 B) ---\na,b\n\n--- a.png (2 B) ---',
   )
   const shop =
-    'Content-Type: multipart/mixed; boundary=a\n\n--a\nContent-Type: multipart/alternative; boundary=ab\n\n--ab\nContent-Type: text/plain\n\n \n--ab\nContent-Type: text/html\n\n<p>Your order</p>\n--ab--\n--a--'
-  expect(await extractText('c.eml', strToU8(shop))).toBe('Your order')
+    'Content-Type: multipart/mixed; boundary=a\n\n--a\nContent-Type: multipart/alternative; boundary=ab\n\n--ab\nContent-Type: text/plain\n\n \n--ab\nContent-Type: text/html\n\n<p>Your order</p><table><tr><td>Lamps</td><td>2</td><td>80 €</td></tr></table>\n--ab--\n--a--'
+  expect(await extractText('c.eml', strToU8(shop))).toBe('Your order\nLamps 2 80 €')
   const page =
     'Content-Transfer-Encoding: quoted-printable\nContent-Type: text/html; charset=gb18030\n\n<style>a</style><p>=C4=E3=\n here</p><p>Now</p>'
   expect(await extractText('b.eml', strToU8(page))).toBe('你 here\nNow')
