@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { startProgram } from './program/program'
 import { answerEnded, attach } from './program/user'
@@ -99,7 +100,13 @@ test('the message box: an input method, pasted pictures and tables, undone repla
     const stored = () => readdirSync(join(program.root, 'orva-data/attachments'))
     const sent = stored()
     await attach(page, { name: 'unsent.txt', mimeType: 'text/plain', buffer: Buffer.from('For later') })
-    expect(stored()).toHaveLength(sent.length + 1)
+    const scan = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
+      .tiff()
+      .toBuffer()
+    await attach(page, { name: 'scan.tif', mimeType: 'image/tiff', buffer: scan })
+    const shown = page.getByAltText('scan.tif')
+    await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(40)
+    expect(stored()).toHaveLength(sent.length + 2)
     await page.reload()
     await expect.poll(stored).toEqual(sent)
   } finally {

@@ -72,8 +72,12 @@ function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
 }
 
 /** Photos as iPhones take them, and what scanners write: browsers read neither. */
+export function becomesJpeg({ name, type }: Pick<File, 'name' | 'type'>): boolean {
+  return /\.(hei[cf]|tiff?)$/i.test(name) || /^image\/(hei[cf]|tiff)$/.test(type)
+}
+
 async function asJpeg(file: File): Promise<File> {
-  if (!/\.(hei[cf]|tiff?)$/i.test(file.name) && !/^image\/(hei[cf]|tiff)$/.test(file.type)) return file
+  if (!becomesJpeg(file)) return file
   if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
   const bytes = await bytesOf(file)
   const pages = pagesInTiff(bytes)

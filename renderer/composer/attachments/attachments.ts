@@ -5,6 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { Mention } from '../../content/mentions/mention-words'
 import {
   attachmentKindOf,
+  becomesJpeg,
   cleanIpcError,
   composerFilesBus,
   dropAttachments,
@@ -54,9 +55,8 @@ function chipFromFile(file: File): PendingAttachment {
     name: file.name || translate('粘贴的图片.png'),
     size: file.size,
     kind,
-    // An iPhone's photo shows when it has become a JPEG.
-    ...((kind === 'image' || kind === 'video') &&
-      !/\.hei[cf]$/i.test(file.name) && { preview: URL.createObjectURL(file) }),
+    // An iPhone's photo, or a scan, shows when it has become a JPEG.
+    ...((kind === 'image' || kind === 'video') && !becomesJpeg(file) && { preview: URL.createObjectURL(file) }),
     status: 'loading',
   }
 }
