@@ -353,6 +353,9 @@ test('a photo that was taken upright stands so on an upright page, and in a Word
   })
   const [page] = await coloursIn(await space.run('write_file', { path: 'photo.pdf', file: 'photo.jpg' }))
   expect(page?.red).toBeGreaterThan(40)
+  space.write('scan.tif', await plain('red', 600, 400).tiff().toBuffer())
+  const [scan] = await coloursIn(await space.run('write_file', { path: 'scan.pdf', file: 'scan.tif' }))
+  expect(scan?.red).toBeGreaterThan(90)
   await space.run('read_file', { path: 'a.docx' })
   const [old_string, new_string] = ['Quarterly report', 'Quarterly report<img src="photo.jpg" width="120">']
   const edited = await space.run('edit_file', { path: 'a.docx', old_string, new_string })

@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { isWebPage } from '../../../shared/basics/file-types'
+import { pagesInTiff } from '../../../shared/formats/tiff'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
@@ -64,7 +65,8 @@ export async function printFile(
   if (ending === '.csv' && /^(?:xlsx?|ods)$/.test(ext)) return asCsv({ bytes, ext }, context)
   const newer = newerKinds[ending]?.has(ext) && (await asNewer({ bytes, ext }, ending, context))
   if (newer) return newer
-  if (ending === '.pdf' && (isPictureName(`.${ext}`) || ext === 'heic')) return printPicture(from, bytes, context)
+  if (ending === '.pdf' && (isPictureName(`.${ext}`) || /^(?:heic|tiff?)$/.test(ext)))
+    return printPicture(from, bytes, context)
   if (ending !== '.pdf' || !/^(?:docx?|xlsx?|pptx?|od[tsp])$/.test(ext)) return null
   const pdf =
     (ext === 'pptx' && (await context.printDeck?.(from))) || (await convertOffice(bytes, [ext, 'pdf'], context.signal))
@@ -122,12 +124,21 @@ async function textIn(
   return text
 }
 
+/** Of a side: for its shape alone, no picture is made smaller. */
+const mostPixels = 100_000
+
 /** Alone on its page. Photos of papers are often photos of pages. */
 async function printPicture(from: string, bytes: Uint8Array, context: FileToolContext): Promise<Printed> {
   const pictures = context.browser?.platform.pictures
-  const { w = 0, h = 0 } = probeMedia((pictures && (await heicToJpeg(bytes, pictures))) ?? bytes) ?? {}
+  const shown =
+    pictures &&
+    ((await heicToJpeg(bytes, pictures)) ??
+      (await pictures.lighten(bytes, mostPixels, Number.POSITIVE_INFINITY))?.bytes)
+  const { w = 0, h = 0 } = probeMedia(shown ?? bytes) ?? {}
   const style = `@page { size: A4 ${w > h ? 'landscape' : 'portrait'}; margin: 0 }
     body { margin: 0 } img { display: block; width: 100vw; height: 100vh; object-fit: contain }`
   const html = `<!doctype html><style>${style}</style><img src="${encodeURIComponent(from)}">`
-  return printPage({ html, path: resolveToolPath('picture.html', context.roots) }, context)
+  const printed = await printPage({ html, path: resolveToolPath('picture.html', context.roots) }, context)
+  const pages = pagesInTiff(bytes)
+  return pages > 1 ? { ...printed, note: ` ${translate('它有 {0} 页，这里只有第 1 页', pages)}` } : printed
 }
