@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block } from '../../../../shared/office/template.fixture'
+import { block, shape, xfrm } from '../../../../shared/office/template.fixture'
 import { design, framesOf, plain } from '../template.fixture'
 
 const readWith = (...drawn: string[]) => framesOf(design('m', plain, drawn))
@@ -15,4 +15,16 @@ test('without a title, its band goes with the tab that crosses it, and a drawing
     readWith(top, block([0, 520, 960, 20], 'AA0001')),
   ])
   expect([framed.content.untitled, footed.content.untitled?.under.length]).toEqual([undefined, 1])
+})
+
+test('a short rule over small notes goes with them, and one over larger words stays', async () => {
+  const rule = block([40, 450, 110, 1], 'AA0001')
+  const noted = (size: number) => {
+    const look = `<a:lstStyle><a:lvl1pPr><a:defRPr sz="${100 * size}"/></a:lvl1pPr></a:lstStyle>`
+    const notes = shape(xfrm([40, 452, 700, 24]), `<p:txBody>${look}</p:txBody>`, '<p:ph type="body" idx="22"/>')
+    return framesOf(design('m', { obj: [...plain.obj, rule, notes] }))
+  }
+  const [small, large] = await Promise.all([noted(8), noted(18)])
+  expect([small.content.under, large.content.under.length]).toEqual([[], 1])
+  expect(small.content.copy?.instead).toEqual([])
 })

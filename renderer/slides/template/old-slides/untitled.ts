@@ -1,7 +1,7 @@
 // Some of what a template draws goes with a title: the plate under it, the brackets and marks beside it, the line that
 // parts it from the rest. A slide without a title does without them.
 import { chroma } from '../../../../shared/slides/colors'
-import type { Box, Size, SlideElement, TemplateCopy } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TemplateCopy, TextPlace } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
@@ -141,15 +141,15 @@ const isRuleOver = (look: SlideLook, title: Box, page: Size) =>
 
 /**
  * A frame whose master or layout draws what slides are better without: the slide then hides all that these draw, and has
- * the rest itself. Confetti in the midst of the words goes from each, what is drawn for a title
- * from slides without one.
+ * the rest itself. Confetti in the midst of the words goes from each, as does a rule over notes that nobody
+ * writes, what is drawn for a title from slides without one.
  */
 export function withoutStrays(frame: TemplateFrame, layout: TemplateLayout, title: Box | undefined): TemplateFrame {
   if (frame.copy?.instead) return frame
   const drawn = drawnOn(layout)
   const looks = drawn.flatMap(({ look }) => look ?? [])
   const places = [title, frame.body].flatMap(place => place ?? [])
-  const strays = looks.filter(look => isConfetti(look, places, looks))
+  const strays = looks.filter(look => isConfetti(look, places, looks) || isOverNotes(look, layout))
   const untitled = title ? withoutTitle(looks, { box: title }, layout.context.page, []) : looks
   const hide = (of: Drawn, gone: SlideLook[], id: string) =>
     hiding(of, gone, drawn, { slide: layout.part, id: `${frame.copy?.id ?? layout.part} ${id}` })
@@ -209,3 +209,17 @@ function isConfetti({ box, hasPicture }: SlideLook, places: Box[], looks: SlideL
     other => other.box === box || Math.max(other.box.w, other.box.h) > 200 || !isTouching(box, other.box),
   )
 }
+
+/** A short stroke parts small notes at the foot of the page from its content. */
+function isOverNotes({ box, hasPicture }: SlideLook, { texts, context: { page } }: TemplateLayout): boolean {
+  const isStroke = !hasPicture && box.h <= 3 && box.w > 24 && box.w < 0.5 * page.w
+  const isUnder = ({ look }: TextPlace) => {
+    const { box: notes, size = Infinity } = look ?? {}
+    const isClose = !!notes && Math.abs(notes.x - box.x) < 16 && notes.y >= box.y - 4 && notes.y < box.y + 16
+    return isClose && size <= largestNotes && notes.h < 0.15 * page.h
+  }
+  return isStroke && box.y > 0.7 * page.h && texts.some(isUnder)
+}
+
+/** In points. */
+const largestNotes = 12
