@@ -464,6 +464,20 @@ test('a saved mail is read in its own words, and so is what is attached', async 
   expect(await extractText('b.eml', strToU8(page))).toBe('你 here\nNow')
 })
 
+test('links of a mail that is only a page keep their addresses, unless they are their words', async () => {
+  const links = [
+    '<a href="https://meet.example/j/8?pwd=a&amp;b=c"><b>Join</b></a>',
+    '<a href="https://shop.example/"><img src="a.png" alt="Shop"></a>',
+    '<a href="https://x.example/">x.example</a>',
+    '<a href="mailto:zoe@x.example">zoe@x.example</a>',
+    '<a href="#top">Up</a><img src="https://track.example/1.gif">',
+  ]
+  const mail = `Content-Type: text/html\n\n${links.map(link => `<p>${link}</p>`).join('')}`
+  expect(await extractText('a.eml', strToU8(mail))).toBe(
+    'Join <https://meet.example/j/8?pwd=a&b=c>\nShop <https://shop.example/>\nx.example\nzoe@x.example\nUp',
+  )
+})
+
 test('a letter in RTF is read without its code', async () => {
   const rtf = String.raw`{\rtf1\ansi\ansicpg936{\fonttbl{\f0 Arial;}}{\*\generator X;}\f0\b Dear\b0  Mr \{X\},\par
 \uc1 \u8364?5 \'c4\'e3\tab end{\footer 1}}`

@@ -11,7 +11,7 @@ import type { TextBudget } from './text-budget'
 export async function mailText(path: string, bytes: Uint8Array, budget: TextBudget, textOf: TextOf): Promise<string> {
   const { heads, text, html, files } = readMail(bytes)
   const head = Object.entries(heads).flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
-  const parts = [head.join('\n'), (text || paragraphsOfHtml(html)).trim()]
+  const parts = [head.join('\n'), (text || paragraphsOfHtml(html, { links: true })).trim()]
   if (files[0] && !path.includes('/')) {
     parts.push(translate('附件（路径是这封邮件的路径加上文件名，比如 {0}）：', `${path}/${files[0].name}`))
   }

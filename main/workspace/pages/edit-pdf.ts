@@ -4,7 +4,7 @@ import type { DiffRow } from '../../../shared/workspace'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
 import { screen, withFolderPage } from './folder-page'
-import { pagesNamed } from './pdf-pages'
+import { pagesNamed, refusePdf } from './pdf-pages'
 
 /** HTML that is put over pages: "#2", or all of them. */
 export const isOverlay = ({ find, replace }: TextEdit) =>
@@ -19,7 +19,8 @@ export async function editPdf(
 ): Promise<{ bytes: Uint8Array; diff: DiffRow[] }> {
   const { fillPdfForm, signal } = context
   const words = edits.filter(edit => !isOverlay(edit))
-  const filled = words.length > 0 ? await fillPdfForm?.(bytes, words, signal).catch(refuse) : { bytes, changes: [] }
+  const filled =
+    words.length > 0 ? await fillPdfForm?.(bytes, words, signal).catch(refusePdf(path)) : { bytes, changes: [] }
   if (!filled) {
     throw new ToolInputError(
       translate(
@@ -35,14 +36,10 @@ export async function editPdf(
   ])
   let made = filled.bytes
   for (const { find, replace } of edits.filter(isOverlay)) {
-    made = await withOverlay(made, find, replace, context)
+    made = await withOverlay({ path, bytes: made }, find, replace, context)
     diff.push(row('+', find.trim() || '#1-', replace.replace(/<[^<>]*>/g, ' ').trim() || '▣'))
   }
   return { bytes: made, diff }
-}
-
-function refuse(error: Error): never {
-  throw new ToolInputError(error.message)
 }
 
 /** More would take minutes. */
@@ -52,13 +49,13 @@ const pixelsToPoint = 96 / 72
 const sharpness = 2
 
 async function withOverlay(
-  bytes: Uint8Array,
+  { path, bytes }: { path: string; bytes: Uint8Array },
   asked: string,
   html: string,
   context: FileToolContext,
 ): Promise<Uint8Array> {
   const { pdfPageSizes, stampPdf, signal } = context
-  const sizes = await pdfPageSizes?.(bytes, signal).catch(refuse)
+  const sizes = await pdfPageSizes?.(bytes, signal).catch(refusePdf(path))
   if (!sizes || !stampPdf) throw new Error('no window draws PDFs')
   const pages = pagesNamed(asked.replace('#', '') || '1-', sizes.length)
   if (pages.length === 0) throw new ToolInputError(`the PDF has ${sizes.length} pages`)

@@ -389,5 +389,13 @@ test('pages of PDFs become a new PDF, in the order in which they are named', asy
   })
   expect((await write('page.jpg', { file: 'c.pdf' })).text).toContain('c.pdf#1')
   space.write('e.pdf', '%PDF-')
-  expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).ok).toBe(false)
+  expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).text).toContain('e.pdf: ')
+})
+
+test('a locked PDF is told by its name, where it is joined with others and where something is put over it', async () => {
+  const locked = readFileSync('tests/documents/paper-locked.pdf')
+  const space = spaceWith({ 'a.pdf': readFileSync('tests/documents/report.pdf'), 'b.pdf': locked })
+  const joined = await space.run('write_file', { path: 'c.pdf', file: 'a.pdf + b.pdf' })
+  const stamp = { path: 'b.pdf', old_string: '', new_string: '<b>Draft</b>' }
+  for (const { text } of [joined, await space.run('edit_file', stamp)]) expect(text).toContain('b.pdf 有密码保护')
 })

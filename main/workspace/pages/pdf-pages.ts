@@ -17,17 +17,31 @@ export async function joinPdfPages(
   context: FileToolContext,
 ): Promise<Uint8Array | null> {
   if (!/#\d[\d\s,-]*$|\s\+\s/.test(asked)) return null
-  const parts: PdfPart[] = []
+  const parts: (PdfPart & { file: string })[] = []
   for (const part of asked.split(/\s\+\s/)) {
     const [, file = part, pages] = /^(.*)#(\d[\d\s,-]*)$/.exec(part) ?? []
     const found = await read(file.trim())
     const pdf = found?.ext === 'pdf' ? found : found && (await printFile(file.trim(), found, '.pdf', context))
     if (!pdf) throw new ToolInputError(translate(found ? '不是 PDF：{0}' : '不存在：{0}', file))
-    parts.push({ bytes: pdf.bytes, ranges: pages ? rangesIn(pages) : [[1]] })
+    parts.push({ file: file.trim(), bytes: pdf.bytes, ranges: pages ? rangesIn(pages) : [[1]] })
   }
   const size = parts.reduce((sum, { bytes }) => sum + bytes.length, 0)
   if (size > largestPdfs) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(size)))
-  return context.takePdfPages?.(parts, context.signal) ?? null
+  try {
+    return (await context.takePdfPages?.(parts, context.signal)) ?? null
+  } catch (error) {
+    for (const { file, bytes } of parts) await context.pdfPageSizes?.(bytes, context.signal).catch(refusePdf(file))
+    throw error
+  }
+}
+
+/** The reader doesn't know which file it has, and of a locked one only says that it got no password. */
+export const refusePdf = (file: string) => (error: Error) => {
+  throw new ToolInputError(
+    /password/i.test(error.message)
+      ? translate('{0} 有密码保护，打不开。请用户先存一份没有密码的，再试', file)
+      : `${file}: ${error.message}`,
+  )
 }
 
 /** "2, 4-5, 8-": the last one goes to the end. */
