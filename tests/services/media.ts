@@ -13,7 +13,8 @@ import { practicePicture, sendClip } from './media-files'
  *   !stall     the first download stops half-way           !noranges  and is then sent from its start
  *   !page      an error page at the result's address       !gone      there, and at the service's own copy
  *   !no401     the result's address answers 401, or any other status, until the prompt is changed
- *   !byurl     a picture comes as an address
+ *   !byurl     a picture comes as an address              !listed    the same, under "images"
+ *   !politely  refused with a status that means success
  *   !signedout polls answer 401 until `finishHeld`
  *   !unknown   the model does not exist, nor does the second interface
  *   !shapeless a picture's size or ratio is refused
@@ -164,6 +165,7 @@ export class PracticeMedia {
     }
     if (has('old') && path === '/v1/videos') return refusal(404, 'Invalid URL (POST /v1/videos)')
     if (has('filter') || isSecond) return refusal(400, 'Your request was rejected by the safety system.')
+    if (has('politely')) return [200, { code: 1113, msg: 'Your account is in arrears' }]
     if (has('shapeless') && (body.size || body.aspect_ratio)) return refusal(400, 'Unknown parameter: size')
     if (has('busy') && this.jobs.some(job => !job.ended)) return refusal(429, 'Too many tasks are running.')
 
@@ -179,7 +181,9 @@ export class PracticeMedia {
       .map(Number)
     const picture = await practicePicture(number, w / h, this.pictureHeight)
     job.ended = true
-    if (has('byurl')) return [200, { data: [{ url: `http://${job.headers.host}/files/${id}.mp4` }] }]
+    const list = [{ url: `http://${job.headers.host}/files/${id}.mp4` }]
+    if (has('listed')) return [200, { images: list }]
+    if (has('byurl')) return [200, { data: list }]
     return [200, { data: [{ b64_json: picture.toString('base64') }] }]
   }
 

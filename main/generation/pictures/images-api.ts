@@ -4,7 +4,7 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import type { MediaFile } from '../../chat'
 import { HttpError, type MultipartFile, normalizeUsage, refusalKind } from '../../models'
 import { dataUrlOf, log } from '../../shell'
-import { pickPath } from '../service/answers'
+import { pickPath, reasonIn } from '../service/answers'
 import { callService, postForm, postJson } from '../service/call-service'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import type { GenInput, MediaTask } from '../services'
@@ -14,7 +14,7 @@ export interface PictureAttempt {
   srcs: string[]
   /** Null: the service counted nothing. */
   usage: RequestUsage | null
-  /** What a model that was asked by chat wrote besides. */
+  /** What a model that was asked by chat wrote besides, or why there is no picture. */
   said?: string
 }
 
@@ -52,12 +52,12 @@ export async function requestPictures(
         postJson({ model: model.id, ...fields, ...pictureField(files), n: 1 }),
       )
   const srcs: string[] = []
-  for (const item of [pickPath(answer, 'data')].flat()) {
+  for (const item of [pickPath(answer, 'data|images')].flat()) {
     const data = asText(pickPath(item, 'b64_json'))
     const address = data ? `data:application/octet-stream;base64,${data}` : asText(pickPath(item, 'url'))
     if (address) srcs.push(await fetchResult(making, makerOf(provider), 'image', address))
   }
-  return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')) }
+  return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')), said: reasonIn(answer) }
 }
 
 /** Seedream has no address for edits. At its maker's service a model may bear any name. */

@@ -69,6 +69,15 @@ test.each([
   expect(slots[0]?.error).toContain('服务商可能已经做好并照常计费')
 })
 
+test.each([
+  ['generate_image', '!politely', 'Error: 图片模型没有画出图片，它说：Your account is in arrears'],
+  ['generate_video', '!politely', 'Error: 生成失败：Your account is in arrears'],
+  ['generate_image', '!listed', 'Done'],
+])('%s: the service answers in its own way (%s)', async (tool, prompt, result) => {
+  const making = await startGenerating()
+  expect((await making.call(tool, { prompt })).text).toContain(result)
+})
+
 test('a picture that may be paid for by chat is not ordered again by the Images API', async () => {
   const making = await startGenerating({ models: [{ id: 'flux-1' }], answer: () => '#error gateway' })
   expect((await making.call('generate_image', { prompt: 'A lake' })).text).toContain('照常计费')

@@ -32,6 +32,11 @@ export function pickText(answer: unknown, paths: string | undefined): string {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
+/** Why an answer without a result has none. Some services refuse with a status that means success. */
+export function reasonIn(answer: unknown): string {
+  return pickText(answer, 'error.message|error.msg|error|message|msg|detail')
+}
+
 /** 0 to 100, as a number or as "45%". */
 export function pickPercentage(answer: unknown, paths: string): number | undefined {
   const value = Number.parseFloat(pickText(answer, paths))

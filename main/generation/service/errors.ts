@@ -5,11 +5,13 @@ import { translate } from '../../../shared/texts/translate'
 import type { ReferenceMedia } from '../../chat'
 import {
   classifyChatError,
+  describeRequestError,
   HttpError,
   isBrokenOff,
   isEndpointMissing,
   type RefusalKind,
   refusalKind,
+  serverErrorText,
   taskIdOf,
 } from '../../models'
 import { log, withoutKeys } from '../../shell'
@@ -91,6 +93,10 @@ export function failedGenJob(what: string, model: string, { message, detail, tas
 function explained(error: unknown, model: string): ChatErrorInfo {
   if (!(error instanceof MediaApiError)) {
     const failure = classifyChatError(error, { model })
+    // Which lengths or sizes it takes, only the service can say.
+    const isRefused = failure.kind === 'other' && error instanceof HttpError && refusalKind(error) === 'value'
+    if (isRefused && serverErrorText(error.body))
+      return { ...failure, message: describeRequestError(error), detail: '' }
     // With a task's id it can still be fetched.
     if (taskIdOf(error) || !isBrokenOff(error)) return failure
     const message = translate('等结果时连接断了。服务商可能已经做好并照常计费：重做之前，先到它的后台看看。')

@@ -76,6 +76,11 @@ test('the headers of a template fetch the result, too, where it lies at the same
   expect(download?.[1]?.headers).toMatchObject({ 'x-key': 'practice-key' })
 })
 
+test('a refused setting is told in the words of the service, which alone knows what it takes', () => {
+  const refused = new HttpError(400, '{"error":{"message":"Invalid value: 12. Supported values are: 4, 8."}}')
+  expect(explainGenError(refused, 'm')).toMatchObject({ message: expect.stringContaining('4, 8'), detail: '' })
+})
+
 test('failures name a refund, and reference sounds as a likely cause', () => {
   const moderated = Object.assign(new MediaApiError(400, '', 'Rejected by moderation'), {
     refunded: 500_000,

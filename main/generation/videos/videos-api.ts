@@ -6,7 +6,7 @@ import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import type { MediaFile, ReferenceMedia } from '../../chat'
 import { joinApiUrl } from '../../models'
-import { pickPath, pickPercentage, pickText } from '../service/answers'
+import { pickPath, pickPercentage, pickText, reasonIn } from '../service/answers'
 import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
 import { failureIn, MediaApiError, ResultGone } from '../service/errors'
 import { fetchResult, fetchVideoContent, makerOf } from '../service/fetch-result'
@@ -35,7 +35,10 @@ export async function submitVideo(
 ): Promise<{ id: string; answer: unknown }> {
   const answer = await callService(making, route.provider, '/videos', await requestOf(making, route, input))
   const id = pickText(answer, 'id|task_id|data.id')
-  if (!id) throw failureIn(answer, translate('视频接口没有返回结果'), 0)
+  if (!id) {
+    const reason = reasonIn(answer)
+    throw failureIn(answer, reason ? translate('生成失败：{0}', reason) : translate('视频接口没有返回结果'), 0)
+  }
   return { id, answer }
 }
 
