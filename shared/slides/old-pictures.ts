@@ -3,7 +3,7 @@ import type { Box, Size } from './elements'
 import { namesUndertaking } from './names'
 
 const work =
-  /screen ?shot|bildschirm(foto|aufnahme)|capture.d.(é|e)cran|captura.de.(pantalla|tela)|schermafbeelding|schermopname|schermata|skärmbild|skjermbilde|skærmbillede|zrzut ekranu|(снимок|скриншот)|截[图圖屏]|スクリーンショット|스크린샷|whatsapp|text message|\bchat\b|\b(chart|diagram)\b|diagramm|\bgraph (of|with|showing)|graphique à|gráfico de|grafico a|wykres|диаграмма|图表|圖表|グラフ|차트|^table\b|table with (numbers|text|words|data)/i
+  /screen ?shot|bildschirm(foto|aufnahme)|capture.d.(é|e)cran|captura.de.(pantalla|tela)|schermafbeelding|schermopname|schermata|skärmbild|skjermbilde|skærmbillede|zrzut ekranu|(снимок|скриншот)|截[图圖屏]|スクリーンショット|스크린샷|whatsapp|text message|\bchat\b|\b(chart|diagram)\b|diagramm|\b(equation|formula)\b|équation|ecuaci[oó]n|equação|equazione|gleichung|vergelijking|równanie|уравнение|公式|方程|数式|수식|\bgraph (of|with|showing)|graphique à|gráfico de|grafico a|wykres|диаграмма|图表|圖表|グラフ|차트|^table\b|table with (numbers|text|words|data)/i
 const mark =
   /\b(signature|draft)\b|unterschrift|entwurf|handtekening|assinatura|podpis|подпись|brouillon|borrador|署名|签名|簽名|서명|草稿/i
 const stamp = /\bdraft\b|entwurf|brouillon|borrador|草稿/i

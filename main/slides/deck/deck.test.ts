@@ -110,6 +110,7 @@ test.each<[Record<string, unknown>, string]>([
   [{ slides: Array(61).fill(slide('a')) }, 'at most 60 slides in one deck (got 61)'],
   [{ from: 'd1', edits: [{ after: 0, insert: Array(58).fill(slide('a')) }] }, 'at most 60 slides in one deck (got 61)'],
   [{ slides: one, logo: 'v1' }, 'logo: "v1" is not a picture in this conversation (the pictures: i1, i4)'],
+  [{ slides: one, logo: 'p1' }, `logo: "p1" is the template's own and shows only where its slides have it`],
   [{ slides: one, logo: 'i3' }, 'logo: i3 is still being made'],
   [{ slides: one, style: { backdrop: '@I4' } }, 'style backdrop: the file of i4 is gone'],
   [{ slides: one, template: 't2' }, 'template: "t2" is not a PowerPoint file the user sent (they sent: t1 "lab.pptx")'],

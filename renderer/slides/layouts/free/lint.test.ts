@@ -27,6 +27,7 @@ test.each<[string, SlideElement[], string[]]>([
     [words(295), words(10), box()],
     ['a box (at x 100, y 100, 200×60) covers part of "Hello"'],
   ],
+  ['a box that ends in the room under the letters', [words(100, { line: 26 }), box({ y: 137 })], []],
   ['a frame through words', [frame, words(250)], ['the line of a frame (x 100–300, y 100–160) cuts through "Hello"']],
   ['a frame hidden by the box of the words', [frame, box({ x: 250 }), words(250)], []],
   [

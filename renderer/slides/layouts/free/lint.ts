@@ -58,8 +58,9 @@ type PlaceOf = (element: SlideElement) => number
 
 function* againstFills(words: Words, filled: Shape[], placeOf: PlaceOf): Generator<Finding> {
   for (const shape of filled) {
-    const shared = crossing(words, shape)
-    if (shared > 0 && placeOf(shape) > placeOf(words)) {
+    const isOver = placeOf(shape) > placeOf(words)
+    const shared = crossing(isOver ? lettersIn(words) : words, shape)
+    if (shared > 0 && isOver) {
       const text = inPoints`a ${kindOf(shape)} (at x ${shape.x}, y ${shape.y}, ${shape.w}×${shape.h}) covers part of ${quoted(words)} — move it, make it smaller, or put it behind`
       yield [`over ${placeOf(shape)}`, text]
     } else if (shared > areaOf(words) / 4 && !filled.some(isBetween(shape, words, placeOf))) {
@@ -68,6 +69,12 @@ function* againstFills(words: Words, filled: Shape[], placeOf: PlaceOf): Generat
       yield [`out ${placeOf(words)}`, text]
     }
   }
+}
+
+/** Over the first line and under the last one, the room between lines is free. */
+function lettersIn(words: Words): Box {
+  const leading = words.t === 'text' ? Math.max(0, words.line - words.size) : 0
+  return { x: words.x, y: words.y + leading / 2, w: words.w, h: words.h - leading }
 }
 
 /** Words on a disc that straddles the edge of a card, as numbers often do, have nothing to do with the card. */

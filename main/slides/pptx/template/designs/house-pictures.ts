@@ -13,6 +13,7 @@ import {
 import { isFarewell } from '../../../../../shared/slides/old-talk'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf } from './leaves'
+import { overlaps } from './places'
 
 export interface ReadSlide {
   slide: TemplateParts['slides'][number]
@@ -56,6 +57,7 @@ export class HousePictures {
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
+    if (this.isAmongLogos(leaf, i)) return true
     if (this.timesOf(leaf, i) > 1 && (this.isNamedAsHouse(leaf) || this.isEmblem(leaf, i))) return true
     if (([0, this.last].includes(i) || this.isFarewell(i)) && isAtEdges(leaf.box, this.size)) return true
     if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
@@ -97,6 +99,26 @@ export class HousePictures {
       other === i ? [] : leaves.filter(one => slide.rels[one.picture ?? ''] === part),
     )
     return all.length > 0 && all.every(one => Math.hypot(one.box.x - box.x, one.box.y - box.y) > 0.03 * cx)
+  }
+
+  /**
+   * Who pays for its work or takes part in it stands on a house's cover or last page, each with a logo that needs no words.
+   * Faces and steps have some beside them.
+   */
+  private isAmongLogos(leaf: Leaf, i: number): boolean {
+    const { slide, leaves = [] } = this.slides[i] ?? {}
+    const near = 0.02 * this.size.cx
+    const isCaptioned = ({ x, y, w, h }: Box) => {
+      const around = { x: x - near, y: y - near, w: w + 2 * near, h: h + 2 * near }
+      return leaves.some(({ words, box }) => words && overlaps(box, around))
+    }
+    const isLogo = (one: Leaf) =>
+      one.kind === 'picture' &&
+      this.isSmall(one) &&
+      !isPerson(one.told) &&
+      !/\.jpe?g$/i.test(slide?.rels[one.picture ?? ''] ?? '') &&
+      !isCaptioned(one.box)
+    return [0, this.slides.length - 1].includes(i) && isLogo(leaf) && leaves.filter(isLogo).length >= leastLogos
   }
 
   /** Whatever lies behind the thanks at its end sets a mood for any talk. */
@@ -164,6 +186,9 @@ export class HousePictures {
     return (box.w * box.h) / this.size.cx / this.size.cy
   }
 }
+
+/** Fewer may be what the old talk showed. */
+export const leastLogos = 3
 
 /** A telephone number, or where to write. */
 const contact = /@|www\.|\p{Nd}{3}[\p{Nd} .-]{4,}/u

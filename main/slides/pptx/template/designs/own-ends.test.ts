@@ -176,3 +176,20 @@ test("a row of the company's products stays on its cover, and one of people who 
   for (const others of [['Ann', 'Ben', 'Eve'], Array(3).fill('Image'), Array(3).fill('Client')])
     expect(goneWith(...others)).toEqual([[1, 2, 3], 1])
 })
+
+test('logos that stand together on a last page make it a design and stay there, and pictures of what is said under them do not', () => {
+  const parts = ['barn', 'mill', 'wood', 'lake']
+  const placesBeside = (saysMore: boolean) => {
+    const logos = parts.flatMap((id, i) => [
+      picture(id, [40 + 220 * i, 360, 180, 70]),
+      ...(saysMore ? [words(`The ${id} in May`, [40 + 220 * i, 435, 180, 20])] : []),
+    ])
+    const all = [...['Owls', 'One', 'Two', 'Three'].map(said => page(said)), page('Supported by', '', logos)]
+    const rels = Object.fromEntries(parts.map(id => [id, `${id}.png`]))
+    const slides = all.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels, xml }))
+    const [last] = readOwnEnds(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }), ['s1', 's5'])
+    return last?.places.map(({ kind }) => kind)
+  }
+  expect(placesBeside(false)).toEqual(['title'])
+  expect(placesBeside(true)).toBeUndefined()
+})

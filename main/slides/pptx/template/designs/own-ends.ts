@@ -3,6 +3,7 @@ import { isFarewell } from '../../../../../shared/slides/old-talk'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import { leastLogos } from './house-pictures'
 import { type Chain, inheritedBy, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
@@ -32,11 +33,17 @@ export function readOwnEnds(
     // What the usual pages have as well makes no cover. The first page of a part may look the same.
     const isOwn = (kind: 'ground' | 'title') =>
       !!own[kind] && inner.filter(other => other[kind] === own[kind]).length <= inner.length / 5
-    const isBehind = ({ picture, box }: Leaf, order: number) =>
-      !!picture &&
-      box.w * box.h > 0.2 * size.cx * size.cy &&
-      !design.places.some(place => place.order === order && !place.housePicture)
-    const isDesigned = isOwn('ground') || isOwn('title') || own.leaves.some(isBehind) || showsDrawing(own.leaves, size)
+    const stays = ({ picture }: Leaf, order: number) =>
+      !!picture && !design.places.some(place => place.order === order && !place.housePicture)
+    const isBehind = (leaf: Leaf, order: number) =>
+      leaf.box.w * leaf.box.h > 0.2 * size.cx * size.cy && stays(leaf, order)
+    const isLogo = (leaf: Leaf, order: number) => !leaf.isPlaced && !design.gone?.includes(order) && stays(leaf, order)
+    const isDesigned =
+      isOwn('ground') ||
+      isOwn('title') ||
+      own.leaves.some(isBehind) ||
+      own.leaves.filter(isLogo).length >= leastLogos ||
+      showsDrawing(own.leaves, size)
     if (isDesigned) return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
     // Its layout has that look already, whatever it is called: the model is told of that.
     const isOnlyOne = slides.filter(({ slide }) => slide.layout === own.slide.layout).length === 1
