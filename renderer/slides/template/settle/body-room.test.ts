@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { Ground } from '../../look/ground'
-import { freeFrom, inMiddleAsTitle, isOnPanel } from './body-room'
+import { paint } from '../template.fixture'
+import { freeFrom, inMiddleAsTitle, isOnPanel, underHead } from './body-room'
 
 const frame: TemplateFrame = {
   part: 'layout',
@@ -44,4 +45,15 @@ test.each([
   const title = { x: 40, y: 20, w: 880, h: 80, align }
   const { body } = inMiddleAsTitle({ ...frame, title, body: { x, y: 180, w, h: 300 } }, usualPage)
   expect([body?.x, body?.w]).toEqual(expected)
+})
+
+test.each([
+  ['into its top', 160, 36, 206],
+  ['far into it, behind the words', 160, 80, 180],
+  ['not into it', 120, 56, 180],
+])('content begins under a small pale cloud that reaches %s', async (_, y, h, expected) => {
+  const sky = { t: 'rect' as const, ...usualPage, fill: '#E9F7FB' }
+  const under = [sky, { t: 'rect' as const, x: 800, y, w: 100, h, fill: '#FFFFFF' }]
+  const body = underHead(frame.body, { ...frame, under }, await paint(under))
+  expect([body?.y, (body?.y ?? 0) + (body?.h ?? 0)]).toEqual([expected, 480])
 })

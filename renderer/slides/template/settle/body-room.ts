@@ -1,4 +1,5 @@
 // What is left for the content of a slide.
+import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
@@ -63,6 +64,28 @@ export function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, 
   })
   return { ...body, h: Math.min(bottomOf(body), bottomOf(clear), ...drawn) - body.y }
 }
+
+/**
+ * A small cloud over the content may be too pale to disturb words, but a card that covers its foot would seem to be one
+ * piece with it.
+ */
+export function underHead(body: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): FrameBox | undefined {
+  if (!body) return undefined
+  const paper = ground.main(body)
+  const feet = under.flatMap(one => {
+    const box = boxOf(one)
+    const reach = bottomOf(box) - body.y
+    const isSmall = one.t !== 'text' && one.t !== 'line' && box.w < 0.3 * ground.page.w && box.h < 0.3 * ground.page.h
+    if (!isSmall || box.y >= body.y || reach <= 0 || reach > largestReach) return []
+    const covered = overlapOf(box, body)
+    return covered.w > footGap && colorDistance(ground.main(covered), paper) > 6 ? bottomOf(box) + inCard : []
+  })
+  const y = Math.max(body.y, ...feet)
+  return { ...body, y, h: bottomOf(body) - y }
+}
+
+/** What reaches further into the content is drawn behind it on purpose. */
+const largestReach = 24
 
 /**
  * A drawing that reaches a little into one corner takes from the height of the content, so that it ends as far from both

@@ -7,7 +7,7 @@ import type { Ground } from '../../look/ground'
 import type { DrawGround } from '../../look/ground-painter'
 import { given } from '../palette'
 import { besideTitle } from './beside-title'
-import { aboveFoot, besideCorner, cardOf, onPlate, roomFor, within } from './body-room'
+import { aboveFoot, besideCorner, cardOf, onPlate, roomFor, underHead, within } from './body-room'
 import { withBodyOverTitle } from './over-title'
 import {
   aroundMiddle,
@@ -85,7 +85,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const date = day && isClear(lineIn(day)) ? day : undefined
   const [ownTitle, sub, room] =
     title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
-  const whole = frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet
+  const whole = frame.role === 'content' ? underHead(aboveFoot(sheet, frame, ground), frame, ground) : sheet
   const body = besideCorner(place(whole, forWords), whole, ownTitle, ground)
   const isFree = (box: Box) => [ownTitle, body].every(one => !one || areaOf(overlapOf(seenBox(one), box)) === 0)
   const upright = frame.foot?.turn && isFree(seenBox(frame.foot)) ? place(frame.foot, atEase) : undefined
