@@ -35,9 +35,7 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
     const texts = steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
     const blocks = labels.map((label, i) => ({ label, text: texts[i], h: label.h + withGap(4, texts[i] ?? { h: 0 }) }))
     const sign = signIn(context, size)
-    // Beside the last one, the line goes on: with as many lines as any other, it is narrow.
-    const side = (turn: number) =>
-      tallest(blocks.filter((_, i) => i % 2 === turn || (count - 1) % 2 === turn)) + air + sign.h / 2
+    const side = (turn: number) => tallest(blocks.filter((_, i) => i % 2 === turn)) + air + sign.h / 2
     return {
       size,
       blocks,
@@ -61,9 +59,7 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   const top = contentTop(room, above + below + 2 * stem, context)
   const axis = top + above + stem
   const last = blocks.at(-1)
-  const highest = tallest(blocks) - withGap(4, last?.label ?? { h: 0 })
-  const words = [last?.label, last?.text && { ...last.text, h: highest }]
-  const { leftOf, wordsOf, rail } = lineOfDates(room, count, words, pitch - gap, sign, m)
+  const { leftOf, wordsOf, rail } = lineOfDates(room, count, [last?.label, last?.text], pitch - gap, sign, m)
   const stops = blocks.map(({ label, text, h }, i) => {
     const x = leftOf(i)
     const isOver = i % 2 === 0

@@ -5,7 +5,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { type DeckTheme, pickDeckTheme } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
-import { bottomOf, boxOf } from '../pieces/geometry'
+import { areaOf, bottomOf, boxOf, overlapOf } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
 
 const body = { x: 40, y: 120, w: 880, h: 360, size: 20 }
@@ -41,6 +41,17 @@ test.each([
     ...drawnOnPage(slide as unknown as SlideSpec, own as Partial<DeckTheme>).map(one => bottomOf(boxOf(one))),
   )
   expect((foot - body.y) / body.h).toBeGreaterThan(0.65)
+})
+
+test('the words of the last date keep clear of the line that leads to them, as all others do', () => {
+  const last = { label: 'September', text: 'Owls are back' }
+  const els = drawnOnPage({ layout: 'timeline', title: 'When', steps: [...steps, last] }).map(one => ({
+    ...boxOf(one),
+    t: one.t,
+  }))
+  const stems = els.filter(({ t, w, h }) => t === 'line' && h > w)
+  const crossed = stems.filter(stem => els.some(one => one.t === 'text' && areaOf(overlapOf({ ...stem, w: 1 }, one)) > 0))
+  expect([stems.length, crossed]).toEqual([5, []])
 })
 
 test('dates stand on a line where a company has mere boxes for its steps', () => {
