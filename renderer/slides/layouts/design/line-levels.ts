@@ -173,8 +173,11 @@ const isBoldHead = (line: Line) => isBold(line) && !amount.test(line.text)
 
 const amount = /[$£€¥]\s?\p{Nd}|\p{Nd}\s?[%‰$£€¥]|\p{Nd}[.,’]\p{Nd}/u
 
-/** "Source: Owl Survey 2025", and no point about sources of income. */
-export const namesSource = ({ text }: Line) => isSource.test(text) && /^[^:：]{1,30}[:：]/.test(text)
+/** "Source: Owl Survey 2025", and no point about sources of income. Stars around a stressed word are no footnote's. */
+export function namesSource({ text }: Line): boolean {
+  const said = text.replaceAll('**', '')
+  return isSource.test(said) && /^[^:：]{1,30}[:：]/.test(said)
+}
 
 /** "Questions: ann@example.org" or "Ann Lee, ann@example.org", and no request such as "Write to ann@example.org". */
 export function isContact({ text }: Line): boolean {

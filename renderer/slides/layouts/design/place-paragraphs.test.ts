@@ -283,6 +283,7 @@ test('where figures are from is no point at the end of others', () => {
     written({ bullets }, { kind: 'content', levels: [{ ...level, mark }] }).map(one => !!one.inherited?.mark)
   expect(marksOf('12 owls', '3 bats', 'Source: Owl Survey')).toEqual([true, true, false])
   expect(marksOf('Source: Owl Survey', '12 owls', 'Sources of light')).toEqual([true, true, true])
+  expect(marksOf('**Owls:** 12', '**Bats:** 3', '**Still open:** the mice')).toEqual([true, true, true])
 })
 
 test('what somebody said is no point, nor is who that was', () => {
