@@ -64,7 +64,7 @@ test("a house's tall box beside a chart is as high as that only with words that 
 
 test.each([
   ['a little smaller where that saves a line', 33, 26.5],
-  ['as large as usual where it would have to be much smaller', 37.5, 28],
+  ['as large as usual where it would have to be clearly smaller', 34.5, 28],
 ])('beside a chart, a remark is %s', (_, long, size) => {
   const text = (paras: TextPara[], w: number, style: TextStyle) => {
     return { ...style, paras, w, h: style.line * Math.ceil((long * style.size) / w) }

@@ -169,9 +169,9 @@ export function inFewLines(
   const least = Math.max(sizes.to, 0.75 * sizes.from)
   const [block, areFew] = shrinkToFloor({ from: sizes.from, to: least, step: 0.5 }, measure, tried => isFine(tried, 5))
   if (areFew) {
-    // For a word too many, all lines of a column would get short and ragged.
+    // For a word too many, all lines of a column would get short and ragged. Nobody sees that they are so little smaller.
     const lines = Math.round(block.h / block.line)
-    const nearly = { from: block.size, to: Math.max(least, 0.9 * block.size), step: 0.5 }
+    const nearly = { from: block.size, to: Math.max(least, 0.94 * block.size), step: 0.5 }
     const [closer, isCloser] = shrinkToFloor(nearly, measure, tried => isFine(tried, lines - 1))
     return lines > 3 && isCloser ? closer : block
   }
