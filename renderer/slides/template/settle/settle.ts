@@ -122,10 +122,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   }
 }
 
-/** White behind words on white paper is what a program left there. */
+/** White behind words on white paper is what a program left there. On a photograph, it makes them readable. */
 function withoutIdleMarker(box: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): FrameBox | undefined {
   if (!box?.highlight) return box
-  const isOnPicture = under.some(one => one.t === 'image' && liesInside(box, one, 1))
+  const isOnPicture = under.some(one => one.t === 'image' && liesInside(box, one, 1)) && ground.evenness(box) < plain
   return !isOnPicture && colorDistance(box.highlight, ground.main(box)) < 12 ? { ...box, highlight: undefined } : box
 }
 
