@@ -542,14 +542,15 @@ test('a title shows on the fill that its place has, in the capitals of the templ
 })
 
 test('a marker behind the words of a cover is known, but not one in the colour of the paper', async () => {
-  const markerIn = async (color: string) => {
+  const markerIn = async (color: string, ...drawn: string[]) => {
     const look = `<a:lvl1pPr><a:defRPr><a:highlight><a:srgbClr val="${color}"/></a:highlight></a:defRPr></a:lvl1pPr>`
     const sub = placeholder('subTitle', [40, 260, 880, 120])
     const marked = sub.replace('</p:txBody>', `<a:lstStyle>${look}</a:lstStyle></p:txBody>`)
-    const layouts = { ...plain, title: [placeholder('ctrTitle', [40, 120, 880, 120]), marked] }
+    const layouts = { ...plain, title: [...drawn, placeholder('ctrTitle', [40, 120, 880, 120]), marked] }
     return (await framesOf(design('m', layouts))).cover?.sub?.highlight
   }
   expect([await markerIn('FFD400'), await markerIn('FFFFFF')]).toEqual(['#FFD400', undefined])
+  expect(await markerIn('808080', picture('photo', [0, 0, 960, 540]))).toBeUndefined()
 })
 
 test('points have the bullets of the template in their colours, also pictures and letters of a picture font', async () => {

@@ -50,7 +50,9 @@ test('the words of the last date keep clear of the line that leads to them, as a
     t: one.t,
   }))
   const stems = els.filter(({ t, w, h }) => t === 'line' && h > w)
-  const crossed = stems.filter(stem => els.some(one => one.t === 'text' && areaOf(overlapOf({ ...stem, w: 1 }, one)) > 0))
+  const crossed = stems.filter(stem =>
+    els.some(one => one.t === 'text' && areaOf(overlapOf({ ...stem, w: 1 }, one)) > 0),
+  )
   expect([stems.length, crossed]).toEqual([5, []])
 })
 
