@@ -14,7 +14,7 @@ import { practicePicture, sendClip } from './media-files'
  *   !page      an error page at the result's address       !gone      there, and at the service's own copy
  *   !no401     the result's address answers 401, or any other status, until the prompt is changed
  *   !byurl     a picture comes as an address              !listed    the same, under "images"
- *   !politely  refused with a status that means success
+ *   !politely  refused with a status that means success    !inlaid    a picture comes as a whole data address
  *   !signedout polls answer 401 until `finishHeld`
  *   !unknown   the model does not exist, nor does the second interface
  *   !shapeless a picture's size or ratio is refused
@@ -184,7 +184,8 @@ export class PracticeMedia {
     const list = [{ url: `http://${job.headers.host}/files/${id}.mp4` }]
     if (has('listed')) return [200, { images: list }]
     if (has('byurl')) return [200, { data: list }]
-    return [200, { data: [{ b64_json: picture.toString('base64') }] }]
+    const start = has('inlaid') ? 'data:image/png;base64,' : ''
+    return [200, { data: [{ b64_json: start + picture.toString('base64') }] }]
   }
 
   private async download(job: PracticeJob, request: IncomingMessage, reply: ServerResponse): Promise<void> {

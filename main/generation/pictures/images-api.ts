@@ -54,7 +54,8 @@ export async function requestPictures(
   const srcs: string[] = []
   for (const item of [pickPath(answer, 'data|images')].flat()) {
     const data = asText(pickPath(item, 'b64_json'))
-    const address = data ? `data:application/octet-stream;base64,${data}` : asText(pickPath(item, 'url'))
+    const own = data.startsWith('data:') ? data : data && `data:application/octet-stream;base64,${data}`
+    const address = own || asText(pickPath(item, 'url'))
     if (address) srcs.push(await fetchResult(making, makerOf(provider), 'image', address))
   }
   return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')), said: reasonIn(answer) }

@@ -69,6 +69,12 @@ test.each([
   expect(slots[0]?.error).toContain('服务商可能已经做好并照常计费')
 })
 
+test('a picture is stored as one, also where its data comes with an address of its own', async () => {
+  const making = await startGenerating()
+  const { slots } = await making.call('generate_image', { prompt: '!inlaid' })
+  expect(await sharp(making.pathOf(slots[0]?.src)).metadata()).toMatchObject({ format: 'png', height: 360 })
+})
+
 test.each([
   ['generate_image', '!politely', 'Error: 图片模型没有画出图片，它说：Your account is in arrears'],
   ['generate_video', '!politely', 'Error: 生成失败：Your account is in arrears'],
