@@ -193,14 +193,15 @@ function readLayout(
   // A line under the title may come before the place for points.
   const largestFirst = ofType('body', 'obj').toSorted((a, b) => areaOf(boxOf(b) ?? noBox) - areaOf(boxOf(a) ?? noBox))
   const inherited = { placeholders: master.placeholders, rels: master.context.rels }
-  const places = placesOf(placeholders, context.page, boxOf)
+  const type = attribute(root, 'type') ?? ''
+  const places = placesOf(placeholders, context.page, type, boxOf)
   const behindTitle = title && plate(title)
   const masterBody = boxOf(master.placeholders.find(({ type }) => type === 'body'))
   const plates = ofType('body', 'obj').flatMap(one => plate(one) ?? [])
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
-    type: attribute(root, 'type') ?? '',
+    type,
     hasCtr: ofType('ctrTitle').length > 0,
     ...places,
     body: isInColumnOfTitle(places, masterBody) ? undefined : withPlate(places.body, plates),

@@ -263,6 +263,7 @@ const isUnderSideTitle = (box: FrameBox, title: FrameBox, content: FrameBox) =>
 export function placesOf(
   placeholders: Placeholder[],
   page: Box,
+  type: string,
   boxOf: (placeholder: Placeholder) => FrameBox | undefined,
 ): Places {
   const level = placeholders.filter(isLevel)
@@ -280,10 +281,12 @@ export function placesOf(
   const others = places.filter(box => box !== title && !isMark(box))
   const contents = others.filter(box => !title || !others.some(other => isUnderSideTitle(box, title, other)))
   const largest = Math.max(0, ...contents.map(areaOf))
+  // A page for a title alone may have its topic over that, a line under it and a source at the foot.
+  const isForTitle = type === 'titleOnly' && contents.every(({ h }) => h < 0.1 * page.h)
   return {
     title,
     // Small ones are for a source, a footnote or a line under the title.
-    body: spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
+    body: isForTitle ? undefined : spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
     sub: boxes('subTitle').find(isSeen),
     // Several are for figures.
     mark: marks.length === 1 ? marks[0] : undefined,

@@ -666,6 +666,13 @@ test('beside a column for the title and a few words, content has the room that t
   expect([content.title, content.body]).toMatchObject([near({ x: 40 }), near({ x: 340, w: 580 })])
 })
 
+test('on a page for a title alone, content leaves the lines for a topic, a subtitle and a source out of account', async () => {
+  const lines = [placeholder('body', [40, 4, 600, 14]), placeholder('body', [40, 80, 880, 20])]
+  const source = placeholder('body', [40, 490, 880, 20])
+  const { content } = await framesOf(design('m', { titleOnly: [placeholder('title'), ...lines, source] }))
+  expect(content.body).toMatchObject(near({ x: 40, y: 100, w: 880 }))
+})
+
 test('a remark under a title beside the content is none of that', async () => {
   const column = [placeholder('title', [40, 40, 230, 80]), placeholder('body', [40, 130, 230, 260])]
   const { content } = await framesOf(design('m', { obj: [...column, placeholder('body', [380, 90, 540, 380])] }))

@@ -54,7 +54,7 @@ export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout, is
     })
   const pieces = withWordsOnThem(shapes, context.page)
   const tree = child(cSld, 'spTree')
-  const places = placesOf(placeholdersOf(tree), context.page, one => {
+  const places = placesOf(placeholdersOf(tree), context.page, layout.type, one => {
     const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
     if (!own || !inherited) return own ?? inherited
     const { turn, size = inherited.size, color = inherited.color } = own

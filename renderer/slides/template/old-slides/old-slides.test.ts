@@ -597,7 +597,7 @@ describe('example slides', () => {
   test("content doesn't go on the design of a master that is only for the cover", async () => {
     const slides = [
       { shapes: [placeholder('title', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])] },
-      { shapes: [placeholder('title'), placeholder('body', [60, 110, 800, 360])], layout: 'n/obj' },
+      { shapes: [placeholder('title'), placeholder('body', [60, 110, 840, 360])], layout: 'n/obj' },
     ]
     expect(await framesOf(design('m', plain, [middle]), slides, [design('n', plain, [band])])).toMatchObject({
       cover: { part: 'm/obj', title: near({ x: 100 }), under: [{ fill: '#AA0002' }] },
