@@ -77,12 +77,15 @@ export function underHead(
   { kind, mark, levels: [head, below, deeper], headed, lead, isFirstOverRest }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
-  if (!first || !below || headed || rest.some(isBold)) return lines
+  if (!first || !below || headed) return lines
   // What stands under a title are lines, however they were given.
   const isForPoints = kind === 'content' || (rest.length > 1 && mark.type !== 'subTitle')
   const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
-  if (rest.some(({ level }) => level > 0))
-    return pointed && deeper?.mark && deeper.indent > below.indent ? amongPoints(lines, kind === 'content') : lines
+  if (rest.some(({ level }) => level > 0)) {
+    const hasDeeper = !!deeper?.mark && deeper.indent > below.indent
+    return pointed ? amongPoints(lines, kind === 'content', hasDeeper) : lines
+  }
+  if (rest.some(isBold)) return lines
   // In a place for lists, sentences are points.
   const isHead = kind !== 'content' || isShort(first) || isBold(first)
   const isOverRest = isFirstOverRest ? isHead : !bullets && isShort(first) && rest.every(isFullSentence)
@@ -103,15 +106,21 @@ export function underHead(
   return arePoints || isOver ? [first, ...rest.map(line => ({ ...line, level: 1 as const }))] : lines
 }
 
-/** Where some have others under them and some have none, all are points, but for headings, and sentences in a place for remarks. */
-function amongPoints(lines: Line[], isForLists: boolean): Line[] {
+/**
+ * Where some lines, or only headings, have others under them, all are points but for these headings, and sentences in a
+ * place for remarks. `hasDeeper`: what stands under points has a look there, too.
+ */
+function amongPoints(lines: Line[], isForLists: boolean, hasDeeper: boolean): Line[] {
   const isHead = (line: Line, i: number) => isBoldHead(line) && !!lines[i + 1]?.level
   const points = pointsAmong(
     lines.filter((line, i) => !line.level && !isHead(line, i)),
     isForLists,
   )
   const areOverOthers = points.map(point => !!lines[lines.indexOf(point) + 1]?.level)
-  if (new Set(areOverOthers).size < 2) return lines
+  const isMixed = new Set(areOverOthers).size > 1
+  // After what a heading has under it, they would belong to that.
+  const isBeforeHeads = (point: Line) => lines.indexOf(point) < lines.findIndex(isHead)
+  if (isMixed ? !hasDeeper : areOverOthers.some(Boolean) || !points.every(isBeforeHeads)) return lines
   const isDeeper = (i: number): boolean => (lines[i]?.level ? isDeeper(i - 1) : points.some(one => one === lines[i]))
   return lines.map((line, i) => (isDeeper(i) ? { ...line, level: line.level ? 2 : 1 } : line))
 }

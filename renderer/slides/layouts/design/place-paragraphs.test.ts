@@ -218,7 +218,9 @@ test('where only the next level has marks, points have them from there, and head
   expect(levelsOf('We open at seven.', { text: 'Bring with you:', sub: ['A coat'] }, 'Dogs stay outside.')).toEqual([
     0, 0, 1, 0,
   ])
-  expect(levelsOf({ text: '**Tickets**', sub: ['Adults 9 euros'] }, 'Prices of May')).toEqual([0, 1, 0])
+  const tickets = { text: '**Tickets**', sub: ['Adults 9 euros'] }
+  expect(levelsOf(tickets, 'Prices of May')).toEqual([0, 1, 0])
+  expect(levelsOf('Open at seven', 'Closed on Mondays', tickets)).toEqual([1, 1, 0, 1])
   expect(levelsOf('Open at seven', 'Closed on Mondays', 'Source: town hall')).toEqual([1, 1, 0])
   const led = written({ bullets: ['Hours', 'Open at seven', 'Closed on Mondays'] }, { levels, lead: {} })
   expect(led.map(({ level = 0 }) => level)).toEqual([0, 1, 1])

@@ -25,7 +25,7 @@ import { holdsPicture, showing } from './slide-pictures'
 import { withoutBlankStart, withoutOwnLine } from './slide-words'
 import { raiseSmallPrint } from './small-print'
 import { spreadParts } from './spread-parts'
-import { fieldsOf, settleInFields } from './words-in-fields'
+import { fieldsOf, keptOnField, settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -113,7 +113,7 @@ export function readSlideDesign(
       .flatMap(({ kind, order }) => {
         const leaf = leaves[order]
         if (!leaf) return []
-        const look = lookOf(leaf, kind)
+        const look = keptOnField(lookOf(leaf, kind), leaf, leaves, orders)
         return { ...look, ...(inFields.has(order) && { isInField: true }), field: fields.get(order) }
       })
       .map(upToNext)

@@ -4,7 +4,7 @@ import { usualPage } from '../../../../shared/slides/elements'
 import { slideMapping } from '../drawing/placement'
 import { child, children, rootOf } from '../nodes'
 import { leavesOf } from './leaves'
-import { fieldsOf, settleInFields } from './words-in-fields'
+import { fieldsOf, keptOnField, settleInFields } from './words-in-fields'
 
 const words = (settings: string) =>
   `<p:txBody><a:bodyPr ${settings}><a:spAutoFit/></a:bodyPr><a:p><a:pPr algn="ctr"/><a:r><a:t>Old</a:t></a:r></a:p></p:txBody>`
@@ -32,6 +32,16 @@ test('new words stay in a frame drawn around the old ones, and alone in the midd
   const settings = leaves.slice(2, 5).map(({ node }) => child(node, 'txBody', 'bodyPr'))
   expect(settings.map(one => one?.getAttribute('anchor'))).toEqual(['ctr', 't', 't'])
   expect(settings[2]?.getAttribute('wrap')).toBe('square')
+})
+
+test('words that go on beyond their box end on the card that this stands on', () => {
+  const drawn =
+    shape(xfrm([600, 100, 200, 200]) + fill('FFFFFF')) + shape(xfrm([620, 120, 100, 40]), words('wrap="none"'))
+  const leaves = leavesOf(rootOf(`<p:t ${prefixes}>${drawn}</p:t>`) as Element, slideMapping(1 / 12_700))
+  const outer = { x: 620, y: 120, w: 100, h: 40 }
+  const look = { kind: 'figure', name: '', mark: {}, levels: [], sample: '', outer, box: { ...outer, w: 316 } } as const
+  const widthOn = (all: typeof leaves) => leaves[1] && keptOnField({ ...look, levels: [] }, leaves[1], all, [1]).box.w
+  expect([widthOn(leaves), widthOn(leaves.slice(1))]).toEqual([160, 316])
 })
 
 test('a sign in front of its pole keeps its size, with its words in it or in a box of their own', () => {

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { FieldFit, WordsField } from '../../../../shared/slides/template-designs'
+import type { FieldFit, PlaceLook, WordsField } from '../../../../shared/slides/template-designs'
 import { areaOf, bottomOf, liesInside, middleDown, middleOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { attribute, child, children, descendants, type Node } from '../nodes'
 import { correct } from './correct-place'
@@ -33,6 +33,15 @@ export function settleInFields(leaves: Leaf[], places: number[]): Set<number> {
     centred.add(order)
   }
   return centred
+}
+
+/** Words that don't wrap may go on beyond their own box, but not beyond the card that this stands on. */
+export function keptOnField(look: PlaceLook, leaf: Leaf, leaves: Leaf[], places: number[]): PlaceLook {
+  const { box, outer } = look
+  const field = fieldBehind(leaf, leaves, places)?.box
+  if (!field || !liesInside(outer, field, 2) || rightOf(box) <= rightOf(field)) return look
+  const side = Math.min(outer.x - field.x, 0.1 * field.w)
+  return { ...look, box: { ...box, w: Math.max(outer.w, rightOf(field) - side - box.x) } }
 }
 
 /** The boxes around single places, by the order of these, with their own. */
