@@ -11,14 +11,14 @@ const wordsIn = (xml: string) => [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text
 
 /**
  * What a company drew for its cover, such as a screen of its program, stays there for any talk. Its many small labels are
- * no lines of the cover, and would tell of the old talk.
+ * no lines of the cover, and would tell of the old talk, unless the house shows the same drawing on another slide as well.
  */
-export function withoutLabels(cover: string): string {
+export function withoutLabels(cover: string, others: string[] = []): string {
   if (tagsOf(cover, 'p:ph').some(place => /\stype="title"/.test(place)) && !/\stype="subTitle"/.test(cover))
     return cover
   return cover.replace(/(?<=<p:spTree\b[^<>]*>).*(?=<\/p:spTree>)/s, shapes =>
     elementsIn(shapes)
-      .map(one => (isLabelled(one) ? one.replace(said, '') : one))
+      .map(one => (isLabelled(one) && !others.some(showsAs(one)) ? one.replace(said, '') : one))
       .join(''),
   )
 }
@@ -31,3 +31,6 @@ function isLabelled(group: string): boolean {
     shapes.length >= leastShapes && labels.length >= leastLabels && labels.every(words => words.length <= longestLabel)
   )
 }
+
+const showsAs = (group: string) => (slide: string) =>
+  (group.match(/<a:t>[^<]*<\/a:t>/g) ?? []).every(words => slide.includes(words))

@@ -167,7 +167,10 @@ async function readSlides(
   // Embedded there is an emblem, and no chart.
   const opened = [...(await openAll(file, cover ? [cover] : [])), ...(await openAll(file, others, openPart))]
   const visible = opened
-    .map((slide, i) => (i === 0 ? { ...slide, xml: withoutLabels(slide.xml) } : slide))
+    .map((slide, i, [, ...inner]) => {
+      const others = inner.map(({ xml }) => xml)
+      return i === 0 ? { ...slide, xml: withoutLabels(slide.xml, others) } : slide
+    })
     .filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
   // Hidden ones hold what a talk left out, unless they are all there is.
   const examples = visible.length > 0 ? visible : opened

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import {
+  type At,
   background,
+  block,
   fill,
   picture,
   placeholder,
@@ -192,4 +194,34 @@ test('logos that stand together on a last page make it a design and stay there, 
   }
   expect(placesBeside(false)).toEqual(['title'])
   expect(placesBeside(true)).toBeUndefined()
+})
+
+test('the words on a drawing that another slide shows as well stay on the last page, and those of chapters go', () => {
+  const drawn = (at: At) => {
+    const [x, y, w, h] = at
+    const labels = ['Barn 4', 'Mice', '3 km', 'Free', 'Book now', 'Owl', 'Tonight']
+    const shapes = labels.flatMap((label, i) => {
+      const place: At = [x + (i * w) / 7, y, w / 7, h]
+      return [block(place), words(label, place, 9)]
+    })
+    const inner = xfrm(
+      at,
+      '',
+      `<a:chOff x="${12700 * x}" y="${12700 * y}"/><a:chExt cx="${12700 * w}" cy="${12700 * h}"/>`,
+    )
+    return `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr>${inner}</p:grpSpPr>${shapes.join('')}</p:grpSp>`
+  }
+  const placesWith = (at: At) => {
+    const inner = ['One', 'Two', 'Three'].map(said => page(said))
+    const slides = [
+      page('Owls'),
+      page('How', '', [drawn(at)]),
+      ...inner,
+      page('Bye', '<a:rPr sz="6000"/>', [drawn(at)]),
+    ]
+    const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: {}, xml }))
+    const [end] = readOwnEnds(new OwnSlides(sheets, parts, { cx: 12192000, cy: 6858000 }), ['s1', 's6'])
+    return end && [end.end, end.places.length, end.gone]
+  }
+  expect([placesWith([560, 60, 300, 400]), placesWith([0, 0, 960, 30])]).toEqual([['last', 1, undefined], undefined])
 })

@@ -3,6 +3,7 @@ import { isFarewell } from '../../../../../shared/slides/old-talk'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import { isLabelInDrawing } from './drawn-labels'
 import { leastLogos } from './house-pictures'
 import { type Chain, inheritedBy, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
@@ -28,7 +29,8 @@ export function readOwnEnds(
     if (!design || !own) return []
     const form = forms.find(({ slide }) => slide === part)
     if (i > 0 && isForContacts(form ?? design, own.leaves)) return { ...(form ?? design), end: 'last' as const }
-    if (!saysLittle(own.leaves)) return []
+    const others = read.flatMap(({ leaves }) => (leaves === own.leaves ? [] : [leaves]))
+    if (!saysLittle(own.leaves.filter(leaf => !isLabelInDrawing(leaf, own.leaves, others, size)))) return []
     const inner = read.slice(1, -1)
     // What the usual pages have as well makes no cover. The first page of a part may look the same.
     const isOwn = (kind: 'ground' | 'title') =>

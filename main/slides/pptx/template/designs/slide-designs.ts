@@ -8,6 +8,7 @@ import { isStamp } from '../../../../../shared/slides/old-talk'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
+import { isLabelInDrawing } from './drawn-labels'
 import { HousePictures, type ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
@@ -55,6 +56,7 @@ export function designsOn(
   )
   const seen = new Set<string>()
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
+    const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const isKnown = (leaf: Leaf) =>
       leaf.picture === undefined ||
       pictures.has(leaf, i) ||
@@ -65,7 +67,8 @@ export function designsOn(
     const isOuter = i === 0 || i === read.length - 1
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words'
-        ? house.has(leaf.words) && (isOuter || isInMargin(leaf, size))
+        ? (house.has(leaf.words) && (isOuter || isInMargin(leaf, size))) ||
+          (isOuter && isLabelInDrawing(leaf, leaves, others, size))
         : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isRepeated = (leaf: Leaf) => pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
     const isBesideOthers = (leaf: Leaf) =>
@@ -85,7 +88,6 @@ export function designsOn(
           (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||
           (leaf.kind === 'words' && !isKnown(leaf))))
-    const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
     // Pasted by mistake, and too small for anybody to see.
     const isSpeck = ({ kind, isPlaced, box }: Leaf) =>
