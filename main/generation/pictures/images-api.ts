@@ -1,11 +1,13 @@
 import { asText } from '../../../shared/basics/values'
 import type { RequestUsage } from '../../../shared/chat/usage'
 import type { MediaRoute } from '../../../shared/media/media-route'
+import { translate } from '../../../shared/texts/translate'
 import type { MediaFile } from '../../chat'
 import { HttpError, type MultipartFile, normalizeUsage, refusalKind } from '../../models'
 import { dataUrlOf, log } from '../../shell'
 import { pickPath, reasonIn } from '../service/answers'
 import { callService, postForm, postJson } from '../service/call-service'
+import { failureIn } from '../service/errors'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import type { GenInput, MediaTask } from '../services'
 
@@ -14,7 +16,7 @@ export interface PictureAttempt {
   srcs: string[]
   /** Null: the service counted nothing. */
   usage: RequestUsage | null
-  /** What a model that was asked by chat wrote besides, or why there is no picture. */
+  /** What a model that was asked by chat wrote besides. */
   said?: string
 }
 
@@ -58,7 +60,9 @@ export async function requestPictures(
     const address = own || asText(pickPath(item, 'url'))
     if (address) srcs.push(await fetchResult(making, makerOf(provider), 'image', address))
   }
-  return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')), said: reasonIn(answer) }
+  const reason = srcs.length === 0 && reasonIn(answer)
+  if (reason) throw failureIn(answer, translate('图片模型没有画出图片，它说：{0}', reason), 0)
+  return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')) }
 }
 
 /** Seedream has no address for edits. At its maker's service a model may bear any name. */

@@ -84,6 +84,12 @@ test.each([
   expect((await making.call(tool, { prompt })).text).toContain(result)
 })
 
+test('a picture model as the chat model says why it refuses, though its answer means success', async () => {
+  const making = await startGenerating()
+  const events = await making.ask('!politely', { model: 'practice-image', providerId: 'practice0001' })
+  expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringContaining('in arrears') })
+})
+
 test('a picture that may be paid for by chat is not ordered again by the Images API', async () => {
   const making = await startGenerating({ models: [{ id: 'flux-1' }], answer: () => '#error gateway' })
   expect((await making.call('generate_image', { prompt: 'A lake' })).text).toContain('照常计费')
