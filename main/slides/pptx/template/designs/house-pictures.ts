@@ -109,15 +109,15 @@ export class HousePictures {
     const { slide, leaves = [] } = this.slides[i] ?? {}
     const near = 0.02 * this.size.cx
     const isCaptioned = ({ x, y, w, h }: Box) => {
-      const around = { x: x - near, y: y - near, w: w + 2 * near, h: h + 2 * near }
-      return leaves.some(({ words, box }) => words && overlaps(box, around))
+      const around = { x: x - near, y, w: w + 2 * near, h: h + near }
+      // A wide line under several is about all of them.
+      const isOwn = (words: Box) => words.w < 2 * w || words.y + words.h / 2 < y + h
+      return leaves.some(({ words, box }) => words && isOwn(box) && overlaps(box, around))
     }
+    const isPhotograph = ({ said, picture = '' }: Leaf) =>
+      /\.jpe?g$/i.test(slide?.rels[picture] ?? '') && !/logo/i.test(said)
     const isLogo = (one: Leaf) =>
-      one.kind === 'picture' &&
-      this.isSmall(one) &&
-      !isPerson(one.told) &&
-      !/\.jpe?g$/i.test(slide?.rels[one.picture ?? ''] ?? '') &&
-      !isCaptioned(one.box)
+      one.kind === 'picture' && this.isSmall(one) && !isPerson(one.told) && !isPhotograph(one) && !isCaptioned(one.box)
     return [0, this.slides.length - 1].includes(i) && isLogo(leaf) && leaves.filter(isLogo).length >= leastLogos
   }
 

@@ -186,13 +186,15 @@ test('logos that stand together on a last page make it a design and stay there, 
       picture(id, [40 + 220 * i, 360, 180, 70]),
       ...(saysMore ? [words(`The ${id} in May`, [40 + 220 * i, 435, 180, 20])] : []),
     ])
-    const all = [...['Owls', 'One', 'Two', 'Three'].map(said => page(said)), page('Supported by', '', logos)]
+    const lines = [words('Since 2019', [40, 335, 840, 20]), words('Grant 17 of the valley', [40, 440, 840, 20])]
+    const last = page('Supported by', '', [...logos, ...lines])
+    const all = [...['Owls', 'One', 'Two', 'Three'].map(said => page(said)), last]
     const rels = Object.fromEntries(parts.map(id => [id, `${id}.png`]))
     const slides = all.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels, xml }))
-    const [last] = readOwnEnds(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }), ['s1', 's5'])
-    return last?.places.map(({ kind }) => kind)
+    const [design] = readOwnEnds(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }), ['s1', 's5'])
+    return design?.places.map(({ kind }) => kind)
   }
-  expect(placesBeside(false)).toEqual(['title'])
+  expect(placesBeside(false)).toEqual(['title', 'text', 'text'])
   expect(placesBeside(true)).toBeUndefined()
 })
 
