@@ -81,6 +81,8 @@ export interface BlockArrow {
 export interface BoxFinish {
   /** By the fill that stands for it: the gradient of shapes in that colour. */
   shades?: Record<string, Gradient>
+  /** The page shows through some. By the colour that they have there: what they are filled with. */
+  veils?: Record<string, { fill: string; alpha: number }>
   shadow?: Shadow
   /** A thin one inside the edge, this far from it. */
   line?: { inset: number; color: string; w: number; dash?: Dash }

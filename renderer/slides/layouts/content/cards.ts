@@ -19,7 +19,7 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { headingBar, inkOn, onStrongCards, panelAt, panelWords } from '../pieces/panels'
+import { headingBar, inkOn, onStrongCards, panelAt, panelWords, withSeenPlate } from '../pieces/panels'
 import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -65,7 +65,8 @@ interface MeasuredCard {
 
 export const layoutCards: Layout<'cards'> = (slide, around) => {
   const isRequest = around.isLast && slide.cards.length <= 3 && !slide.cards.some(({ image }) => image)
-  const context = isRequest ? { ...around, theme: onStrongCards('request', around.theme) } : around
+  const own = isRequest ? onStrongCards('request', around.theme) : around.theme
+  const context = { ...around, theme: withSeenPlate(own) }
   const [title, whole] = underTitle(slide.title, 26, context)
   const isStacked = isBesideTitle(slide.cards, whole, context)
   const cards = uncounted(slide.cards, isStacked, context)

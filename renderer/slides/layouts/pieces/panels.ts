@@ -39,10 +39,11 @@ export function boxCorner({ w, h }: Size, { panel }: DeckTheme, usual: number): 
   return panel ? panel.radius && Math.min(panel.radius, 0.2 * Math.min(w, h), 28) : usual
 }
 
-/** With the shadow and the gradient that such a shape has in the template. */
+/** With the shadow and the gradient that such a shape has in the template, or as thin. */
 export function finished(shape: SlideElement, { finish }: Pick<DeckTheme, 'finish'>): SlideElement {
   if (!finish || (shape.t !== 'rect' && shape.t !== 'ellipse' && shape.t !== 'path')) return shape
-  return { ...shape, grad: lookUp(finish.shades ?? {}, shape.fill), shadow: finish.shadow }
+  const veil = lookUp(finish.veils ?? {}, shape.fill)
+  return { ...shape, ...(veil ?? { grad: lookUp(finish.shades ?? {}, shape.fill), shadow: finish.shadow }) }
 }
 
 function lineInside({ x, y, w, h }: Box, { finish }: DeckTheme): Layer {
@@ -117,6 +118,12 @@ export function onStrongCards(kind: keyof StrongCards, theme: DeckTheme): DeckTh
   // White shows a bright yellow, though both are pale.
   const isSeen = look?.fills.every(fill => contrast(fill, theme.bg) >= 1.8 || colorDistance(fill, theme.bg) > 150)
   return look && isSeen ? { ...theme, panel: look, plate: undefined, isOpen: false } : theme
+}
+
+/** Numbers on plates would be lost on boxes in nearly the same colour. */
+export function withSeenPlate(theme: DeckTheme): DeckTheme {
+  const isLost = theme.plate?.fills.some(own => theme.panel?.fills.some(fill => colorDistance(own, fill) < 60))
+  return isLost ? { ...theme, plate: undefined } : theme
 }
 
 /** Where words in it begin. */

@@ -83,7 +83,7 @@ describe('decorations', () => {
     ],
     ['a bent connector', preset('bentConnector3', outline), [svg('M 0 0 H 100 V 100 H 200')]],
     ['a curved connector', preset('curvedConnector3', outline), [svg('C 50 0 100 25 100 50 C 100 75 150 100 200 100')]],
-    ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
+    ["a flow chart's connector is a circle", preset('flowChartConnector'), [{ t: 'ellipse' }]],
     [
       'a dotted line',
       preset('line', outline.replace('</a:ln>', '<a:prstDash val="sysDot"/></a:ln>')),

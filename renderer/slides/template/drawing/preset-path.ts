@@ -36,13 +36,11 @@ const diamond: Outline = ({ w, h }) => polygon(w / 2, 0, w, h / 2, w / 2, h, 0, 
 
 const outlines: Record<string, Outline> = {
   rect,
-  flowChartProcess: rect,
   snipRoundRect: bySecondHandle(
     ({ w, h }, r, cut) => pathText('M', 0, r, 'A', r, r, '0 0 1', r, 0, 'H', w - cut, 'L', w, cut, 'V', h, 'H 0 Z'),
     [16667, 16667],
   ),
   roundRect,
-  flowChartAlternateProcess: roundRect,
   round2SameRect: bySecondHandle((size, top, bottom) => rounded(size, [top, top, bottom, bottom])),
   round2DiagRect: bySecondHandle((size, one, other) => rounded(size, [one, other, one, other])),
   round1Rect: adjustable(16667, (size, r) => rounded(size, [0, r, 0, 0])),
@@ -50,7 +48,6 @@ const outlines: Record<string, Outline> = {
   snip2SameRect: bySecondHandle((size, top, bottom) => snipped(size, [top, top, bottom, bottom])),
   snip2DiagRect: bySecondHandle((size, one, other) => snipped(size, [one, other, one, other]), [0, 16667]),
   ellipse,
-  flowChartConnector: ellipse,
   triangle: ({ w, h, handle }) => polygon(w * handle('adj', 50000), 0, w, h, 0, h),
   rtTriangle: ({ w, h }) => polygon(0, 0, w, h, 0, h),
   diamond,
@@ -82,9 +79,21 @@ const roundish = /smiley|circular|Tape|funnel|swoosh/i
 
 /** The outline of one of PowerPoint's ready-made shapes, as SVG writes it. Of the rarest, about the room they take. */
 export function presetPath(prstGeom: Node, size: Size): string {
-  const name = attribute(prstGeom, 'prst')
+  const name = presetName(prstGeom)
   const outline = lookUp(everyOutline, name) ?? (roundish.test(name ?? '') ? ellipse : rect)
   return outline(measuresOf(prstGeom, size))
+}
+
+/** Flow charts have a box and a circle under names of their own, and some programs write every round box as one of theirs. */
+const plainNames: Record<string, string> = {
+  flowChartProcess: 'rect',
+  flowChartAlternateProcess: 'roundRect',
+  flowChartConnector: 'ellipse',
+}
+
+export function presetName(prstGeom: Node): string | undefined {
+  const name = attribute(prstGeom, 'prst')
+  return lookUp(plainNames, name) ?? name
 }
 
 /** The lines that are drawn inside the outline, as the lid of a can. */

@@ -10,7 +10,7 @@ import type { PictureFill, TemplateFill } from './fills'
 import { pathText } from './outline'
 import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
-import { cornerRadius, creasesIn, farTip, presetPath } from './preset-path'
+import { cornerRadius, creasesIn, farTip, presetName, presetPath } from './preset-path'
 import type { PartContext } from './theme'
 import { shapeTextElement } from './words-in-shape'
 
@@ -76,7 +76,7 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   const fill = flag(shape, 'useBgFill') ? context.ground : shapeFill(spPr, style, context)
   const line = readLine(spPr, style, context)
   const preset = child(spPr, 'prstGeom')
-  const geometry = attribute(preset, 'prst') ?? ''
+  const geometry = presetName(preset) ?? ''
   const shadow = shadowOf(spPr, context)
   const bent = line && Math.min(box.w, box.h) > 2 && connectorPath(preset, box)
   if (bent) return drawnShape(bent, box, undefined, line)

@@ -23,6 +23,7 @@ import { stepLook } from './steps'
 import { stopLook } from './stops'
 import { strayColors } from './stray-colors'
 import { strongCards } from './strong-cards'
+import { seenThrough } from './veils'
 import {
   areForMessages,
   hasCentredWords,
@@ -44,14 +45,15 @@ export async function boxesOf(
   const allShapes = drawnShapes(parts, layoutOf)
   const stray = strayColors(allShapes, ofTheme)
   const isOwn = (one: object) => !('fill' in one && typeof one.fill === 'string' && stray.includes(one.fill))
-  const onSlides = oldSlides.map(slide => drawnOn(slide).filter(isOwn))
+  const paper = (await draw(under)).main(body)
+  const onPages = oldSlides.map(slide => drawnOn(slide).filter(isOwn))
+  const { seen: onSlides, finish: ofVeils } = seenThrough(onPages, paper)
   // Who gave a talk with many slides, and never one on that layout, has no such boxes.
   const isUsed = ({ part }: TemplateLayout) => oldSlides.some(({ layout }) => layout.part === part)
   const drawnFor = oldSlides.length > manySlides ? ofMaster.filter(isUsed) : ofMaster
   const drawings = [...onSlides, ...drawnFor.map(({ deco, plates }) => [...deco, ...plates])]
   const house = [...(colors?.accents ?? []), ...ofTheme]
   const shapes = allShapes.map(all => all.filter(isOwn))
-  const paper = (await draw(under)).main(body)
   const written = writtenBoxes(oldSlides, slides, page)
   const sides = sideFrames(written)
   const forAll = drawings.map(els => els.filter(one => !sides || !isFrameOf(sides, one)))
@@ -82,7 +84,7 @@ export async function boxesOf(
     closing: closingBox(allShapes, page),
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
-    finish: boxFinish(shapes, page),
+    finish: ofVeils ? { ...boxFinish(shapes, page), ...ofVeils } : boxFinish(shapes, page),
     figures,
     steps: inColors(stepLook(shapes, page), boxes, colors?.fills ?? []),
     stops: stopLook(shapes, shapesOnLayout(layoutOf(part)), page),

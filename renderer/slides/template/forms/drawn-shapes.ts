@@ -11,7 +11,7 @@ import { customPath } from '../drawing/custom-path'
 import type { TemplateFill } from '../drawing/fills'
 import { kindOfDash, opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
-import { cornerRadius, measuresOf } from '../drawing/preset-path'
+import { cornerRadius, measuresOf, presetName } from '../drawing/preset-path'
 import { boldOf, faceOf, pageColors, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { shapeTextElement } from '../drawing/words-in-shape'
@@ -117,7 +117,7 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
   const freeform = child(spPr, 'custGeom')
   const path = freeform && customPath(freeform, box, context.k)
   const arrow = freeform && arrowField(path, box)
-  const shape = attribute(preset, 'prst') ?? arrow?.shape ?? ''
+  const shape = presetName(preset) ?? arrow?.shape ?? ''
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
   const grad = gradientOf(fill)
   const color = fill?.kind === 'solid' && !opacityOf(fill.col) ? fill.col.c : middleTone(grad)

@@ -1,9 +1,10 @@
 import { commonest } from '../../../../shared/basics/commonest'
 import { contrast, luminance } from '../../../../shared/slides/colors'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, Gradient } from '../../../../shared/slides/elements'
 import type { PanelLook } from '../../../../shared/slides/house/box-looks'
 import type { HeadLook } from '../../../../shared/slides/house/table-look'
 import { areaOf, bottomOf, sum } from '../../layouts/pieces/geometry'
+import { asWritten } from '../../look/colors-on'
 import { type DrawnShape, outlinesBelow, wordsOver } from './drawn-shapes'
 
 /** Boxes in a strong colour with light words, where most that a template's people write in boxes stands in such. */
@@ -13,9 +14,17 @@ export function filledBoxes(sheets: DrawnShape[][], page: Box, paper: string): P
     !!fill && !!words && contrast(fill, paper) >= 2.2 && luminance(words.color) > luminance(fill) + 0.2
   const largestFirst = boxes.filter(isStrong).toSorted((one, other) => areaOf(other) - areaOf(one))
   const alike = commonest(largestFirst, ({ fill }) => fill)
-  const { fill, words, radius, stroke = fill, strokeW } = alike[0] ?? {}
+  const { fill, grad, words, radius, stroke = fill, strokeW } = alike[0] ?? {}
   if (!fill || !words || alike.length < 3 || sum(alike.map(areaOf)) < 0.5 * sum(boxes.map(areaOf))) return undefined
-  return { fills: [fill], ink: words.color, radius, ...(stroke !== fill && { stroke, strokeW }) }
+  const ofFill = evenFill(fill, grad, words.color)
+  return { fills: [ofFill], ink: words.color, radius, ...(stroke !== fill && { stroke, strokeW }) }
+}
+
+/** Larger words would get lost at the pale end of a gradient, where a few small ones weren't: all have its darker tone. */
+function evenFill(fill: string, grad: Gradient | undefined, ink: string): string {
+  const tones = grad?.stops.map(({ color }) => color) ?? []
+  const isLost = tones.some(tone => contrast(ink, tone) < asWritten)
+  return (isLost && tones.toSorted((one, other) => luminance(one) - luminance(other))[0]) || fill
 }
 
 /** Large enough for a few lines, and smaller than what a slide stands on. */

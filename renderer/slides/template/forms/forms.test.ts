@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type At, fill, placeholder, shape, textBody, words, xfrm } from '../../../../shared/office/template.fixture'
+import { finished } from '../../layouts/pieces/panels'
 import { design, framesOf, near, plain } from '../template.fixture'
 
 const drawn = (preset: string, at: At, color: string, text = 'Plan') =>
@@ -64,6 +65,28 @@ test("boxes are filled with a strong colour where most of the template's own are
     undefined,
     expect.objectContaining({ fills: ['#B09050'], ink: '#FFFFFF' }),
   ])
+})
+
+test('boxes through which the page shows are read in the colour that they have there, and new ones are as thin', async () => {
+  const thin = (color: string) => fill(color).replace('/>', '><a:alpha val="10000"/></a:srgbClr>')
+  const veiled = (x: number) => drawn('roundRect', [x, 150, 250, 200], '000000').replace(fill('000000'), thin('000000'))
+  const { panels, finish } = await lookIn(...[40, 340, 640].map(veiled))
+  const [color = ''] = panels?.fills ?? []
+  expect([color, panels?.radius]).toEqual(['#E6E6E6', expect.any(Number)])
+  const box = { t: 'rect' as const, x: 0, y: 0, w: 200, h: 100, fill: color }
+  expect(finished(box, { finish })).toMatchObject({ fill: '#000000', alpha: 0.1 })
+})
+
+test('a round box of a flow chart is one as any, in the darker tone of a gradient whose pale end would swallow its words', async () => {
+  const stops = ['70C8FA', '3090D0'].map((color, i) => `<a:gs pos="${100_000 * i}"><a:srgbClr val="${color}"/></a:gs>`)
+  const shaded = `<a:gradFill><a:gsLst>${stops.join('')}</a:gsLst><a:lin ang="5400000"/></a:gradFill>`
+  const boxes = [40, 340, 640].map(x =>
+    drawn('flowChartAlternateProcess', [x, 120, 280, 150], '206050')
+      .replace(fill('206050'), shaded)
+      .replace('<a:r>', `<a:r><a:rPr>${fill('FFFFFF')}</a:rPr>`),
+  )
+  const { panels } = await lookIn(...boxes)
+  expect(panels).toMatchObject({ fills: ['#3090D0'], ink: '#FFFFFF', radius: expect.closeTo(25) })
 })
 
 test('a quote on the page itself has the colour and the slant that the template gives it', async () => {

@@ -36,7 +36,7 @@ function asField(one: DrawnShape, shapes: DrawnShape[]): DrawnShape {
 const slanted = /^(homePlate|chevron|parallelogram)$/
 
 function isStep({ shape, w, h, fill, stroke, words }: DrawnShape, page: Box): boolean {
-  const isKnown = slanted.test(shape) || /^(rect|roundRect|ellipse|flowChartAlternateProcess)$/.test(shape)
+  const isKnown = slanted.test(shape) || /^(rect|roundRect|ellipse)$/.test(shape)
   const [least, leastH] = words && isNumber(words.text) ? [0.025, 0.035] : [0.06, 0.04]
   const isSized = w > least * page.w && w < 0.36 * page.w && h > leastH * page.h && h < 0.4 * page.h
   return isKnown && isSized && !!words && words.text.length < 80 && (!!fill || !!stroke)
