@@ -141,11 +141,12 @@ function wordsIn(
   const top = y + lead.h
   const below = top + figureH
   const line = rule && { x, w, h: Math.max(0.75, rule.width), y: rule.isOver ? top : below - between / 2 }
+  // Read on through the figure, these are no heading, whose lines would be made even.
   return [
-    textAt('Takeaway', lead, x, y, color),
+    textAt('Text', lead, x, y, color),
     line && bar(line, rule.color),
     textAt(mainFigureName, number, x, top + over, contrast(ink, ground) >= 2.2 ? ink : color),
-    textAt('Takeaway', rest, x, below, color),
+    textAt('Text', rest, x, below, color),
   ]
 }
 
