@@ -451,6 +451,20 @@ test('whoever placed them, words whose letters touch others are told', async () 
   expect(await told(at(200, 'Owls by night'), at(242, 'Bats by day'))).toEqual([])
 })
 
+test('words of a design that lie on others are told also beside another fault of their slide', async () => {
+  const template = templateOf(960, 540)
+  const kinds = ['title', 'content'] as const
+  template.designs = [{ name: 'Page', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 400 })) }]
+  const at = (top: number, words: string, color = '#000') =>
+    `<p style="position:absolute;left:20px;top:${top}px;margin:0;font-size:30px;color:${color}">${words}</p>`
+  const html = [at(20, 'Mice', '#fff'), at(150, 'Owls by night'), at(172, 'Bats by day')].join('')
+  const { warnings } = await lay([{ layout: 'design', design: 'Page', title: 'Birds', places: [{ html }] }], template)
+  expect(warnings).toEqual([
+    expect.stringContaining('"Mice" can hardly be read'),
+    expect.stringContaining('"Bats by day" stands on or right against "Owls by night"'),
+  ])
+})
+
 test("a box of the model's that covers the end of a template's shape is told, and one across a hairline isn't", async () => {
   const told = async (drawn: string) => {
     const template = { ...templateOf(960, 540), master: { part: 'm', rels: {}, xml: sheet('sldMaster', [drawn]) } }

@@ -9,11 +9,16 @@ interface SetLine {
   box: Box
 }
 
-/** Words whose letters touch those of another place, or leave the page: on every slide, whoever placed them. */
-export function tellOfCrossedWords(looked: Looked): void {
+/**
+ * Words whose letters touch those of another place, or leave the page: on every slide, whoever placed them. `isTold`: of
+ * which the model hears anyway.
+ */
+export function tellOfCrossedWords(looked: Looked, isTold: (words: string) => boolean): void {
   const { slide, theme, ground, tell } = looked
   const { page } = ground
-  const texts = [...ownTexts(slide), ...slide.els.filter(isWrittenInShape)].filter(({ turn = 0 }) => turn % 90 === 0)
+  const texts = [...ownTexts(slide), ...slide.els.filter(isWrittenInShape)].filter(
+    text => (text.turn ?? 0) % 90 === 0 && !isTold(`"${describeElement(text)}"`),
+  )
   const lines = texts.flatMap(text => linesOf(text, { theme, page }).map((box): SetLine => ({ text, box })))
   const off = lines.find(
     ({ box }) => rightOf(box) > page.w + 2 || bottomOf(box) > page.h + 2 || box.x < -2 || box.y < -2,

@@ -30,7 +30,7 @@ import { breakAtDots, keepAddressesWhole } from './whole-addresses'
 interface Watched extends Looked {
   written: SlideSpec
   clearance: Clearance
-  isTold(): boolean
+  isTold(words?: string): boolean
   groundNow(): Promise<Looked['ground']>
 }
 
@@ -81,7 +81,7 @@ async function lookOverDesign(looked: Watched): Promise<void> {
     const touching = isTold() ? undefined : ((await clearance.touching(slide)) ?? (await clearance.runningOn(slide)))
     if (touching) tell(`${touching} ${touches} — shorten it, or choose another design`)
   }
-  if (!isTold()) tellOfCrossedWords(looked)
+  tellOfCrossedWords(looked, isTold)
 }
 
 const touches = 'touches something that the template draws there'
@@ -115,7 +115,7 @@ async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> 
   const touching = isTold() ? undefined : await clearance.touching(slide)
   const way = isFree ? 'move it, or make it smaller' : 'shorter text or another layout may keep clear of it'
   if (touching) tell(`${touching} ${touches} — ${way}`)
-  if (!isTold()) tellOfCrossedWords(looked)
+  if (!isTold()) tellOfCrossedWords(looked, isTold)
   if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
   // A last slide of points may stand on the house's own closing page.
   if (!isTold() && !slide.bare) tellOfEmptiness(looked, written)

@@ -21,12 +21,12 @@ export interface Looked {
   tell(text: string): void
 }
 
-/** How the model is told something of a slide, and whether it has been told anything. */
+/** How the model is told something of a slide, and whether it has been told anything, or of these words. */
 export function tellingOf(laid: LayoutResult, { slides }: DeckSpec, i: number) {
   const at = `slide ${i + 1} (`
   return {
     tell: (text: string) => void laid.warnings.push(`${at}${slides[i]?.layout}): ${text}`),
-    isTold: () => laid.warnings.some(text => text.startsWith(at)),
+    isTold: (words = '') => laid.warnings.some(text => text.startsWith(at) && text.includes(words)),
   }
 }
 
