@@ -5,7 +5,7 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Layout, LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { spreadWords } from '../design/spread'
-import { clipped, fitPoints, houseShare, largestSize, largestUnder } from '../pieces/fit'
+import { clipped, fitPoints, houseShare, largestSize, largestUnder, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { withPlaceLower } from '../pieces/place-lower'
@@ -45,13 +45,21 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     return isAiry ? lines <= least + (size > 1.15 * usual ? 1 : 0) : lines <= least && count <= 4 && size <= 24
   }
   const from = (pickMedia(slide) ? undefined : largerSizes(heading, context).find(isLarger)) ?? usual
-  const first = kickerUnder(from)
   const media = pickMedia(slide)
   const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
-  const left = room.h - first.taken
-  const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
-  const [points, fits] = fitPoints(context, slide.bullets, above, { from, to: 14 })
+  // Smaller points have more room, as what sums them up is smaller, too.
+  const [{ first, left, above, points, fits }] = shrinkToFloor(
+    { from, to: 14 },
+    size => {
+      const first = kickerUnder(size)
+      const left = room.h - first.taken
+      const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
+      const [points, fits] = fitPoints(context, slide.bullets, above, { from: size, to: 14 })
+      return { size, first, left, above, points, fits }
+    },
+    ({ size, points, fits }) => fits && points.every(column => column.size >= size),
+  )
   if (!fits) warn(tooMany)
   else if (count > 7) warn(manyPoints(count))
   // It sums the points up, and doesn't shout over small ones.

@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { usualPage } from '../../../../shared/slides/elements'
 import { type DeckTheme, deckThemes } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
+import { TextMeasurer } from '../pieces/measurer'
 
 const { clarity } = deckThemes
 
@@ -27,3 +28,18 @@ test.each<[house: string, look: Partial<DeckTheme>, fill: string]>([
     expect((goal?.x ?? 0) + (goal?.w ?? 0)).toBeCloseTo((last?.x ?? 0) + (last?.w ?? 0))
   },
 )
+
+test('on a low page, the bands of a framework leave its points room for letters that can be read', () => {
+  const text = vi.spyOn(TextMeasurer.prototype, 'text')
+  text.mockImplementation((paras, w, look) => {
+    const h = paras.reduce((h, { before = 0 }) => h + before + look.line, 0)
+    return { ...look, paras, w, h }
+  })
+  const parts = ['People', 'Goods', 'Systems'].map(title => ({ title, items: ['Old', 'New'] }))
+  const slides = [{ layout: 'framework' as const, title: 'Plan', goal: 'Open in June', parts, base: 'Weekly meeting' }]
+  const options = { page: { ...usualPage, h: 420 }, drawings: new Map(), html: new Map() }
+  const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, clarity, new Map(), options).slides
+  text.mockRestore()
+  const points = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Part Points' ? one.size : []))
+  expect(Math.min(...(points ?? []))).toBeGreaterThanOrEqual(16)
+})

@@ -54,6 +54,27 @@ export function fitSmallWords(
   return stacked.fits || !inRow ? orInRow(stacked) : inRow
 }
 
+/**
+ * A house may have small letters there, for a whole paragraph. A few words get lost in them under a large title: they are
+ * larger, as far as their place holds them.
+ */
+export function sizeUnder(title: number, words: TitleWords, box: FrameBox, context: LayoutContext): number | undefined {
+  const own = ownSize(box)
+  const largest = Math.round(Math.min(0.5 * title, Math.max(20, 0.3 * title)))
+  if (!box.size || box.turn || own >= largest) return box.size
+  const linesOf = ({ subtitle, names }: SmallWords) =>
+    Math.round(subtitle.h / subtitle.line) + Math.round(names.h / names.line)
+  const usual = linesOf(fitSmallWords(words, box, context))
+  const holds = (size: number, more: number) => {
+    const set = fitSmallWords(words, { ...box, size }, context)
+    return set.fits && set.size === size && set.h <= box.h && linesOf(set) <= usual + more
+  }
+  const sizes = Array.from({ length: Math.ceil(largest - own) }, (_, less) => largest - less)
+  const inLine = sizes.find(size => holds(size, 0)) ?? box.size
+  // Only beside giant letters is it worth a line more.
+  return inLine < 0.3 * title ? (sizes.find(size => holds(size, 1)) ?? inLine) : inLine
+}
+
 /** Names and dates under each other, where they could as well stand side by side. */
 const leastInRows = 14
 

@@ -120,3 +120,19 @@ test("a section's number ends clearly before its title, though the template's pl
   const number = els.find(one => one.t === 'text' && one.name === 'Number')
   expect(number).toMatchObject({ x: 48, w: 132, paras: [{ runs: [{ text: '02', italic: true }] }] })
 })
+
+test('a few words are not lost in small letters under a large title, where their place holds larger ones', async () => {
+  const frames = await framesOf(design('m', plain))
+  const text = vi.spyOn(TextMeasurer.prototype, 'text')
+  text.mockImplementation((paras, w, look) => ({ ...look, paras, w, h: paras.length * look.line }))
+  const title = { x: 60, y: 60, w: 700, h: 100, size: 66 }
+  const sizeIn = (h: number) => {
+    const sub = { x: 60, y: 200, w: 300, h, size: 12 }
+    const cover = { ...frames.content, role: 'cover' as const, title, sub }
+    const els = coverOf({ title: 'Mice', subtitle: 'At night' }, { ...frames, cover })
+    return els.flatMap(one => (one.t === 'text' && one.name === 'Subtitle' ? one.size : []))
+  }
+  const sizes = [90, 15].map(sizeIn)
+  text.mockRestore()
+  expect(sizes).toEqual([[20], [12]])
+})

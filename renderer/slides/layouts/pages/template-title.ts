@@ -23,7 +23,7 @@ import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { headingIn, plain, spaced, type TextBlock, textAt } from '../pieces/text'
-import { fitSmallWords, type SmallWords } from './small-words'
+import { fitSmallWords, type SmallWords, sizeUnder } from './small-words'
 
 export interface TitleWords {
   title: string
@@ -58,8 +58,8 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const up = spareAbove(own, box, h, frame?.under ?? [])
   const end = Math.min(...(labels ?? []).map(({ box }) => box.y)) - 8
   const isAsWritten = title.size >= (box.size ?? Infinity)
-  const most = Math.round(Math.max((box.hasSpeaker ? 1 : 0.7) * title.size, Math.min(18, 0.85 * title.size)))
-  const sub = {
+  const most = Math.round(Math.max((box.hasSpeaker ? 1 : 0.7) * title.size, Math.min(22, 0.9 * title.size)))
+  const place = {
     ...own,
     y: own.y + (own.y > box.y && !own.turn ? over : 0) - up,
     h: Math.min(own.h, end - own.y),
@@ -67,6 +67,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     size: own.size && (isAsWritten && own.size < title.size ? own.size : Math.min(own.size, most)),
     highlight: isLikeSelected(own, box, !!words.lines?.length) ? undefined : own.highlight,
   }
+  const sub = { ...place, size: sizeUnder(title.size, words, place, context) }
   const small = fitSmallWords(words, sub, context)
   const isCramped =
     !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < Math.min(16, sub.size ?? 16) || !small.fits
@@ -76,11 +77,11 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
       : undefined
   if (!fits && !shared) context.warn(tooLongForTemplate)
   const { turn, downwards } = box
-  const place = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn, downwards }
+  const heading = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn, downwards }
   const at = onSlant(box, own, { h, line: title.line, over })
   const els = layers(
     words.number && frame?.mark && numberIn(clearOf(box, frame.mark), words.number, numberColor, context),
-    shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', place, at.x, at.y, color),
+    shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', heading, at.x, at.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
     labels?.map(({ box, plate, fill, text }) => [
       plateAt(plate, { ...box, y: box.y + over }, fill),

@@ -171,6 +171,9 @@ export function fitBullets(
   const parasWith = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
   const [usual, fits] = fitText(context, parasWith(12), room, sizes)
   if (!fits) return fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })
+  // Closer together rather than in small letters.
+  const [close] = fitText(context, parasWith(7), room, { ...sizes, from: Math.min(sizes.from, 18) })
+  if (close.size > usual.size) return [close, true]
   const widest = limited(room.h / (items.length > 4 ? 18 : 10), 24, 44)
   const gaps = [1, 0.875, 0.75, 0.625].map(share => Math.min(mostApart, Math.round(share * widest)))
   for (const gap of items.length > 1 ? gaps : []) {
