@@ -15,9 +15,14 @@ const gap = 40
 export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
   limited(wordsThere ?? frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
 
-/** Of columns of words: clearly larger ones than usual would look like another deck's. */
-export const largestWords = (context: LayoutContext) =>
-  context.frame ? Math.min(context.wordsSize ?? Infinity, Math.max(22, Math.round(1.2 * usualSize(context)))) : Infinity
+/** Of columns of words: clearly larger ones than usual would look like another deck's, and a small title would be lost over them. */
+export function largestWords(context: LayoutContext): number {
+  const { frame, wordsSize = Infinity } = context
+  if (!frame) return Infinity
+  const { size: heading = 28 } = frame.title ?? {}
+  const underTitle = heading < 22 ? Math.max(16, heading - 2) : Infinity
+  return Math.min(wordsSize, underTitle, Math.max(22, Math.round(1.2 * usualSize(context))))
+}
 
 /** Of the name of a step or a part, over words in that size. */
 export const nameSize = (context: LayoutContext) => 1.2 * usualSize(context)

@@ -58,7 +58,8 @@ const sideBySide: Arrangement = (slide, room, context) => {
   }
   const areWords = sides.every(({ content }) => content.bullets || content.text)
   const { isOpen } = context.theme
-  const { y, columns } = isOpen && areWords ? largestAiry(fitted, room, context) : fitted()
+  const { y, columns } =
+    isOpen && areWords ? largestAiry(fitted, room, context) : fitted(Math.min(19, largestWords(context)))
   const h = Math.max(60, tallest(columns))
   if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(Math.min(22, largestWords(context)), panelPad)
