@@ -72,6 +72,7 @@ function cellHtml(
     fillChild(own),
     ...parts.map(part => fillChild(child(part, 'tcStyle', 'fill')) ?? child(part, 'tcStyle', 'fillRef')),
   ]
+  const fill = colorChild(fills.find(Boolean), pal)
   const inset = (name: string, usual: number) => k * (whole(own, name) ?? usual)
   const [words] = parts.flatMap(part => child(part, 'tcTxStyle') ?? [])
   const from = {
@@ -90,7 +91,7 @@ function cellHtml(
     padding: [inset('marT', 45_720), inset('marR', 91_440), inset('marB', 45_720), inset('marL', 91_440)]
       .map(length => `${length}px`)
       .join(' '),
-    background: colorChild(fills.find(Boolean), pal)?.c,
+    background: fill && fill.a < 1 ? `color-mix(in srgb, ${fill.c} ${100 * fill.a}%, transparent)` : fill?.c,
     'vertical-align': anchorOf(own) ?? 'top',
     'white-space': 'pre-wrap',
   })

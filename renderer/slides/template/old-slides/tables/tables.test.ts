@@ -41,9 +41,15 @@ test('a house tells by its table with names over the columns, and what it does w
   const options = table('firstRow="1"', rowOf(), option, option, option)
   const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
   const slides = [contents, rates, options].map(xml => ({ xml: `<p:sld ${prefixes}>${xml}</p:sld>`, layout: '' }))
-  const look = tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])
+  const lookIn = (slides: object[]) => tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])
+  const look = lookIn(slides)
   expect(look).toMatchObject({ total: '#702030', onTotal: '#FFFFFF', hasPlainTotal: true })
   expect(look?.column).toEqual({ fill: '#0E5C7A', ink: '#FFFFFF' })
+  const faint = slides.map(({ xml }) => ({
+    xml: xml.replaceAll('val="0E5C7A"/>', 'val="0E5C7A"><a:alpha val="20000"/></a:srgbClr>'),
+    layout: '',
+  }))
+  expect(lookIn(faint)?.column?.fill).toBe('#CFDEE4')
   expect([look?.names, look?.head]).toEqual([undefined, undefined])
 })
 
