@@ -197,6 +197,7 @@ function readLayout(
   const places = placesOf(placeholders, context.page, type, boxOf)
   const behindTitle = title && plate(title)
   const masterBody = boxOf(master.placeholders.find(({ type }) => type === 'body'))
+  const around = { ...places, body: places.body ?? masterBody }
   const plates = ofType('body', 'obj').flatMap(one => plate(one) ?? [])
   return {
     part,
@@ -242,7 +243,7 @@ function readLayout(
         title: lookOf('title', title),
         subtitle: lookOf(
           'text',
-          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places) || isOver(boxOf(one), places)) ??
+          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), around) || isOver(boxOf(one), places)) ??
             ofType('body').find(one => isBeside(boxOf(one), places, masterBody) && /\p{L}{3}/u.test(wordsOf(one.sp))),
         ),
         aside: lookOf(

@@ -666,11 +666,11 @@ test('beside a column for the title and a few words, content has the room that t
   expect([content.title, content.body]).toMatchObject([near({ x: 40 }), near({ x: 340, w: 580 })])
 })
 
-test('on a page for a title alone, content leaves the lines for a topic, a subtitle and a source out of account', async () => {
-  const lines = [placeholder('body', [40, 4, 600, 14]), placeholder('body', [40, 80, 880, 20])]
-  const source = placeholder('body', [40, 490, 880, 20])
-  const { content } = await framesOf(design('m', { titleOnly: [placeholder('title'), ...lines, source] }))
+test('on a page for a title alone, content has the room between the lines for a subtitle and a source, and the subtitle its own', async () => {
+  const lines = [placeholder('body', [40, 80, 880, 20]), placeholder('body', [40, 490, 880, 20])]
+  const { content } = await framesOf(design('m', { titleOnly: [placeholder('title'), ...lines] }))
   expect(content.body).toMatchObject(near({ x: 40, y: 100, w: 880 }))
+  expect(content.looks?.subtitle?.box).toMatchObject(near({ y: 80, h: 20 }))
 })
 
 test('a remark under a title beside the content is none of that', async () => {
