@@ -200,8 +200,8 @@ export interface TemplateFrame {
   plate?: SlideElement
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
-  /** Its titles stand on a band or a ribbon that is part of a picture, and stays on a slide without a title. */
-  isBandKept?: boolean
+  /** Its titles stand on a band or a ribbon. */
+  isBanded?: boolean
   /** It lacks a ground, and gets one in the template's main colour. */
   isBare?: boolean
   /** A long title in the colour of the old one would be lost on pale parts of the photograph there. */
@@ -335,7 +335,7 @@ export interface FrameBox extends Box {
   around?: [before: string, after: string]
   /**
    * Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. Of a date: what the
-   * template has there.
+   * template has there. Of the number of a section: how the template counts.
    */
   words?: string
 }

@@ -486,6 +486,9 @@ test('a cover and an end stand on those of a finished deck, where what they say 
   const section = { layout: 'section', number: '2', title: 'Barns' }
   expect(read(section, { ...page, designs: [cover, chapter] })).toMatchObject({ design: 'Chapter', title: 'Barns' })
   expect(read(section, { ...page, designs: [cover, thanks] })).toMatchObject({ layout: 'section' })
+  // The company's own slides may end on it as well.
+  const closed = { ...page, designs: [cover, { ...thanks, name: 'Chapter' }], closing: 'Chapter' }
+  expect(read(table[2][0], closed)).toMatchObject({ design: 'Chapter', places: [{ text: 'Ann' }] })
   // A number without a place of its own stands before the title.
   const plain = { ...chapter, places: [title, picture] }
   expect(read(section, { ...page, designs: [cover, plain] })).toMatchObject({ design: 'Chapter', title: '2  Barns' })

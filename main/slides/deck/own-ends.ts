@@ -19,14 +19,15 @@ const mostOverfull = { title: 5, text: 1.3, onDrawnCover: 4 }
 export function onOwnEnd(
   written: Fields,
   layout: unknown,
-  { designs = [], houseNames = [] }: Partial<DeckPage> = {},
+  { designs = [], houseNames = [], closing }: Partial<DeckPage> = {},
 ): Fields | undefined {
   if (layout === 'section') return onOwnChapter(written, designs)
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
   const title = asText(written.title)
   const [cover] = designs.filter(({ end }) => end !== 'last')
   const covers = cover?.slide ? [cover] : []
-  for (const design of layout === 'title' ? covers : [...lastPages(designs), ...covers]) {
+  const closings = designs.filter(({ name }) => name === closing)
+  for (const design of layout === 'title' ? covers : [...lastPages(designs), ...closings, ...covers]) {
     const places = wordsOnEnd(written, design, houseNames)
     if (!title || !places || (design.places[0]?.letters ?? 0) * mostOverfull.title < title.length) continue
     const { notes, script, transition } = written

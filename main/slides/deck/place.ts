@@ -11,6 +11,8 @@ export interface DeckPage extends Size {
   houseNames?: string[]
   /** The template's slides say their point in a line under the title, for which no layout has a place. */
   hasLine?: boolean
+  /** The name of the layout on which the template's own slides end. */
+  closing?: string
 }
 
 /** What the model is told of a slide that was made. */

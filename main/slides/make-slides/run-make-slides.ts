@@ -9,6 +9,7 @@ import { type NormalizedDeck, normalizeDeck } from '../deck/deck'
 import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
 import type { Fields } from '../deck/fields'
+import { designOfLastPage, toldDesigns } from '../pptx'
 import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
 import { deckAnswer } from './deck-answer'
 import { type DeckStage, type MadeDeck, makeDeck, openTemplate, printMade } from './made-deck'
@@ -73,7 +74,13 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
       // Nobody asks for the one that quotes take by themselves.
       const designs = parts ? parts.designs?.filter(({ isForQuotes }) => !isForQuotes) : undefined
       return parts
-        ? { ...pageLike(parts.size), designs, houseNames: parts.houseNames, hasLine: !!(parts.line ?? parts.lineOver) }
+        ? {
+            ...pageLike(parts.size),
+            designs,
+            houseNames: parts.houseNames,
+            hasLine: !!(parts.line ?? parts.lineOver),
+            closing: designOfLastPage(toldDesigns(designs ?? []), parts.slides)?.name,
+          }
         : usualPage
     },
   })

@@ -18,7 +18,7 @@ export async function designsOf(
   draw: DrawGround,
 ): Promise<DeckDesigns> {
   const names = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
-  const hasWordsAlone = deck.slides.some(({ layout }) => layout === 'quote' || layout === 'statement')
+  const hasWordsAlone = deck.slides.some(({ layout }) => /^(quote|statement|section)$/.test(layout))
   const forWords = hasWordsAlone ? pagesForWords(template.designs ?? []) : {}
   const own = [forWords.quote, forWords.statement].flatMap(name => name ?? [])
   const filled = await readDesigns(template, { names: [...names, ...own], frames, page }, draw)

@@ -5,7 +5,7 @@ import { headedByTalk } from './choose-frame'
 
 const title = { x: 240, y: 20, w: 480, h: 60, size: 28 }
 const page = (role: TemplateFrame['role']): TemplateFrame => ({ part: role, name: '', role, title, under: [] })
-const content = { ...page('content'), isBandKept: true }
+const content = { ...page('content'), isBanded: true }
 const statement: SlideSpec = { layout: 'statement', statement: 'Owls are never late.' }
 
 test.each<[string, string | undefined, SlideSpec, object, string?]>([

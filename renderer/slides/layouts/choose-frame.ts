@@ -33,12 +33,11 @@ export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateF
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
 
-/** Where the band for a title can't be taken away, a sentence alone has that of the talk over it rather than nothing. */
+/** On the band that all other pages have, a sentence alone has the title of the talk over it: without, it would seem another house's. */
 export function headedByTalk(slide: SlideSpec, talk: string, frames: TemplateFrames): SlideSpec {
-  const { title, isBandKept } = frames.content
+  const { title, isBanded } = frames.content
   const isAlone = (slide.layout === 'statement' || slide.layout === 'quote') && !slide.title?.trim()
-  if (!isAlone || !isBandKept || !title || slide.background || chooseFrame(slide, frames).role !== 'content')
-    return slide
+  if (!isAlone || !isBanded || !title || slide.background || chooseFrame(slide, frames).role !== 'content') return slide
   const isFitting = 0.55 * (title.size ?? 28) * talk.length <= title.w
   return isFitting ? { ...slide, title: talk } : slide
 }
@@ -47,9 +46,15 @@ export function headedByTalk(slide: SlideSpec, talk: string, frames: TemplateFra
 const holds = ({ mostLetters = Infinity, heading }: TemplateFrame, slide: SlideSpec) =>
   (!slide.title?.trim() || !!heading) && (slide.layout !== 'quote' || slide.quote.length <= mostLetters)
 
-/** A company has large words on the pages that open its sections. One with a number on it opens nothing else. */
-function holdsStatement({ title, mark }: TemplateFrame, { title: name, background, statement }: SlideOf<'statement'>) {
-  if (!title || mark || title.turn || background || name?.trim()) return false
+/**
+ * A company has large words on the pages that open its sections. One with a number on it opens nothing else, and a field that
+ * is filled for a title has no room for more.
+ */
+function holdsStatement(
+  { title, mark, plate }: TemplateFrame,
+  { title: name, background, statement }: SlideOf<'statement'>,
+) {
+  if (!title || mark || plate || title.turn || background || name?.trim()) return false
   const size = Math.max(26, 0.6 * (title.size ?? 40))
   const rows = Math.ceil(statement.length / (title.w / (0.55 * size)))
   return rows <= 3 && 1.2 * size * rows <= title.h

@@ -164,15 +164,23 @@ async function usualPages(
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
   const sentence = pageForSentences(usual, layoutOf(usual.part), ground)
-  const untitled = await draw(content.untitled?.under ?? content.under)
-  const isBandKept = !sentence && !!content.title && isOnBand(content.title, untitled)
+  const drawn = await draw([...content.under, ...(content.plate ? [content.plate] : [])])
+  const isBanded = !sentence && !!content.title && (isOnBand(content.title, drawn) || losesBand(content, page))
   return {
-    content: { ...content, isBandKept },
+    content: { ...content, isBanded },
     sentence: sentence && { ...(await ready(sentence)), body: sentence.body, sides: undefined },
     higher: higher ? [{ ...higher, points: undefined }] : [],
     points: points?.points ? overMark(withPointsInLine(points, content), moving) : undefined,
   }
 }
+
+/** Without a title, it lacks what is drawn across all of the page. */
+const losesBand = ({ under, untitled }: TemplateFrame, page: Box) =>
+  !!untitled &&
+  under.some(one => {
+    const { w, h } = boxOf(one)
+    return w >= 0.9 * page.w && h > 20 && !untitled.under.some(other => JSON.stringify(other) === JSON.stringify(one))
+  })
 
 /** Where titles have a column of their own, a layout without a place for content has it where its sister does: beside that. */
 function withBodyBesideTitle(frame: TemplateFrame, sisters: TemplateLayout[]): TemplateFrame {

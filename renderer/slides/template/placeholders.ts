@@ -5,6 +5,7 @@ import type { BulletMark } from '../../../shared/slides/house/form-looks'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template-frames'
 import { areaOf, bottomOf, boxOf, limited, overlapOf, rightOf, seenBox, spanOf } from '../layouts/pieces/geometry'
+import { numbersAlone } from '../layouts/values/title-count'
 import { colorChild } from './drawing/colors'
 import { fillChild, pictureIn, shadowOfLetters } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
@@ -274,10 +275,10 @@ export function placesOf(
   const own = titles.find(isSeen)
   // Who hides the title beside the page has a place for large words do its work.
   const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
-  const counts = places.length < 3 ? level.filter(saysNumber).flatMap(one => boxOf(one) ?? []) : []
-  const isMark = (box: FrameBox) =>
-    (box.size ?? 0) > 1.4 * (title?.size ?? 40) || counts.some(({ x, y }) => x === box.x && y === box.y)
-  const marks = places.filter(box => box !== title && isMark(box))
+  const counts = places.length < 3 ? level.filter(saysNumber).map(one => ({ ...boxOf(one), words: saidIn(one) })) : []
+  const countAt = ({ x, y }: FrameBox) => counts.find(one => x === one.x && y === one.y)
+  const isMark = (box: FrameBox) => (box.size ?? 0) > 1.4 * (title?.size ?? 40) || !!countAt(box)
+  const marks = places.filter(box => box !== title && isMark(box)).map(box => ({ ...box, words: countAt(box)?.words }))
   const others = places.filter(box => box !== title && !isMark(box))
   const contents = others.filter(box => !title || !others.some(other => isUnderSideTitle(box, title, other)))
   const largest = Math.max(0, ...contents.map(areaOf))
@@ -293,7 +294,13 @@ export function placesOf(
   }
 }
 
-const saysNumber = ({ sp }: Placeholder) => /^\p{Nd}{1,2}\.?$/u.test(linesIn(child(sp, 'txBody')).join('').trim())
+const saidIn = ({ sp }: Placeholder) => linesIn(child(sp, 'txBody')).join('').trim()
+
+/** "1", "02." or "Part 3". */
+function saysNumber(place: Placeholder): boolean {
+  const said = saidIn(place)
+  return /^\p{Nd}{1,2}\.?$/u.test(said) || numbersAlone(said).some(({ before }) => !!before)
+}
 
 /** Only on a cover words may run downwards: points have to be level. */
 function isLevel({ type, sp }: Placeholder): boolean {

@@ -6,7 +6,7 @@ import { inHouseStyle } from '../free/house-style'
 import { onHuedPage } from '../free/hued-page'
 import { asHouseEnd } from './house-ends'
 import { onPageForWords } from './house-quotes'
-import { asHouseSection } from './house-sections'
+import { asHouseSection, asSentence } from './house-sections'
 
 export interface HousePage {
   slide: SlideSpec
@@ -27,7 +27,7 @@ export function asHousePage(
   const onHue = onHuedPage(written, template, page, m)
   const usual = designOf(written.slide, designs)?.frame ?? template.content
   const { slide: styled, html } = inHouseStyle(onHue ?? written, usual, page)
-  const said = designs && onPageForWords(styled, designs, template, context)
+  const said = designs && onPageForWords(asSentence(styled, template, designs), designs, template, context)
   const opened = designs && asHouseSection(styled, at.cover, template, designs)
   const slide = said ?? opened ?? asHouseEnd(styled, at, template, designOf(styled, designs))
   return { slide, html, frame: onHue?.frame }

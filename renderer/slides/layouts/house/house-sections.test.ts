@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SlideSpec } from '../../../../shared/slides/deck'
 import type { DesignFrame } from '../../../../shared/slides/template-designs'
-import { asHouseSection } from './house-sections'
+import { asHouseSection, asSentence } from './house-sections'
 
 test("a section opens on the company's cover where it has no page for sections, and its name stays there", () => {
   const filled = new Map([['slide 1', { filled: () => ({}) } as unknown as DesignFrame]])
@@ -21,4 +21,14 @@ test("a section opens on the company's cover where it has no page for sections, 
   const own = { section: { part: 'a', name: '', role: 'section' as const, under: [] } }
   expect(asHouseSection(section, cover, own, designs)).toBeUndefined()
   expect(asHouseSection(section, { layout: 'title', title: 'Owls' }, {}, designs)).toBeUndefined()
+})
+
+test('or on its page for a single sentence, where it has one', () => {
+  const section: SlideSpec = { layout: 'section', number: '02', title: 'Barns', subtitle: 'Where they live' }
+  const designs = { filled: new Map(), forWords: { statement: 'One thought' } }
+  const own = { part: 'a', name: '', role: 'section' as const, under: [] }
+  const sentence = { layout: 'statement', statement: '02  Barns', source: 'Where they live' }
+  expect(asSentence(section, { section: { ...own, isForLack: true } }, designs)).toMatchObject(sentence)
+  expect(asSentence(section, { section: own }, designs)).toBe(section)
+  expect(asSentence(section, {}, { filled: new Map() })).toBe(section)
 })

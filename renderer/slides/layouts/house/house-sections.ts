@@ -25,3 +25,15 @@ export function asHouseSection(
     transition,
   }
 }
+
+/** Or else on the page that the company has for a single sentence. */
+export function asSentence(
+  slide: SlideSpec,
+  { section }: Pick<TemplateFrames, 'section'>,
+  { forWords }: DeckDesigns,
+): SlideSpec {
+  if (slide.layout !== 'section' || !forWords?.statement || (section && !section.isForLack)) return slide
+  const { number = '', title, subtitle, background, kicker, notes, transition } = slide
+  const statement = [number.trim(), title].filter(Boolean).join('  ')
+  return { layout: 'statement', statement, source: subtitle, background, kicker, notes, transition }
+}

@@ -1,8 +1,10 @@
 import { twoDigits } from '../../../../shared/basics/format'
-import type { Layout } from '../context'
+import type { FrameBox } from '../../../../shared/slides/template-frames'
+import type { Layout, LayoutContext } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers } from '../pieces/shapes'
 import { given, heading, plain, textAt } from '../pieces/text'
+import { numberFor, numbersAlone } from '../values/title-count'
 import { groundOf } from './ground'
 import { templateTitleSlide } from './template-title'
 import { writtenCover } from './written-cover'
@@ -17,8 +19,8 @@ export const layoutSection: Layout<'section'> = (slide, context) => {
     return writtenCover({ layout: 'title', title, subtitle: slide.subtitle }, frame.texts, context)
   }
   if (frame?.title && frame.role !== 'content') {
-    const counted = frame.mark && twoDigits(context.part)
-    return templateTitleSlide({ ...slide, number: number || counted }, frame.title, context)
+    const counted = frame.mark ? asCounted(number, frame.mark, context) : number
+    return templateTitleSlide({ ...slide, number: counted }, frame.title, context)
   }
 
   const { ground, ink } = groundOf(slide.background, context)
@@ -41,4 +43,11 @@ export const layoutSection: Layout<'section'> = (slide, context) => {
     textAt('Subtitle', subtitle, x, y + title.h + 14, ink.muted),
   )
   return { els, bare: true }
+}
+
+/** As the company writes the numbers of its sections: "2", "02" or "Part 2". */
+function asCounted(number: string, { words = '' }: FrameBox, { part }: LayoutContext): string {
+  const [own] = numbersAlone(words)
+  const meant = number ? numbersAlone(number)[0]?.number : part
+  return own && meant ? numberFor(meant, own) : number || twoDigits(part)
 }

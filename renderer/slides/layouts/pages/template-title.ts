@@ -77,9 +77,17 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
       : undefined
   if (!fits && !shared) context.warn(tooLongForTemplate)
   const { turn, downwards } = box
-  const heading = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn, downwards }
+  const heading = {
+    ...title,
+    h: box.h + over,
+    valign: box.anchor ?? 'bottom',
+    turn,
+    downwards,
+    onPlate: !!frame?.plate,
+  }
   const at = onSlant(box, own, { h, line: title.line, over })
   const els = layers(
+    frame?.plate && { ...frame.plate },
     words.number && frame?.mark && numberIn(clearOf(box, frame.mark), words.number, numberColor, context),
     shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', heading, at.x, at.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),

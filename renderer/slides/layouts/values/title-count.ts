@@ -43,5 +43,11 @@ export function numbersIn(title: string): NumberedTitle[] {
   })
 }
 
-export const numberFor = (number: number, { counting, before, after }: TitleCount) =>
-  before + forms[counting](number) + after
+/** The same of a number that stands alone, as over a title or beside it. */
+export const numbersAlone = (text: string): NumberedTitle[] =>
+  numbersIn(`${text}: x`).map(one => ({ ...one, after: one.after.replace(/:\s$/, '') }))
+
+export const numberFor = (
+  number: number,
+  { counting, before, after }: Pick<TitleCount, 'counting' | 'before' | 'after'>,
+) => before + forms[counting](number) + after

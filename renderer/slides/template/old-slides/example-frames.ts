@@ -80,7 +80,9 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const isTelling = ({ text }: SlideWord) => role !== 'cover' || /\p{L}/u.test(text)
   const words = slide.words.filter(word => word !== mark && !word.isField && isTelling(word))
   const title = firstWord(words)
-  const isPlain = addsNothing(slide) && !slide.isBare && !(role !== 'end' && placesWords(slide))
+  // Many a layout leaves the number of a section to its slides.
+  const isCounted = !!mark && !mark.ph
+  const isPlain = addsNothing(slide) && !slide.isBare && !isCounted && !(role !== 'end' && placesWords(slide))
   if (!title || isPlain) return undefined
   const labels = role === 'section' ? [] : slide.labels.filter(({ box }) => box.y >= bottomOf(title.box) - 4)
   const isUnder = (word: SlideWord) => word !== title && word.box.y >= middleDown(title.box)
@@ -98,7 +100,14 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const hasSpeaker = isInParts && below.length === 0 && labels.length === 0 && !box.turn
   const heading = role === 'cover' ? { ...box, typeface, ...(hasSpeaker && { hasSpeaker }) } : box
   const places = title.ph ? { title: heading, sub } : inOneLine(heading, sub, slide.layout.context.page)
-  return { ...frameOf(slide), isBare: slide.isBare, role, ...places, mark: mark?.box, labels }
+  return {
+    ...frameOf(slide),
+    isBare: slide.isBare,
+    role,
+    ...places,
+    mark: mark && { ...mark.box, words: mark.text },
+    labels,
+  }
 }
 
 /** LibreOffice has titles in several parts: one that is nearly as large goes on above the small words. */

@@ -1,5 +1,5 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, grown, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
@@ -53,7 +53,7 @@ export const isBare = ({ under }: Pick<TemplateFrame, 'under'>, page: Box) =>
  * None without the logo of its other pages, which alone would make it the company's. Where they have none, its colour does.
  */
 function withoutPictures(
-  { copy, part, name, under }: TemplateFrame,
+  { copy, part, name, under, title }: TemplateFrame,
   { color, isFine }: { color: string; isFine: boolean },
   usual: TemplateFrame,
   house: House,
@@ -75,8 +75,13 @@ function withoutPictures(
   const whole = slide ? frameOf({ ...slide, looks: own.filter(look => kept.includes(look)) }) : { under, copy }
   const gone = looks.filter(look => !kept.includes(look))
   const bare = hiding(whole, gone, drawn, { slide: part, id: `${copy?.id ?? part} without pictures` })
-  return filledWith(color, page, { part, name, role: 'section', ...bare })
+  const frame = { part, name, role: 'section' as const, ...bare }
+  const isOnPanel = looks.some(({ box }) => !!title && areaOf(overlapOf(box, title)) > 0.5 * areaOf(title))
+  return bare.under.some(isShaded) && !isOnPanel ? frame : filledWith(color, page, frame)
 }
+
+/** From one colour to another, or in a pattern: a single colour would be flat beside it. */
+const isShaded = ({ t, name }: SlideElement) => t === 'draw' && name === 'Template Background'
 
 /** What its cover draws. Typed there, the company's name stays as it is written. */
 function withHouseName({ part, looks }: DesignedSlide, { oldSlides, parts: { houseNames = [] } }: House): SlideLook[] {

@@ -92,7 +92,7 @@ function withLine(line: PlaceLook | undefined, looks: FrameLooks | undefined): F
 function plateIn(frame: TemplateFrame, title: TemplateFrame['title'], layout: TemplateLayout): TemplateFrame['plate'] {
   const place = frame.title && layout.title
   const isInPlace = !!title && !!place && liesInside(title, place, 0.5) && liesInside(place, title, 0.5)
-  return frame.role === 'content' && isInPlace ? layout.plate : undefined
+  return frame.role !== 'quote' && isInPlace ? layout.plate : undefined
 }
 
 /** Words on a slide stand on what the layout has in their place. */

@@ -39,7 +39,7 @@ export function pageForSentences(
   const places = spanOf([title, body].flatMap(place => place ?? []))
   if (!title || !places) return undefined
   const frame = withoutBand(usual, layout, usual, ground)
-  if (!frame.copy?.bg) return undefined
+  if (!frame.copy?.bg || frame.copy.bg === usual.copy?.bg) return undefined
   const { h } = ground.page
   return { ...frame, body: { ...body, x: places.x, w: places.w, y: 0.14 * h, h: 0.72 * h } }
 }

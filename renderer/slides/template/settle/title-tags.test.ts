@@ -31,7 +31,7 @@ async function slidesWith(tag: string) {
   }))
 }
 
-test('a tag that is drawn for short titles goes on under a long one, and is gone without a title', async () => {
+test('a tag that is drawn for short titles goes on under a long one, and has the name of the talk over a sentence alone', async () => {
   vi.spyOn(TextMeasurer.prototype, 'width').mockImplementation(([para]) => 16 * runsText(para?.runs ?? []).length)
   const [usual, longer, sentence] = await slidesWith(block([0, 16, 400, 56], yellow))
   expect([usual?.more, usual?.title]).toEqual([undefined, expect.objectContaining({ x: 40, y: 16, h: 56 })])
@@ -39,7 +39,8 @@ test('a tag that is drawn for short titles goes on under a long one, and is gone
   if (title?.t !== 'text' || more?.t !== 'rect') throw new Error('no longer tag')
   expect(more).toMatchObject({ y: 16, h: 56, fill: `#${yellow}` })
   expect(rightOf(more)).toBeGreaterThan(rightOf(title))
-  expect(sentence?.fills).not.toContain(`#${yellow}`)
+  expect(sentence?.fills).toContain(`#${yellow}`)
+  expect(sentence?.title).toMatchObject({ paras: [{ runs: [{ text: 'Owls' }] }] })
 })
 
 test.each<[string, object | undefined, ...string[]]>([

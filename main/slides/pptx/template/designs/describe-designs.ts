@@ -80,7 +80,7 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
 }
 
 /** Where the file closes with a few words on a layout that is for nothing else, a new deck does as well. */
-function designOfLastPage(designs: NamedDesign[], slides: TemplateParts['slides']): NamedDesign | undefined {
+export function designOfLastPage(designs: NamedDesign[], slides: TemplateParts['slides']): NamedDesign | undefined {
   const last = slides.length < mostDesigns ? slides.at(-1) : undefined
   return designs.find(
     ({ slide, part, places }) =>

@@ -3,7 +3,7 @@ import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { TitleCount } from '../../../../../shared/slides/template-frames'
 import { bottomOf, liesInside, overlapOf } from '../../../layouts/pieces/geometry'
-import { type NumberedTitle, numbersIn } from '../../../layouts/values/title-count'
+import { type NumberedTitle, numbersAlone, numbersIn } from '../../../layouts/values/title-count'
 import type { DesignedSlide } from '../designed-slide'
 import type { ExampleSlide, SlidePiece } from '../example-slide'
 import { asOwnShapes } from '../grounds/own-shapes'
@@ -62,8 +62,7 @@ function markIn({ words: [word, ...more], look, whole }: SlidePiece, title: Slid
   const place = look?.box ?? whole?.box
   if (!word || !place || more.length > 0 || word.ph || word.isField) return undefined
   const isNear = place.w < 0.2 * page.w && place.h < 0.2 * page.h && place.y < bottomOf(title.box) + 8
-  // As if the title stood right behind it.
-  const numbers = numbersIn(`${word.text}: x`).map(one => ({ ...one, after: one.after.replace(/:\s$/, '') }))
+  const numbers = numbersAlone(word.text)
   return isNear && bottomOf(place) > title.box.y - 40 && numbers.length > 0 ? { word, look, place, numbers } : undefined
 }
 
