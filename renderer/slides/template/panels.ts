@@ -63,10 +63,12 @@ function lookOf(row: RectElement[], all: RectElement[]): PanelLook {
   const [first] = row
   const edges = row.flatMap(panel => all.flatMap(one => edgeOf(one, panel) ?? []))
   const [edge] = edges
+  const strokes = new Set(row.flatMap(one => outlineOf(one) ?? []))
   return {
     fills: fillsOf(row.flatMap(({ fill }) => fill ?? [])),
     radius: first?.radius,
     stroke: first && outlineOf(first),
+    ...(strokes.size > 2 && row.length % strokes.size === 0 && { strokes: [...strokes] }),
     strokeW: first?.strokeW,
     edge:
       edge && edges.length === row.length ? { ...edge, colors: barsOf(edges.map(({ color }) => color)) } : undefined,

@@ -33,7 +33,11 @@ export interface PanelLook {
   /** None: their corners are square. */
   radius?: number
   stroke?: string
+  /** Those in a row have outlines in colours of their own. */
+  strokes?: string[]
   strokeW?: number
+  /** None: their edges are straight. */
+  outline?: Plate
   /** A bar along one side of each. */
   edge?: { side: 'left' | 'top'; size: number; colors: string[] }
   /** How high they are in a row. */

@@ -4,6 +4,7 @@ import type { Box, ShapePaint, Size, SlideElement, TextElement } from '../../../
 import type { StrongCards } from '../../../../shared/slides/house/box-looks'
 import type { HeadLook } from '../../../../shared/slides/house/table-look'
 import type { DeckTheme } from '../../../../shared/slides/themes'
+import { plateAt } from './plates'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
 
@@ -21,17 +22,23 @@ export function panelAt(
   const { panel, isOpen } = theme
   if (isOpen) return undefined
   if (!panel) return rect(box, theme.surface, { radius, ...outline })
-  const { edge, stroke, strokeW } = panel
+  const { edge, strokes = [], stroke, strokeW } = panel
   const side = edge?.side === 'left' ? { w: edge.size } : { h: edge?.size ?? 0 }
+  const [fill, line] = [fillOf(i, theme), { stroke: strokes[i % strokes.length] ?? stroke, strokeW, ...outline }]
   return [
     finished(
-      rect(box, fillOf(i, theme), { radius: boxCorner(box, theme, radius), stroke, strokeW, ...outline }),
+      panel.outline && !isBar(box, panel.outline)
+        ? { ...plateAt(panel.outline, box, fill), ...line }
+        : rect(box, fill, { radius: boxCorner(box, theme, radius), ...line }),
       theme,
     ),
     lineInside(box, theme),
     edge && rect({ ...box, ...side }, edge.colors[i % edge.colors.length], { name: 'Edge' }),
   ]
 }
+
+/** Beside the template's own box. Its edge, drawn by hand, would end in hooks there. */
+const isBar = ({ w, h }: Size, own: Size) => w / h > 3 * (own.w / own.h)
 
 /** Like those of the template's boxes. */
 export function boxCorner({ w, h }: Size, { panel }: DeckTheme, usual: number): number | undefined {
@@ -79,7 +86,9 @@ export function forColumn(i: number, count: number, theme: DeckTheme): DeckTheme
   // Its words are chosen for this one, whatever others there are.
   const [fill] = isForEach ? fills.slice(i) : panel.fills
   const edge = panel.edge?.colors[i]
+  const stroke = panel.strokes?.[i]
   const own = {
+    ...(stroke && { strokes: [stroke] }),
     ...(fill && { fills: [fill] }),
     ...(panel.edge && edge && { edge: { ...panel.edge, colors: [edge] } }),
   }

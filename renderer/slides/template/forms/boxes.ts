@@ -17,6 +17,7 @@ import { drawnShapes, shapesOnLayout } from './drawn-shapes'
 import { figureShapes } from './figure-shapes'
 import { filledBoxes, headsOfBoxes } from './filled-boxes'
 import { boxFinish, shadedBoxes } from './finish'
+import { freeBoxes, freeOutline } from './free-boxes'
 import { quoteLook } from './quotes'
 import { inColors, jobsOfColors } from './several-colors'
 import { stepLook } from './steps'
@@ -58,13 +59,18 @@ export async function boxesOf(
   const sides = sideFrames(written)
   const forAll = drawings.map(els => els.filter(one => !sides || !isFrameOf(sides, one)))
   const shaded = shapes.map(shadedBoxes)
-  const drawn = withoutLoudFills(panelLook([...forAll, ...shaded], page, paper), [...onSlides, ...shaded], house)
+  const drawn = withoutLoudFills(
+    panelLook([...forAll, ...shaded, ...shapes.map(freeBoxes)], page, paper),
+    [...onSlides, ...shaded],
+    house,
+  )
   const title = titleBox(written, slides)
   const panels = filledBoxes(shapes, page, paper) ?? drawn ?? (title && asPanel(title))
   const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
   const figures = figureShapes(shapes, page)
   const boxes = panels && {
     ...panels,
+    outline: freeOutline(panels, shapes.flat()),
     ...(hasCentredWords(panels, shapes, page) && { isCentred: true }),
     ...(isUncounted(oldSlides) && { isUncounted: true }),
     ...jobsOfColors(panels, figures, shapes, page),

@@ -89,6 +89,26 @@ test('a round box of a flow chart is one as any, in the darker tone of a gradien
   expect(panels).toMatchObject({ fills: ['#3090D0'], ink: '#FFFFFF', radius: expect.closeTo(25) })
 })
 
+test('boxes drawn by hand are drawn so anew, each with an outline in its own colour, and circles are none', async () => {
+  const point = (x: number, y: number) => `<a:pt x="${x}" y="${y}"/>`
+  const drawnThrough = (...points: string[]) => {
+    const [start, ...others] = points
+    const lines = others.map(to => `<a:lnTo>${to}</a:lnTo>`).join('')
+    return `<a:custGeom><a:pathLst><a:path w="100" h="100"><a:moveTo>${start}</a:moveTo>${lines}<a:close/></a:path></a:pathLst></a:custGeom>`
+  }
+  const wavering = drawnThrough(point(2, 0), point(50, 3), point(100, 1), point(97, 50), point(99, 100), point(0, 98))
+  const round = drawnThrough(
+    ...[point(50, 0), point(85, 15), point(100, 50), point(85, 85), point(50, 100), point(15, 85), point(0, 50)],
+  )
+  const inColors = (path: string) =>
+    ['C04020', '2070A0', '408040'].map((color, i) =>
+      shape(`${xfrm([40 + 300 * i, 150, 250, 200])}${path}${fill('FFFFFF')}<a:ln w="25400">${fill(color)}</a:ln>`),
+    )
+  const [boxes, others] = await Promise.all([lookIn(...inColors(wavering)), lookIn(...inColors(round))])
+  expect(boxes.panels).toMatchObject({ strokes: ['#C04020', '#2070A0', '#408040'], outline: near({ w: 250, h: 200 }) })
+  expect(others.panels).toBe(undefined)
+})
+
 test('a quote on the page itself has the colour and the slant that the template gives it', async () => {
   const said = textBody('„They hunt at night, and nobody hears them“').replace(
     '<a:r>',
