@@ -2,16 +2,14 @@
 import type { RectElement } from '../../../../shared/slides/elements'
 import type { PanelLook, Plate } from '../../../../shared/slides/house/box-looks'
 import type { PathSegment } from '../../../../shared/slides/paths'
-import { areaOf, liesInside } from '../../layouts/pieces/geometry'
+import { areaOf } from '../../layouts/pieces/geometry'
 import { type DrawnShape, plateOf } from './drawn-shapes'
 
-/** They fill the room that they take, which a circle or a cloud doesn't. */
+/** They are outlined, and fill the room that they take, which a circle or a cloud doesn't. */
 export const freeBoxes = (shapes: DrawnShape[]): RectElement[] =>
   shapes.flatMap(one => {
     const { x, y, w, h, fill, stroke, strokeW } = one
-    // A pen often goes around a box twice.
-    const isAgain = !fill && shapes.some(other => other.fill && other.stroke === stroke && liesInside(one, other, 6))
-    return !isAgain && outlineOf(one) ? { t: 'rect', x, y, w, h, fill, stroke, strokeW } : []
+    return outlineOf(one) ? { t: 'rect', x, y, w, h, fill, stroke, strokeW } : []
   })
 
 /** How such boxes are drawn at another size, where all that have this look are of that kind. */
@@ -24,7 +22,7 @@ export function freeOutline({ fills, stroke }: PanelLook, shapes: DrawnShape[]):
 }
 
 function outlineOf(one: DrawnShape): Plate | undefined {
-  if (one.shape || one.w < 60 || one.h < 40 || (!one.fill && !one.stroke)) return undefined
+  if (one.shape || one.w < 60 || one.h < 40 || !one.fill || !one.stroke) return undefined
   const plate = plateOf(one)
   // A slanted field has four straight sides.
   const share = plate?.outline && plate.outline.length > 6 ? areaWithin(plate.outline) / areaOf(one) : 0
