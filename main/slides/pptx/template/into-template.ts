@@ -12,7 +12,7 @@ import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
 import { openWithObjectPictures } from './object-pictures'
 import { forgetOldTalk } from './old-talk'
-import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
+import { inListedOrder, mostSlides, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 import { renewFeet } from './renew-feet'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
@@ -74,7 +74,7 @@ export async function writeDeckIntoTemplate(
 /** Those of its slides' words, the most frequent first. */
 async function languagesOn(file: OfficePackage, presentation: Presentation): Promise<string[]> {
   const times = new Map<string, number>()
-  for (const part of inListedOrder(presentation, 'slide', 'p:sldId').slice(0, 30))
+  for (const part of inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
     for (const [lang] of (await file.text(part)).matchAll(/(?<=<a:rPr\b[^<>]*\slang=")[^"]+/g))
       times.set(lang, (times.get(lang) ?? 0) + 1)
   return [...times.keys()].toSorted((one, other) => (times.get(other) ?? 0) - (times.get(one) ?? 0))

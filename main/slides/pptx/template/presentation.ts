@@ -101,6 +101,9 @@ export function partOfKind(links: readonly Link[], kind: string): string | undef
   return links.find(link => link.kind === kind)?.part
 }
 
+/** Of a longer file, no more of its slides are read. */
+export const mostSlides = 30
+
 /** Relationships stand in any order; the one that counts is that of a list in the part. The unlisted come last. */
 export function inListedOrder({ xml, links }: OpenPart, kind: string, entry: string): string[] {
   const places = new Map(tagsOf(xml, entry).map((attributes, place) => [attributeOf(attributes, 'r:id'), place]))

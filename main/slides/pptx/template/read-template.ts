@@ -32,6 +32,7 @@ import {
   asInherited,
   cleaned,
   inListedOrder,
+  mostSlides,
   type OpenPart,
   openPart,
   openPresentation,
@@ -70,8 +71,6 @@ export interface TemplateChoice {
   /** Paths of others. */
   without?: string[]
 }
-
-const mostSlides = 30
 
 /** What is missing inside an otherwise good file is left out. */
 export async function readPptxTemplate(
@@ -166,11 +165,9 @@ async function readSlides(
   const [cover, ...others] = listed.slice(0, mostSlides)
   // Embedded there is an emblem, and no chart.
   const opened = [...(await openAll(file, cover ? [cover] : [])), ...(await openAll(file, others, openPart))]
+  const inner = opened.slice(1).map(({ xml }) => xml)
   const visible = opened
-    .map((slide, i, [, ...inner]) => {
-      const others = inner.map(({ xml }) => xml)
-      return i === 0 ? { ...slide, xml: withoutLabels(slide.xml, others) } : slide
-    })
+    .map((slide, i) => (i === 0 ? { ...slide, xml: withoutLabels(slide.xml, inner) } : slide))
     .filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
   // Hidden ones hold what a talk left out, unless they are all there is.
   const examples = visible.length > 0 ? visible : opened

@@ -11,7 +11,7 @@ import {
   type TemplateParts,
 } from '../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
-import { HousePictures, type ReadSlide, showsLogo } from './designs/house-pictures'
+import { HousePictures, isPhotograph, type ReadSlide, showsLogo } from './designs/house-pictures'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { isSeenThrough } from './drawings'
 
@@ -131,7 +131,7 @@ function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplatePart
       one.isPartOfPage ||= i > 0 && !!house.partOfPage(leaf, i)
       one.caption ??= captionOf(leaf, leaves, page)
       one.isLargeSomewhere ||= leaf.box.w * leaf.box.h > 0.15 * page.w * page.h
-      const isOfOnePage = i === 0 ? isSmall || /\.jpe?g$/i.test(part) : i === last && isSmall
+      const isOfOnePage = i === 0 ? isSmall || isPhotograph(part) : i === last && isSmall
       one.comesAlong ||= house.has(leaf, i) || (isOfOnePage && !(read.length > manySlides && isGuest))
     }
   return [...shown.values()]

@@ -40,16 +40,22 @@ interface PartNumber {
   align: BareIcon['align']
 }
 
+/** The shapes of a slide that has fewer parts than were drawn there. */
+interface MovedLeaves {
+  leaves: Leaf[]
+  /** As they were before some moved into the room of parts that the slide doesn't have. */
+  before: Leaf[]
+  /** Those of such parts. */
+  unused: number[]
+}
+
 /**
  * Where icons stood on plates that are the house's, or in a row over words, there would be gaps: each has the number of its
- * part there, in the icon's colour and the letters of the `title`. `unused`: of parts that this slide doesn't have;
- * `before`: the leaves before those of others moved into their room.
+ * part there, in the icon's colour and the letters of the `title`.
  */
 export function numberPlates(
   tree: Element,
-  leaves: Leaf[],
-  before: Leaf[],
-  unused: number[],
+  { leaves, before, unused }: MovedLeaves,
   { places, parts, hasFigures, gone: old = [] }: NamedDesign,
   title: LevelLook | undefined,
   context: PartContext,

@@ -78,7 +78,7 @@ export function readSlideDesign(
   const nodes = moved.map(({ node }) => node)
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title').levels[0]
-  numberPlates(tree, moved, asDrawn, unused, design, heading, context)
+  numberPlates(tree, { leaves: moved, before: asDrawn, unused }, design, heading, context)
   raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
   for (const { order } of design.places) {
     withoutBlankStart(nodes[order])

@@ -29,7 +29,10 @@ test('of a talk that was given, the model hears how it ended, which picture it s
 })
 
 test('a file that only shows how it is meant says nothing against the rest of its designs', () => {
-  const told = describeDesigns(designs, { slides: slidesOn('cover', 'photo', 'photo', 'photo', 'photo') }).join('\n')
-  expect(told).toContain('(also for a last page, if no design is made for one)')
-  expect(told).not.toContain('do without')
+  // Its last slide may be one of several alike.
+  for (const last of ['photo', 'chapter']) {
+    const told = describeDesigns(designs, { slides: slidesOn('cover', 'photo', 'photo', 'chapter', last) }).join('\n')
+    expect(told).toContain('(also for a last page, if no design is made for one)')
+    expect(told).not.toContain('do without')
+  }
 })

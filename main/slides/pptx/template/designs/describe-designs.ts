@@ -3,6 +3,7 @@ import type { Size } from '../../../../../shared/slides/elements'
 import { manySlides } from '../../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
+import { mostSlides } from '../presentation'
 
 const mostDesigns = 30
 
@@ -18,18 +19,6 @@ export function describeDesigns(
 ): string[] {
   const usable = toldDesigns(designs)
   if (usable.length === 0) return []
-  const isIdle = ({ slide, part }: NamedDesign) =>
-    !slide && slides.length >= 5 && slides.every(({ layout }) => layout !== part)
-  const used = usable.filter(design => !isIdle(design)).slice(0, mostDesigns)
-  const idle = usable.filter(isIdle).slice(0, mostDesigns - used.length)
-  const linesOf = (some: NamedDesign[]) => {
-    const lines = new Map<string, string[]>()
-    for (const design of some) {
-      const holds = [describeDesign(design, designs), ...describeShared(design, usable, slides)].join(' · ')
-      lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(design.name)])
-    }
-    return [...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`)
-  }
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
   const forms = usable.filter(one => one.isForm && !one.end && one !== voices).map(({ name }) => JSON.stringify(name))
@@ -64,13 +53,27 @@ export function describeDesigns(
       `  What somebody said goes on ${JSON.stringify(voices.name)}, with a picture that you draw or have: its people give such words this page.`,
     quote &&
       `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
-    ...linesOf(used),
-    used.length > 0 &&
-      idle.length > 0 &&
-      slides.length > manySlides &&
-      '  Its people do without these, which may look bare beside their pages:',
-    ...linesOf(idle),
+    ...describeEach(usable, designs, slides),
   ].flatMap(line => line || [])
+}
+
+/** Those alike in one line, and last those that no slide of a finished deck has. `all`: also those that nobody is told of. */
+function describeEach(usable: NamedDesign[], all: NamedDesign[], slides: TemplateParts['slides']): string[] {
+  const isIdle = ({ slide, part }: NamedDesign) =>
+    !slide && slides.length >= 5 && slides.every(({ layout }) => layout !== part)
+  const used = usable.filter(design => !isIdle(design)).slice(0, mostDesigns)
+  const idle = usable.filter(isIdle).slice(0, mostDesigns - used.length)
+  const linesOf = (some: NamedDesign[]) => {
+    const lines = new Map<string, string[]>()
+    for (const design of some) {
+      const holds = [describeDesign(design, all), ...describeShared(design, usable, slides)].join(' · ')
+      lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(design.name)])
+    }
+    return [...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`)
+  }
+  const areAvoided = used.length > 0 && idle.length > 0 && slides.length > manySlides
+  const warning = '  Its people do without these, which may look bare beside their pages:'
+  return [...linesOf(used), ...(areAvoided ? [warning] : []), ...linesOf(idle)]
 }
 
 function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
@@ -79,13 +82,14 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
   return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
 }
 
-/** Where the file closes with a few words on a layout that is for nothing else, a new deck does as well. */
+/** Where the file closes with a few words on a layout that its other pages don't have, a new deck does as well. */
 export function designOfLastPage(designs: NamedDesign[], slides: TemplateParts['slides']): NamedDesign | undefined {
-  const last = slides.length < mostDesigns ? slides.at(-1) : undefined
-  return designs.find(
-    ({ slide, part, places }) =>
-      !slide && part === last?.layout && places.every(({ kind, letters }) => /title|text/.test(kind) && letters < 200),
-  )
+  const [, ...others] = slides
+  const last = slides.length < mostSlides ? others.pop() : undefined
+  if (!last || others.some(({ layout }) => layout === last.layout)) return undefined
+  const isForFewWords = ({ places }: NamedDesign) =>
+    places.length <= 4 && places.every(({ kind, letters }) => /title|text/.test(kind) && letters < 200)
+  return designs.find(design => !design.slide && design.part === last.layout && isForFewWords(design))
 }
 
 /** The picture of a layout may be known only from the cover or the last page, which new decks have in any case. */

@@ -53,7 +53,8 @@ export class HousePictures {
 
   has(leaf: Leaf, i: number): boolean {
     const { slide, leaves = [] } = this.slides[i] ?? {}
-    if (this.isOnSheet(slide?.rels[leaf.picture ?? ''] ?? '')) return true
+    const part = this.partOf(leaf, i)
+    if (this.isOnSheet(part)) return true
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
@@ -61,7 +62,7 @@ export class HousePictures {
     if (this.timesOf(leaf, i) > 1 && (this.isNamedAsHouse(leaf) || this.isEmblem(leaf, i))) return true
     if (([0, this.last].includes(i) || this.isFarewell(i)) && isAtEdges(leaf.box, this.size)) return true
     if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
-    if (isWhole && this.isSoft(slide?.rels[leaf.picture ?? ''], i)) return true
+    if (isWhole && this.isSoft(part, i)) return true
     if (isWhole && !this.isOnGround(i)) return false
     const page = { w: this.size.cx, h: this.size.cy }
     if (!slide || (isInLogoPlace(leaf.box, page) && showsLogo(slide, this.sheets, page))) return false
@@ -76,13 +77,11 @@ export class HousePictures {
    * to the design, though a slide may have another in its place. Answers its path.
    */
   partOfPage(leaf: Leaf, i: number): string | undefined {
-    const { slide, leaves = [] } = this.slides[i] ?? {}
     if (leaf.kind !== 'picture' || showsOldTalk(leaf.said, true) || isPerson(leaf.told)) return undefined
     const isAtSide = (one: Leaf) => edgesOf(one.box, this.size) > 2
     const isWithin = (one: Leaf) => one.kind === 'picture' && !this.isSmall(one) && !isAtSide(one)
-    const isOuter = i === 0 || i === this.slides.length - 1
-    const isAlone = isOuter && isWithin(leaf) && leaves.filter(isWithin).length === 1
-    return isAlone || isAtSide(leaf) ? slide?.rels[leaf.picture ?? ''] : undefined
+    const isAlone = this.isOuter(i) && isWithin(leaf) && this.slides[i]?.leaves.filter(isWithin).length === 1
+    return isAlone || isAtSide(leaf) ? this.partOf(leaf, i) || undefined : undefined
   }
 
   /**
@@ -91,10 +90,10 @@ export class HousePictures {
    */
   isThingOfHouse(leaf: Leaf, i: number): boolean {
     const { cx, cy } = this.size
-    const { told, picture = '', box } = leaf
-    const part = this.slides[i]?.slide.rels[picture] ?? ''
+    const { told, box } = leaf
+    const part = this.partOf(leaf, i)
     if (!isNameOnly(told) || showsOldTalk(told, true) || isPerson(told) || namesCustomer(told)) return false
-    if (/\.jpe?g$/i.test(part) || isInLogoPlace(box, { w: cx, h: cy })) return false
+    if (isPhotograph(part) || isInLogoPlace(box, { w: cx, h: cy })) return false
     const all = this.slides.flatMap(({ slide, leaves }, other) =>
       other === i ? [] : leaves.filter(one => slide.rels[one.picture ?? ''] === part),
     )
@@ -106,7 +105,8 @@ export class HousePictures {
    * Faces and steps have some beside them.
    */
   private isAmongLogos(leaf: Leaf, i: number): boolean {
-    const { slide, leaves = [] } = this.slides[i] ?? {}
+    if (!this.isOuter(i)) return false
+    const { leaves = [] } = this.slides[i] ?? {}
     const near = 0.02 * this.size.cx
     const isCaptioned = ({ x, y, w, h }: Box) => {
       const around = { x: x - near, y, w: w + 2 * near, h: h + near }
@@ -114,11 +114,13 @@ export class HousePictures {
       const isOwn = (words: Box) => words.w < 2 * w || words.y + words.h / 2 < y + h
       return leaves.some(({ words, box }) => words && isOwn(box) && overlaps(box, around))
     }
-    const isPhotograph = ({ said, picture = '' }: Leaf) =>
-      /\.jpe?g$/i.test(slide?.rels[picture] ?? '') && !/logo/i.test(said)
     const isLogo = (one: Leaf) =>
-      one.kind === 'picture' && this.isSmall(one) && !isPerson(one.told) && !isPhotograph(one) && !isCaptioned(one.box)
-    return [0, this.slides.length - 1].includes(i) && isLogo(leaf) && leaves.filter(isLogo).length >= leastLogos
+      one.kind === 'picture' &&
+      this.isSmall(one) &&
+      !isPerson(one.told) &&
+      (/logo/i.test(one.said) || !isPhotograph(this.partOf(one, i))) &&
+      !isCaptioned(one.box)
+    return isLogo(leaf) && leaves.filter(isLogo).length >= leastLogos
   }
 
   /** Whatever lies behind the thanks at its end sets a mood for any talk. */
@@ -133,8 +135,8 @@ export class HousePictures {
   private isEmblem(leaf: Leaf, i: number): boolean {
     const end = this.slides.length - 1
     const { slide, leaves = [] } = this.slides[i] ?? {}
-    const part = slide?.rels[leaf.picture ?? ''] ?? ''
-    if (![0, end].includes(i) || this.isSmall(leaf) || !isNameOnly(leaf.told) || isPerson(leaf.told)) return false
+    const part = this.partOf(leaf, i)
+    if (!this.isOuter(i) || this.isSmall(leaf) || !isNameOnly(leaf.told) || isPerson(leaf.told)) return false
     if (namesCustomer(leaf.told) || leaves.filter(({ picture }) => picture === leaf.picture).length > 1) return false
     const isOn = (at: number) => Object.values(this.slides[at]?.slide.rels ?? {}).includes(part)
     const isDrawn = !!slide?.drawings?.includes(part)
@@ -178,8 +180,19 @@ export class HousePictures {
     return this.shareOf(leaf) < 0.08
   }
 
-  timesOf({ picture = '' }: Leaf, i: number): number {
-    return this.shown.filter(other => other === this.slides[i]?.slide.rels[picture]).length
+  timesOf(leaf: Leaf, i: number): number {
+    const part = this.partOf(leaf, i)
+    return this.shown.filter(other => other === part).length
+  }
+
+  /** The cover or the last page. */
+  private isOuter(i: number): boolean {
+    return i === 0 || i === this.slides.length - 1
+  }
+
+  /** The path of its picture. */
+  private partOf({ picture = '' }: Leaf, i: number): string {
+    return this.slides[i]?.slide.rels[picture] ?? ''
   }
 
   private shareOf({ box }: Leaf): number {
@@ -189,6 +202,8 @@ export class HousePictures {
 
 /** Fewer may be what the old talk showed. */
 export const leastLogos = 3
+
+export const isPhotograph = (part = '') => /\.jpe?g$/i.test(part)
 
 /** A telephone number, or where to write. */
 const contact = /@|www\.|\p{Nd}{3}[\p{Nd} .-]{4,}/u
@@ -224,7 +239,7 @@ function isProduct(
 ): boolean {
   const isAlike = (other: Leaf) =>
     other.told === told && Math.abs(other.box.w - box.w) < 0.01 * cx && Math.abs(other.box.h - box.h) < 0.01 * cy
-  const isOther = !told || namesCustomer(told) || /logo/i.test(told) || /\.jpe?g$/i.test(rels[picture] ?? '')
+  const isOther = !told || namesCustomer(told) || /logo/i.test(told) || isPhotograph(rels[picture])
   return !isOther && box.h > 0.2 * cy && leaves.filter(isAlike).length > 2
 }
 

@@ -2,7 +2,7 @@ import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
-import { HousePictures } from './house-pictures'
+import { HousePictures, isPhotograph } from './house-pictures'
 import { iconPlaces } from './icon-places'
 import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
@@ -42,8 +42,8 @@ function photographOn({ xml, rels }: TemplatePart, size: TemplateParts['size']):
   const leaves = leavesOf(treeOf(xml))
   const shareOf = ({ box }: Leaf) => (box.w * box.h) / size.cx / size.cy
   const found = leaves.findIndex(leaf => {
-    const path = rels[leaf.picture ?? ''] ?? ''
-    return leaf.kind === 'picture' && /\.jpe?g$/i.test(path) && shareOf(leaf) > 0.15 && shareOf(leaf) < wholePage
+    const part = rels[leaf.picture ?? '']
+    return leaf.kind === 'picture' && isPhotograph(part) && shareOf(leaf) > 0.15 && shareOf(leaf) < wholePage
   })
   const photograph = leaves[found]
   // What lies on it would be covered.
