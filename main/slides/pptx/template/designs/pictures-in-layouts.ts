@@ -1,4 +1,4 @@
-import { childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
+import { childOf } from '../../../../../shared/office/xml'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
@@ -7,7 +7,7 @@ import { iconPlaces } from './icon-places'
 import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
 import { extentOf, frameOf, isAt, overlaps } from './places'
-import { placeholdersIn } from './read-designs'
+import { layoutOf } from './read-designs'
 
 /** With what the house's own slides show in their layouts' places for pictures, where that is part of the page. */
 export function withHousePictures(
@@ -16,13 +16,11 @@ export function withHousePictures(
   { read, size, ...own }: OwnSlides,
 ): NamedDesign[] {
   const house = new HousePictures(read, size, own.sheets, read.length - 1)
-  const layouts = sheets.flatMap(sheet => sheet.layouts)
   return designs.map(design => {
-    const layout = design.slide ? undefined : layouts.find(({ part }) => part === design.part)
+    const layout = layoutOf(design, sheets)
     if (!layout) return design
-    const shapes = placeholdersIn(elementsOf(parseXml(layout.xml))[0])
     const shownAt = (order: number) => {
-      const box = frameOf(childOf(shapes[order]?.shape, 'p:spPr', 'a:xfrm'))
+      const box = frameOf(childOf(layout.shapes[order], 'p:spPr', 'a:xfrm'))
       const shown = read.flatMap(({ slide, leaves }, i) =>
         slide.layout === design.part
           ? leaves.flatMap(leaf => (leaf.isPlaced && isAt(box, leaf.box, size) && house.partOfPage(leaf, i)) || [])

@@ -184,6 +184,12 @@ export interface Placeholder {
   shape: XmlElement
 }
 
+/** Where a design comes from. The `order` of its places counts these `shapes`. */
+export function layoutOf({ part }: NamedDesign, sheets: TemplateDesign[]) {
+  const layout = sheets.flatMap(({ layouts }) => layouts).find(one => one.part === part)
+  return layout && { ...layout, shapes: placeholdersIn(elementsOf(parseXml(layout.xml))[0]).map(({ shape }) => shape) }
+}
+
 export function placeholdersIn(sheet: XmlElement | undefined): Placeholder[] {
   const shapes = elementsOf(childOf(sheet, 'p:cSld', 'p:spTree')).filter(({ name }) => name === 'p:sp')
   return shapes
