@@ -26,7 +26,7 @@ export function mediaCheck(index: MediaIndex, attachments: Pick<AttachmentStore,
   return function wantMedia(value, label, kind, errors) {
     const written = textField(value, 400)
     const item = index.find(written)
-    if (/^p\d+$/i.test(written)) {
+    if (!item && /^p\d+$/i.test(written)) {
       errors.push(
         `${label}: "${written}" is the template's own and shows only where its slides have it: leave it out here`,
       )

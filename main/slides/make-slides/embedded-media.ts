@@ -15,8 +15,9 @@ const mostForAllVideos = 400 * mebibyte
 export interface EmbeddedMedia {
   /** By address. */
   media: Map<string, DeckMediaEntry>
-  /** For the model: videos that don't play, and pictures that can't be shown, and what to do about them. */
+  /** For the model: videos that don't play, and what to do about it. */
   notes: string[]
+  /** The same of pictures that aren't shown. */
   losses: string[]
 }
 
