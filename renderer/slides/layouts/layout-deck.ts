@@ -9,6 +9,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { chooseFrame, contentFrameOf, headedByTalk } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
 import { Turns } from './design/turns'
+import { isDrawnByHand } from './free/drawn-by-hand'
 import { withOneFoot } from './house/house-feet'
 import { asHousePage, designOf, type HousePage } from './house/house-page'
 import { HouseTitles, type TitledSlide } from './house/house-titles'
@@ -204,10 +205,9 @@ function withHeadingLower(frame: TemplateFrame, down: number): TemplateFrame {
 /** A crowded slide is tried in the template's other designs for content too. */
 function leastCrowded(slide: SlideSpec, template: TemplateFrames, layIn: (frame: TemplateFrame) => Attempt): Attempt {
   const usual = layIn(chooseFrame(slide, template))
-  const isOurs = slide.layout !== 'canvas' && slide.layout !== 'html'
   const { content, halved, roomier = [] } = template
   const isHalved = !!halved && usual.frame === halved
-  if (!isOurs || !(isHalved || usual.frame === content) || crowding(usual) === 0) return usual
+  if (isDrawnByHand(slide) || !(isHalved || usual.frame === content) || crowding(usual) === 0) return usual
   const others = [...(isHalved ? [content] : []), ...roomier].map(frame => layIn(frame))
   return others.reduce((best, one) => (crowding(one) < crowding(best) ? one : best), usual)
 }

@@ -9,6 +9,7 @@ import { houseBox } from './content/step-shapes'
 import type { LayoutContext, Placed } from './context'
 import { designFeet } from './design/feet'
 import { placeWords } from './design/placed-words'
+import { isDrawnByHand } from './free/drawn-by-hand'
 import { layoutSlide } from './layout-slide'
 import { isOnCard, withBackings } from './pieces/backings'
 import { dayElement, footerElements, usualFeet } from './pieces/footer'
@@ -37,14 +38,15 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const footer = feetOf(deck, slide, number, bare, context)
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
-  const areOwnColors = isDrawnByHand(slide)
-  const drawn = els.map(element => withCornersOf(theme, areOwnColors ? element : inAccentOfShapes(element, theme)))
+  const isByHand = isDrawnByHand(slide)
+  // Shapes that were given a colour keep it: white may be the accent of a dark page.
+  const drawn = els.map(element => withCornersOf(theme, isByHand ? element : inAccentOfShapes(element, theme)))
   // A finished slide has what it draws behind them, and a layout may have a card there.
   const lowest = design ? 0.9 * context.page.h : context.contentFrame.bottom
   const hasCard = !!design && drawn.some(one => isOnCard(one, frame?.under ?? [], context.page))
   const backed = design?.filled || hasCard ? drawn : withBackings(drawn, theme, lowest)
   // What the template has the place for content filled with. Who draws a page by hand needs none.
-  const isOnPlate = !design && !bare && !areOwnColors && frame?.role === 'content'
+  const isOnPlate = !design && !bare && !isByHand && frame?.role === 'content'
   const own = layers(
     isOnPlate && frame.body?.plate,
     inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine),
@@ -111,12 +113,6 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
   if (!look) warn(`"${subtitle}" isn't shown: the template has no place for a subtitle there`)
   else if (!line) warn(`"${subtitle}" isn't shown: the title needs its place, too — shorten the title`)
   return line
-}
-
-/** Its shapes have the colours that they were given, and white may be the accent of a dark page. */
-function isDrawnByHand(slide: SlideSpec): boolean {
-  if (slide.layout !== 'design') return slide.layout === 'canvas' || slide.layout === 'html'
-  return !!slide.html || !!slide.elements || !!slide.places?.some(place => 'html' in place && place.html)
 }
 
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {

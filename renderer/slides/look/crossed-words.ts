@@ -1,7 +1,7 @@
 import type { Box, TextElement } from '../../../shared/slides/elements'
 import { bottomOf, middleDown, overlapOf, rightOf } from '../layouts/pieces/geometry'
-import { describeElement } from '../layouts/pieces/warnings'
-import { isWrittenInShape, type Looked, ownTexts } from './looked'
+import { quoted } from '../layouts/pieces/warnings'
+import { isWrittenInShape, type Looked, ownTexts, type Telling } from './looked'
 import { lettersOf, linesOf } from './set-lines'
 
 interface SetLine {
@@ -10,28 +10,27 @@ interface SetLine {
 }
 
 /**
- * Words whose letters touch those of another place, or leave the page: on every slide, whoever placed them. `isTold`: of
+ * Words whose letters touch those of another place, or leave the page: on every slide, whoever placed them, but for those of
  * which the model hears anyway.
  */
-export function tellOfCrossedWords(looked: Looked, isTold: (words: string) => boolean): void {
-  const { slide, theme, ground, tell } = looked
+export function tellOfCrossedWords(looked: Looked & Telling): void {
+  const { slide, theme, ground, tell, isTold } = looked
   const { page } = ground
   const texts = [...ownTexts(slide), ...slide.els.filter(isWrittenInShape)].filter(
-    text => (text.turn ?? 0) % 90 === 0 && !isTold(`"${describeElement(text)}"`),
+    text => (text.turn ?? 0) % 90 === 0 && !isTold(quoted(text)),
   )
   const lines = texts.flatMap(text => linesOf(text, { theme, page }).map((box): SetLine => ({ text, box })))
   const off = lines.find(
     ({ box }) => rightOf(box) > page.w + 2 || bottomOf(box) > page.h + 2 || box.x < -2 || box.y < -2,
   )
-  if (off) tell(`"${describeElement(off.text)}" runs off the page — shorten it, or move it`)
+  if (off) tell(`${quoted(off.text)} runs off the page — shorten it, or move it`)
   const [pair] = lines.flatMap((one, i) => {
     const other = lines.slice(i + 1).find(line => line.text !== one.text && isAgainst(one, line, looked))
-    return other ? [[one, other].map(({ text }) => `"${describeElement(text)}"`)] : []
+    return other ? [[one, other].map(({ text }) => quoted(text))] : []
   })
   if (pair) tell(`${pair[1]} stands on or right against ${pair[0]} — move or shorten one of them`)
   const [over, under] = lines.flatMap(line => covered(line, texts))
-  if (over && under && !pair)
-    tell(`"${describeElement(over)}" covers the edge of "${describeElement(under)}" — shorten it`)
+  if (over && under && !pair) tell(`${quoted(over)} covers the edge of ${quoted(under)} — shorten it`)
 }
 
 /** Less air than two lines of one text have. What stands close in the template's own places, its designer has seen. */

@@ -126,10 +126,9 @@ export class Clearance {
     for (const titles of designs.values()) {
       const isRight = (one: SeenTitle) => this.isClear(one, asIs, 0)
       const right = titles.filter(isRight)
+      const others = titles.filter(one => !right.includes(one))
       // Not all come out small for a few.
-      const areMost = 2 * right.length >= titles.length
-      for (const alike of areMost ? [right, titles.filter(one => !right.includes(one))] : [titles])
-        this.settleAlike(alike)
+      for (const alike of right.length >= others.length ? [right, others] : [titles]) this.settleAlike(alike)
       // A long one may need more than the others, which stay as they are.
       for (const one of titles) if (!isRight(one)) this.settleAlike([one])
     }

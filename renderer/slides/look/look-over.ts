@@ -1,6 +1,7 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, LayoutResult } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { tellOfCrossedWords } from './crossed-words'
 import { breakBetweenWords } from './east-asian-lines'
@@ -19,7 +20,7 @@ import { tellOfFaults } from './last-look'
 import { makeLegible, putOnPaper, shadePhotograph, suitPanels, veilPhotograph } from './legible'
 import { breakWell, keepWordsWhole } from './line-breaks'
 import { dropLoneFeet } from './lone-feet'
-import { isWrittenInShape, type Looked, ownTexts, tellingOf } from './looked'
+import { isWrittenInShape, type Looked, ownTexts, type Telling, tellingOf } from './looked'
 import { endBeforeDrawings } from './off-drawings'
 import { layPaper } from './ruled-page'
 import { tellOfAlikeSeries } from './series-apart'
@@ -27,10 +28,9 @@ import { breakBeforeDrawings, keepOnTone, keepUnderEdges } from './title-lines'
 import { breakAtDots, keepAddressesWhole } from './whole-addresses'
 
 /** A slide with what there is to look it over. */
-interface Watched extends Looked {
+interface Watched extends Looked, Telling {
   written: SlideSpec
   clearance: Clearance
-  isTold(words?: string): boolean
   groundNow(): Promise<Looked['ground']>
 }
 
@@ -68,7 +68,7 @@ const isUnderWords = (one: LaidSlide['els'][number]) =>
 /** Its looks are the template's, down to the last letter. Only lines may end badly. */
 async function lookOverDesign(looked: Watched): Promise<void> {
   const { slide, theme, m, written, clearance, tell, isTold } = looked
-  const isDrawnOn = drawsItself(written)
+  const isDrawnOn = isDrawnByHand(written)
   breakWell(looked)
   for (const text of ownTexts(slide)) if (!isDrawnOn || text.inherits) breakBetweenWords(text, theme, m)
   breakBeforeDrawings(looked)
@@ -81,7 +81,7 @@ async function lookOverDesign(looked: Watched): Promise<void> {
     const touching = isTold() ? undefined : ((await clearance.touching(slide)) ?? (await clearance.runningOn(slide)))
     if (touching) tell(`${touching} ${touches} — shorten it, or choose another design`)
   }
-  tellOfCrossedWords(looked, isTold)
+  tellOfCrossedWords(looked)
 }
 
 const touches = 'touches something that the template draws there'
@@ -89,8 +89,8 @@ const touches = 'touches something that the template draws there'
 /** `usual`: the theme of the deck. */
 async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> {
   const { slide, theme, m, written, clearance, tell, isTold, groundNow } = looked
-  // On these the model places and colours things itself, so it is told. Only the title, the ends of lines and what it left to the theme are mended.
-  const isFree = written.layout === 'canvas' || written.layout === 'html'
+  // There, the model is told. Only the title, the ends of lines and what it left to the theme are mended.
+  const isFree = isDrawnByHand(written)
   if (shadePhotograph(looked)) looked.ground = await groundNow()
   if (!isFree) keepWordsWhole(looked)
   keepOnTone(looked)
@@ -115,12 +115,8 @@ async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> 
   const touching = isTold() ? undefined : await clearance.touching(slide)
   const way = isFree ? 'move it, or make it smaller' : 'shorter text or another layout may keep clear of it'
   if (touching) tell(`${touching} ${touches} — ${way}`)
-  if (!isTold()) tellOfCrossedWords(looked, isTold)
+  if (!isTold()) tellOfCrossedWords(looked)
   if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
   // A last slide of points may stand on the house's own closing page.
   if (!isTold() && !slide.bare) tellOfEmptiness(looked, written)
 }
-
-const drawsItself = (slide: SlideSpec) =>
-  slide.layout === 'design' &&
-  !!(slide.html || slide.elements || slide.places?.some(one => !('layout' in one) && one.html))

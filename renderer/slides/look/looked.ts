@@ -13,19 +13,23 @@ export const besideTitle = ['Subtitle', 'Authors']
 /** Meant to be faint. */
 export const ornaments = ['Watermark', 'Mark']
 
-export interface Looked {
+export interface Telling {
+  tell(text: string): void
+  /** Whether the model has been told anything of the slide, or of these words on it. */
+  isTold(words?: string): boolean
+}
+
+export interface Looked extends Pick<Telling, 'tell'> {
   slide: LaidSlide
   theme: DeckTheme
   m: TextMeasurer
   ground: Ground
-  tell(text: string): void
 }
 
-/** How the model is told something of a slide, and whether it has been told anything, or of these words. */
-export function tellingOf(laid: LayoutResult, { slides }: DeckSpec, i: number) {
+export function tellingOf(laid: LayoutResult, { slides }: DeckSpec, i: number): Telling {
   const at = `slide ${i + 1} (`
   return {
-    tell: (text: string) => void laid.warnings.push(`${at}${slides[i]?.layout}): ${text}`),
+    tell: text => void laid.warnings.push(`${at}${slides[i]?.layout}): ${text}`),
     isTold: (words = '') => laid.warnings.some(text => text.startsWith(at) && text.includes(words)),
   }
 }

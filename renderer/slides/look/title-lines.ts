@@ -81,7 +81,10 @@ function inMiddleOfTone(title: TextElement, looked: Looked): TextElement {
   return isAtEdge ? { ...title, x: title.x + (right - left) / 2 } : title
 }
 
-/** From side to side as far as there is no edge for any of these lines: a cloud is narrower at its top. */
+/**
+ * From side to side as far as there is no edge for any of these lines: a cloud is narrower at its top, and its edge isn't
+ * upright, as `marginsOf` wants it.
+ */
 function toneAround(lines: Box[], { ground }: Looked): Box {
   const ends = lines.map(line => {
     const toneAt = (x: number) => ground.main({ ...line, x, w: grain })

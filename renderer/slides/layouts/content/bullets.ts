@@ -20,8 +20,9 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 26, context)
   const count = slide.bullets.length
   const heading = titleSize(title)
+  const media = pickMedia(slide)
   const look = context.frame?.points
-  if (look && !pickMedia(slide) && !runsLeftwards(JSON.stringify(slide.bullets))) {
+  if (look && !media && !runsLeftwards(JSON.stringify(slide.bullets))) {
     const [, usualRoom] = underTitle('–', 26, { ...context, warn() {} })
     // A title may take more of the page than a short one.
     const down = room.y - usualRoom.y
@@ -44,8 +45,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     // For letters that are hardly larger, no line is broken.
     return isAiry ? lines <= least + (size > 1.15 * usual ? 1 : 0) : lines <= least && count <= 4 && size <= 24
   }
-  const from = (pickMedia(slide) ? undefined : largerSizes(heading, context).find(isLarger)) ?? usual
-  const media = pickMedia(slide)
+  const from = (media ? undefined : largerSizes(heading, context).find(isLarger)) ?? usual
   const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
   // Smaller points have more room, as what sums them up is smaller, too.

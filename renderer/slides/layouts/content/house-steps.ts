@@ -14,6 +14,7 @@ import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { countedSteps } from './counted-steps'
 import { nameSize, usualSize } from './open-columns'
 import {
+  areMereBoxes,
   areShortOnesWhole,
   arrowBetween,
   boxAt,
@@ -44,8 +45,7 @@ export function houseSteps(steps: Step[], room: Box, title: SlideElement[], cont
       ? inArrows(steps, perRow, room, look, context)
       : inBoxes(steps, perRow, room, largest, look, context)
   }
-  const isInBoxes = look.tip === 0 && !counted
-  return inBestRows(steps.length, room, upToTitle(room, title, context), tryIn, isInBoxes, context)
+  return inBestRows(steps.length, room, upToTitle(room, title, context), tryIn, areMereBoxes(look), context)
 }
 
 /**

@@ -23,7 +23,7 @@ import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt
 import { areSmall, houseSteps, inBestRows, inPlainBoxes, isLow, withoutHole } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
-import { arrowBetween, rowGap, wayDown } from './step-shapes'
+import { arrowBetween, type Drawn, rowGap, wayDown } from './step-shapes'
 import { inPanelsBelow } from './steps-below'
 
 const pad = 14
@@ -43,8 +43,8 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
     const areLarge = steps.length < 5 && !areSmall(size, context)
     const isWhole = areLarge ? !isLow(end, room) : isToldInPoints(steps, context)
     const framed = isWhole ? undefined : inPlainBoxes(steps, room, title, context)
-    const areBetter = !!framed && (!areLarge || framed[1] > end)
-    const [boxes, bottom] = (areBetter ? framed : areLarge ? [words, end] : undefined) ?? []
+    const open: Drawn | undefined = areLarge ? [words, end] : undefined
+    const [boxes, bottom] = (framed && framed[1] > (open?.[1] ?? 0) ? framed : open) ?? []
     if (bottom !== undefined) return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
     const labels = steps.map(({ label }) => withoutNumber(label))
     // "1. 3 days ahead" would be 1.3 days.

@@ -11,6 +11,9 @@ import { blockArrow } from '../pieces/ready-made'
 import { arrow, type Layer, line, type Point, rect } from '../pieces/shapes'
 import type { TextBlock } from '../pieces/text'
 
+/** Neither arrows nor numbers show there that one follows the other. */
+export const areMereBoxes = ({ tip, counted }: StepLook) => tip === 0 && !counted
+
 export type Drawn = [shapes: Layer, bottom: number]
 
 /** `size`: of what the steps are called. */

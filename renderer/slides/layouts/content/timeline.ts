@@ -12,7 +12,7 @@ import { datesByTurns } from './dates-by-turns'
 import { houseSteps } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
-import type { Drawn, Tried } from './step-shapes'
+import { areMereBoxes, type Drawn, type Tried } from './step-shapes'
 import { discAt, lineOfDates, railAt, signIn, stopIn } from './stops'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
@@ -38,7 +38,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   }
   const draw = isDown ? runningDown : context.frame ? onLine : runningRight
   // Dates stand on a line. Arrows show how time goes on, too: mere boxes are for what is done.
-  const areArrows = !!boxes && (boxes.tip > 0 || !!boxes.counted)
+  const areArrows = !!boxes && !areMereBoxes(boxes)
   const inBoxes = (areArrows && !stops) || isDown ? houseSteps(steps, room, title, context) : undefined
   const [els, bottom] = inBoxes ?? draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }

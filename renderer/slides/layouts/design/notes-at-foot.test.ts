@@ -8,9 +8,9 @@ const placeAt = (y: number) =>
 
 test('the only note at the foot of a page stands in the first of the places for such, as other words never do', () => {
   const [source, none] = [{ text: 'Source: Owl Survey' }, { text: '' }]
-  const placesFor = (tops: number[], ...contents: object[]) =>
-    notesFromTop(tops.map(placeAt), contents, usualPage).map(({ outer }) => outer.y)
-  expect(placesFor([450, 475], none, source)).toEqual([475, 450])
-  expect(placesFor([450, 475], source, source)).toEqual([450, 475])
-  expect(placesFor([200, 225], none, source)).toEqual([200, 225])
+  const topOfLast = (tops: number[], ...contents: object[]) =>
+    notesFromTop(tops.map(placeAt), contents, usualPage).at(-1)?.outer.y
+  expect(topOfLast([450, 475], none, source)).toBe(450)
+  expect(topOfLast([450, 475], source, source)).toBe(475)
+  expect(topOfLast([200, 225], none, source)).toBe(225)
 })

@@ -9,10 +9,8 @@ import { bottomOf } from '../pieces/geometry'
  */
 export function notesFromTop(looks: PlaceLook[], contents: (PlaceContent | undefined)[], page: Box): PlaceLook[] {
   return looks.map((look, i) => {
-    const [above, below] = [looks[i - 1], looks[i + 1]]
-    const isFreed = !!above && !isFilled(contents[i - 1]) && isFilled(contents[i]) && isNoteUnder(above, look, page)
-    const isTaken = !!below && !isFilled(contents[i]) && isFilled(contents[i + 1]) && isNoteUnder(look, below, page)
-    return (isFreed && above) || (isTaken && below) || look
+    const above = looks[i - 1]
+    return above && !isFilled(contents[i - 1]) && isNoteUnder(above, look, page) ? above : look
   })
 }
 

@@ -204,7 +204,7 @@ function runsFor(
   return (line: Line, own: LevelLook): TextRun[] => {
     const { text, isHeading, isOverPoints, isLead } = line
     const face = faceOf(own)
-    const lead = isHeading || isLead ? look.lead : undefined
+    const lead = isLead ? look.lead : undefined
     const color = lead?.color ?? own.color
     const usual: Omit<TextRun, 'text'> = {
       color: color === first?.color ? undefined : color,

@@ -93,8 +93,8 @@ function typeset(
   const style = fontOf(first, context)
   const face = style.face ?? context.theme[style.font ?? 'body']
   // Two lines in a place for no more would touch, where those of a long text only stand closer. A highlight would cover them.
-  const isSqueezed = !!look.highlight || ((isLow(look) || isUpright(look)) && scale < 1)
-  const shrinking = { scale, closer: isSqueezed ? 0 : wanted }
+  const keepsPitch = !!look.highlight || ((isLow(look) || isUpright(look)) && scale < 1)
+  const shrinking = { scale, closer: keepsPitch ? 0 : wanted }
   const natural = Math.max(usualPitch, leastPitch(face))
   const paras = paragraphsIn(content, look, { ...shrinking, apart: apart ?? 0, natural, isEven }, context)
   const size = paras[0]?.inherited?.size ?? sizeIn(look) * scale

@@ -1,6 +1,7 @@
 import type { PlaceContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { DeckDesigns } from '../../../../shared/slides/template-designs'
 import type { TemplateFrames } from '../../../../shared/slides/template-frames'
+import { given } from '../pieces/text'
 
 /** Where the company has no page for them, sections open as the deck does, with the name and the pictures of its cover. */
 export function asHouseSection(
@@ -11,7 +12,7 @@ export function asHouseSection(
 ): SlideOf<'design'> | undefined {
   if (slide.layout !== 'section' || section || slide.background || slide.kicker) return undefined
   if (cover?.layout !== 'design' || !filled.get(cover.design)?.filled) return undefined
-  const { number = '', title, subtitle = '', notes, transition } = slide
+  const { number, title, subtitle = '', notes, transition } = slide
   const places = cover.places ?? []
   const isName = (place: PlaceContent) => 'text' in place && houseNames.includes(place.text ?? '')
   const main = places.findIndex(place => !isName(place))
@@ -19,7 +20,7 @@ export function asHouseSection(
   return {
     layout: 'design',
     design: cover.design,
-    title: [number.trim(), title].filter(Boolean).join('  '),
+    title: given(number, title).join('  '),
     places: places.map((place, i) => (isName(place) ? place : i === main && subtitle ? { text: subtitle } : {})),
     notes,
     transition,
@@ -33,7 +34,7 @@ export function asSentence(
   { forWords }: DeckDesigns,
 ): SlideSpec {
   if (slide.layout !== 'section' || !forWords?.statement || (section && !section.isForLack)) return slide
-  const { number = '', title, subtitle, background, kicker, notes, transition } = slide
-  const statement = [number.trim(), title].filter(Boolean).join('  ')
+  const { number, title, subtitle, background, kicker, notes, transition } = slide
+  const statement = given(number, title).join('  ')
   return { layout: 'statement', statement, source: subtitle, background, kicker, notes, transition }
 }

@@ -35,14 +35,8 @@ export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: De
 /** "Harbourmasters" are no "Harbour". Scripts without capitals, such as Chinese, may have no gaps between words. */
 function saysWhole(text: string, name: string): boolean {
   if (/\p{Lo}/u.test(name)) return bareLetters(text).includes(bareLetters(name))
-  const [said, sought] = [text, name].map(
-    one =>
-      ` ${one
-        .toLowerCase()
-        .match(/[\p{L}\p{N}]+/gu)
-        ?.join(' ')} `,
-  )
-  return !!sought && !!said?.includes(sought)
+  const wordByWord = (said: string) => ` ${said} `.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, ' ')
+  return wordByWord(text).includes(wordByWord(name))
 }
 
 /** The one of several series that the slide is about: that which its title names or, of several times, the last. */
