@@ -1,9 +1,6 @@
-import { bareLetters } from '../../../../../shared/basics/values'
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
-import { countedLine } from '../../../../../shared/slides/counted-line'
 import { type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
 import type { Box } from '../../../../../shared/slides/elements'
-import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
 import { isStamp } from '../../../../../shared/slides/old-talk'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
@@ -18,6 +15,7 @@ import { inParts } from './parts-alike'
 import { extentOf, isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
+import { houseWords, isCountedLine, isInMargin, isOftenAtFoot, isPageNumber, isRunningHead } from './standing-words'
 
 const most = 14
 
@@ -150,50 +148,13 @@ function downBars(places: ReadPlace[], { bars = [], isStack, isUpright }: Partia
   return places.map(place => (down.includes(place) ? (rest.next().value ?? place) : place))
 }
 
-/** Over the titles, most slides say the same: the chapters of the old talk, or its date. New slides have none of that. */
-function isRunningHead({ kind, isTitle, words, box }: Leaf, others: Leaf[][], { cy }: TemplateParts['size']): boolean {
-  if (kind !== 'words' || isTitle || box.y + box.h / 2 > 0.12 * cy) return false
-  const isSame = (other: Leaf) => other.words === words && other.box.x === box.x && other.box.y === box.y
-  return others.filter(leaves => leaves.some(isSame)).length >= Math.max(3, others.length / 2)
-}
-
 /** The house's colours with their codes are for who draws its slides: a talk in all of them at once would be too much. */
 const showsPalette = (leaves: Leaf[]) => leaves.filter(({ words }) => /#[\dA-F]{6}\b/i.test(words)).length >= 3
-
-/**
- * Typed by hand or not, it grows with the slides: as high as it stands, another has as many more as it comes later. Where
- * a picture fills one side of the page, it stands further in.
- */
-function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: ReadSlide[]): boolean {
-  const isCount = (text: string) => /^\d{1,3}$/.test(text)
-  const isNear = (other: Box) => Math.abs(other.w - box.w) < 4e4 && Math.abs(other.y - box.y) < 4e4
-  const isLater = ({ leaves }: ReadSlide, i: number) =>
-    i !== slide &&
-    leaves.some(one => isCount(one.words) && isNear(one.box) && Number(one.words) - i === Number(words) - slide)
-  return isCounted || (isCount(words) && read.filter(isLater).length >= 2)
-}
-
-/** In Chinese, too, where the number may be a word. */
-const saidBeside = (words: string) =>
-  countedLine(words.replace(/(?<=[\s|·•–—])[一二三四五六七八九十]{1,3}$/, '1'))?.said
-
-/** Elsewhere, the same stands with another number. In the middle of a page, it may be a price. */
-function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
-  const said = saidBeside(words)
-  const isAlike = (other: Leaf) => other.words !== words && saidBeside(other.words) === said && other.box.y === box.y
-  return !!said && others.filter(leaves => leaves.some(isAlike)).length >= 2
-}
 
 /** New ones may be as long as the company's own was there. */
 function lettersOfTitle({ letters, prompt = '' }: ReadPlace): number {
   const { length } = prompt
   return Math.max(letters, length > 40 ? 10 * Math.floor(length / 10) : length)
-}
-
-function isOftenAtFoot(leaf: Leaf, others: Leaf[][], { cy }: TemplateParts['size']): boolean {
-  if (!leaf.words || leaf.box.y + leaf.box.h / 2 < 0.88 * cy) return false
-  const isSame = ({ words, box }: Leaf) => words === leaf.words && Math.abs(box.y - leaf.box.y) < 1e5
-  return others.filter(leaves => leaves.some(isSame)).length >= 2
 }
 
 /** Nearly nothing is drawn on the layouts that the slides are bound to, and much on the slides. */
@@ -212,41 +173,6 @@ function isDrawnOnSlides(sheets: TemplateDesign[], read: ReadSlide[]): boolean {
   const drawn = read.map(({ leaves }) => leaves.filter(({ kind }) => kind === 'drawn' || kind === 'picture').length)
   const middle = (counts: number[]) => counts.toSorted((a, b) => a - b)[Math.floor(counts.length / 2)] ?? 0
   return middle(drawnUnder) === 0 && middle(drawn) >= 2
-}
-
-function isInMargin({ box }: Leaf, { cy }: TemplateParts['size']): boolean {
-  const middle = (box.y + box.h / 2) / cy
-  return middle < 0.12 || middle > 0.88
-}
-
-/** Of a house: what stands behind "@" or "www.". */
-const address = /(?<=@|www\.)[\p{L}\p{N}.-]+/gu
-
-/**
- * The company's name stands in one place in the margin of many slides, and stays wherever it is. Any other line that
- * returns may be about the old talk, or name who gave it.
- */
-function houseWords(slides: Leaf[][], size: TemplateParts['size']): Set<string> {
-  const { cy } = size
-  const counts = new Map<string, number>()
-  for (const leaf of slides.flat()) {
-    const { words, box } = leaf
-    const place = JSON.stringify([words, Math.round(box.x / 1e5), Math.round(box.y / 1e5)])
-    if (words && isInMargin(leaf, size)) counts.set(place, (counts.get(place) ?? 0) + 1)
-  }
-  const often = [...counts].flatMap(([place, count]): string[] => (count >= 3 ? [JSON.parse(place)[0]] : []))
-  const title = slides[0]?.toSorted((one, other) => other.size - one.size).find(({ kind }) => kind === 'words')?.words
-  const isOfTalk = (words: string) => !!title && (words.includes(title) || title.includes(words))
-  const onCover = slides[0]?.flatMap(({ words, box }) => (box.y > 0.2 * cy && box.y < 0.85 * cy ? words : [])) ?? []
-  // With more words than that, it may name the old talk, too.
-  const addresses = slides.flat().flatMap(({ words }) => words.toLowerCase().match(address) ?? [])
-  const isAddress = (words: string) => {
-    const name = bareLetters(words)
-    return name.length > 3 && addresses.some(one => one.replace(/[.-]/g, '').startsWith(name))
-  }
-  const isOfHouse = (words: string) =>
-    (namesHouse(words) || isAddress(words)) && !namesUndertaking(words) && !namesSpeaker(words, onCover)
-  return new Set(often.filter(words => isOfHouse(words) && !isOfTalk(words)))
 }
 
 function placeOf(
