@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import { type DeckLook, normalizeDeckLook } from './deck-look'
 import { applyEdits, readEdits } from './edits'
 import { compact, type Fields, listOf, textField } from './fields'
-import type { DeckPage, MediaCheck } from './place'
+import type { DeckPage, MediaCheck, Remark } from './place'
 import { type LeftOutSlide, SlideList } from './slide-list'
 
 /** What a call may refer to. */
@@ -30,7 +30,8 @@ export interface NormalizedDeck {
 
 export type DeckVerdict = ({ ok: true } & NormalizedDeck) | { ok: false; reasons: string[] }
 
-interface Draft extends NormalizedDeck {
+interface Draft extends Omit<NormalizedDeck, 'notes' | 'losses'> {
+  remarks: Remark[]
   /** How many slides the model wrote. */
   asked: number
   /** An edit of which nothing came through. */
@@ -45,9 +46,10 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
   const look = normalizeDeckLook(args, sources.templates, sources.media, errors)
   const draft = args.from ? await newVersion(args, look, sources, errors) : await newDeck(args, look, sources, errors)
   if (draft && errors.length === 0 && isWorthMaking(draft)) {
-    const { deck, left, losses, edit } = draft
-    const notes = [...draft.notes, ...(deck.template ? unusedInTemplate(look) : [])]
-    return { ok: true, deck, left, notes, losses, edit }
+    const { deck, left, remarks, edit } = draft
+    const textsOf = (areLosses: boolean) => remarks.flatMap(({ text, isLoss }) => (isLoss === areLosses ? text : []))
+    const notes = [...textsOf(false), ...(deck.template ? unusedInTemplate(look) : [])]
+    return { ok: true, deck, left, notes, losses: textsOf(true), edit }
   }
   return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
 }
@@ -74,13 +76,12 @@ async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, error
   checkCount(written.length, errors)
   const list = new SlideList(sources.media, await sources.pageIn(look.template))
   for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i), i + 1)
-  const { slides, left, notes, losses } = list
+  const { slides, left, remarks } = list
   const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
   return {
     deck: compact({ title, theme: 'clarity', ...look, author: authorOf(slides), slides }),
     left,
-    notes,
-    losses,
+    remarks,
     asked: Math.min(written.length, mostSlides),
   }
 }
@@ -103,13 +104,12 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
   const list = new SlideList(sources.media, await sources.pageIn(look.template ?? deck.template))
   if (whole.length > 0) for (const [i, slide] of whole.entries()) list.add(slide, asWritten(i))
   else applyEdits(edits, { id, slides: deck.slides }, list)
-  const { slides, left, changed, notes, losses } = list
+  const { slides, left, changed, remarks } = list
   checkCount(slides.length, errors)
   return {
     deck: compact({ ...lookOver(deck, look, sources.media, errors), author: authorOf(slides, deck), slides }),
     left,
-    notes,
-    losses,
+    remarks,
     edit: { from: id, changed: changesEverySlide(look, deck) ? slides.map((_, i) => i + 1) : changed },
     asked,
     nothing: !changesAnyway && changed.length === 0,

@@ -20,10 +20,7 @@ export class SlideList {
   readonly left: LeftOutSlide[] = []
   /** Numbers of the slides that are new or rewritten. */
   readonly changed: number[] = []
-  /** What was made in another way than it was written. */
-  readonly notes: string[] = []
-  /** What was written and isn't shown. */
-  readonly losses: string[] = []
+  readonly remarks: Remark[] = []
 
   constructor(
     private readonly media: MediaCheck,
@@ -63,10 +60,8 @@ export class SlideList {
     if (errors.length > 0) return errors
     this.slides.push(slide)
     // By the number that it has now: others may have been left out before it.
-    for (const { text, isLoss } of remarks) {
-      const list = isLoss ? this.losses : this.notes
-      list.push(text.replace(/^slide \d+/, `slide ${this.slides.length}`))
-    }
+    const name = `slide ${this.slides.length}`
+    this.remarks.push(...remarks.map(one => ({ ...one, text: one.text.replace(/^slide \d+/, name) })))
     return []
   }
 }
