@@ -20,13 +20,6 @@ interface Band {
   at(top: number): Layer
 }
 
-interface Spacing {
-  /** Room for the lines that join the bands with the parts. */
-  link: number
-  /** Above and below the words of a band. */
-  inBand: number
-}
-
 export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const { theme, warn } = context
   const [title, whole] = underTitle(slide.title, 22, context)
@@ -34,26 +27,28 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(10, caption) }
   const parts = slide.parts.map(({ title, items }) => ({ heading: title, points: items }))
   const inBoxes = { ...context, theme: boxed(theme) }
-  const arranged = (spacing: Spacing) => {
-    const base = baseBand(slide, room, spacing, inBoxes)
+  /** `air`: above and below the words of a band. */
+  const arranged = (air: number) => {
+    // Room for the lines that join the bands with the parts.
+    const link = air + 11
+    const base = baseBand(slide, room, air, inBoxes)
     // What leads the parts is no smaller than their headings, and no larger than it need be.
     const [found] = shrinkToFloor(
       { from: Math.max(24, Math.round(usualSize(context))), to: 17 },
       size => {
-        const goal = goalBand(slide, room, size + 2, spacing, inBoxes)
-        const around = goal.h + spacing.link + withGap(spacing.link, base)
+        const goal = goalBand(slide, room, size + 2, air, inBoxes)
+        const around = goal.h + link + withGap(link, base)
         const columns = headedColumns(parts, { ...room, h: room.h - around }, title, inBoxes)
-        return { size, spacing, goal, base, columns, h: around + columns.h }
+        return { size, link, goal, base, columns, h: around + columns.h }
       },
       ({ size, columns }) => columns.fits && columns.size >= size,
     )
     return found
   }
-  const airy = arranged({ link: 24, inBand: 13 })
+  const airy = arranged(13)
   // On a low page, the drawing has less air rather than words that nobody can read.
-  const close = airy.columns.size < 16 ? arranged({ link: 20, inBand: 9 }) : airy
-  const { spacing, goal, base, columns, h } = close.columns.size > airy.columns.size ? close : airy
-  const { link } = spacing
+  const close = airy.columns.size < 16 ? arranged(9) : airy
+  const { link, goal, base, columns, h } = close.columns.size > airy.columns.size ? close : airy
   if (!columns.fits) warn('too much in the framework — fewer points under each part')
 
   const joints = columns.middles
@@ -94,20 +89,20 @@ function goalBand(
   { goalLabel, goal }: SlideOf<'framework'>,
   { x, w }: Box,
   size: number,
-  { inBand }: Spacing,
+  air: number,
   { m, theme, frame }: LayoutContext,
 ): Band {
   const inner = w - 2 * pad
   const label = m.text(plain(goalLabel, 'c'), inner, { size: 15, line: 21, bold: true })
   const words = m.words(goal, inner, { ...heading, ...spaced(size, 1.42), align: 'c', stress: theme.onAccent })
-  const h = withGap(4, label) + words.h + 2 * inBand
+  const h = withGap(4, label) + words.h + 2 * air
   const at = (y: number) => [
     finished(
       rect({ x, y, w, h }, theme.accent, { radius: boxCorner({ w, h }, theme, frame ? 0 : 12), name: 'Goal' }),
       theme,
     ),
-    textAt('Goal Label', label, x + pad, y + inBand, theme.onAccent),
-    textAt('Goal Text', words, x + pad, y + inBand + withGap(4, label), theme.onAccent),
+    textAt('Goal Label', label, x + pad, y + air, theme.onAccent),
+    textAt('Goal Text', words, x + pad, y + air + withGap(4, label), theme.onAccent),
   ]
   return { h, at }
 }
@@ -115,11 +110,11 @@ function goalBand(
 function baseBand(
   { base }: SlideOf<'framework'>,
   { x, w }: Box,
-  { inBand }: Spacing,
+  air: number,
   { m, theme, frame }: LayoutContext,
 ): Band {
   const ink = inkOn(0, theme)
-  const inset = inBand - 2
+  const inset = air - 2
   const words = m.words(base, w - 2 * pad, { size: 16, line: 22, bold: true, align: 'c', stress: ink.accent })
   const h = words.h > 0 ? words.h + 2 * inset : 0
   const at = (y: number) => [
