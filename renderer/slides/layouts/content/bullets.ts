@@ -30,7 +30,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     return { els: layers(title, pointsInPlace(slide, place, heading, context)) }
   }
   // A long title is set smaller, and on our own pages its points with it.
-  const most = context.frame ? largestUnder(heading, context.frame.title?.size) : heading - 2
+  const most = context.frame ? largestUnder(heading) : heading - 2
   const usual = Math.min(limited(most, 14, largestSize(21, room, context)), largestWords(context))
   const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context, size)
   const kickerUnder = (points: number) => kickerAt(context.frame ? points : Math.max(17, points - 4))

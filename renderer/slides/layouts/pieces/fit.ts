@@ -80,12 +80,8 @@ const airy = 0.66
 /** The same for points in a company's own size, on its own page. */
 export const houseShare = 0.88
 
-/**
- * Some templates have small titles, which nobody in a hall takes as the measure of all words. But under one that is small
- * because it is long, none are larger. `own`: the size of a short one.
- */
-export const largestUnder = (heading: number, own = 0) =>
-  Math.max(heading < own ? Math.min(Math.floor(heading), 20) : 20, heading - 2)
+/** No words are larger than the title over them, unless that is so small that nobody in a hall could read them. */
+export const largestUnder = (heading: number) => Math.max(16, Math.min(Math.floor(heading), 20), heading - 2)
 
 export interface Filling<Measured> {
   sizes: Sizes
