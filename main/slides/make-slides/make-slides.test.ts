@@ -19,7 +19,8 @@ import type { SlidesPage, SlidesWindow } from '../window/slides-window'
 import { printDeck, runMakeSlides } from './run-make-slides'
 
 // Layouts and files have tests of their own. Here stands what the tool does between them.
-vi.mock('../pptx', () => ({
+vi.mock('../pptx', async importOriginal => ({
+  ...(await importOriginal<object>()),
   writeDeck: vi.fn(async (_, path: string) => writeFileSync(path, 'PK')),
   loadPptxTemplate: vi.fn(),
 }))
@@ -185,7 +186,7 @@ test('what cannot go into the file, or is too small to read, is told and the dec
 test('a template is written into, and one that cannot be read is named as the reason', async () => {
   const turn = newTurn({ templates: [{ id: 't1', ref: 'at', name: 'lab.pptx' }] })
   const make = () => turn.make({ template: 't1', slides: [section] })
-  const parts = { size: { cx: 4, cy: 3 }, media: {} } as TemplateParts
+  const parts = { slides: [] as TemplateParts['slides'], size: { cx: 4, cy: 3 }, media: {} } as TemplateParts
   const template = { name: 'lab.pptx', parts, marksOfParts: '1 2 3' }
   vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue(template)
   expect((await make()).text).toContain('(in the template "lab.pptx")')
