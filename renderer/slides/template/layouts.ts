@@ -199,6 +199,8 @@ function readLayout(
   const masterBody = boxOf(master.placeholders.find(({ type }) => type === 'body'))
   const around = { ...places, body: places.body ?? masterBody }
   const plates = ofType('body', 'obj').flatMap(one => plate(one) ?? [])
+  // A topic over the title says nothing about points: those are as the master has them.
+  const forPoints = places.body && largestFirst[0]
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
@@ -218,8 +220,8 @@ function readLayout(
       datePlaces(placeholders)[0] ?? (places.sub && ofType('body').find(one => asksForDate.test(wordsOf(one.sp)))),
     ),
     texts: textPlacesOf(placeholders, master.placeholders, context),
-    marks: marksOf(largestFirst[0], master.placeholders, context, master.context.rels),
-    bulletRoom: bulletRoom(largestFirst[0], master.placeholders, context),
+    marks: marksOf(forPoints, master.placeholders, context, master.context.rels),
+    bulletRoom: bulletRoom(forPoints, master.placeholders, context),
     plate: behindTitle && { ...behindTitle, tpl: true },
     masterBody,
     bg: bg ?? master.bg,

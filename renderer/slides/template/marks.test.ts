@@ -24,3 +24,15 @@ test('where the first level of a place is for sentences, points have the bullets
   expect(await marksWith('<a:buNone/>')).toEqual(['■', '▪', 1])
   expect(await marksWith('<a:buChar char="◆"/>')).toEqual(['◆', '■', 1])
 })
+
+test('on a page for a title alone, points have the bullets of the master, whatever the line for a topic has', async () => {
+  const topic = placeholder('body', [40, 4, 600, 14]).replace(
+    '<a:p>',
+    '<a:lstStyle><a:lvl1pPr><a:buNone/></a:lvl1pPr></a:lstStyle><a:p>',
+  )
+  const { master, ...others } = design('m', { titleOnly: [placeholder('title'), topic] })
+  const levels = ['■', '–'].map((sign, i) => `<a:lvl${i + 1}pPr><a:buChar char="${sign}"/></a:lvl${i + 1}pPr>`)
+  const xml = master.xml.replace(/<p:bodyStyle>.*<\/p:bodyStyle>/s, `<p:bodyStyle>${levels.join('')}</p:bodyStyle>`)
+  const { marks } = await framesOf({ ...others, master: { ...master, xml } })
+  expect(marks?.map(mark => mark?.text)).toEqual(['■', '–'])
+})

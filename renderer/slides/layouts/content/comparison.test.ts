@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { contrast } from '../../../../shared/slides/colors'
 import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
+import type { PathSegment } from '../../../../shared/slides/paths'
 import { type DeckTheme, deckThemes } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
 
@@ -74,4 +75,26 @@ test('where the headings of a house are as dark as its text, the better one has 
   const [rent = '', buy] = colorsWith()
   expect(buy).toBe(navy)
   expect(contrast(rent, '#FFFFFF')).toBeLessThan(0.5 * contrast(navy, '#FFFFFF'))
+})
+
+test.each([60, 300])('the edge of a box drawn by hand, %d high there, wavers, but not into the words', size => {
+  const outline: PathSegment[] = [
+    ['M', 0, 0],
+    ['L', 0.5 * size, 0.1 * size],
+    ['L', size, 0],
+    ['L', size, size],
+    ['L', 0, size],
+    ['Z'],
+  ]
+  const panel = { fills: ['#FFFFFF'], stroke: '#C4122F', outline: { w: size, h: size, outline } }
+  const columns = ['Rent', 'Buy'].map(heading => ({ heading, points: ['Cheap'] }))
+  const slides = [{ layout: 'comparison' as const, title: 'Which one', columns }]
+  const options = { page: usualPage, drawings: new Map(), html: new Map() }
+  const theme: DeckTheme = { ...deckThemes.clarity, panel }
+  const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
+  const [box] = slide?.els.flatMap(one => (one.t === 'path' ? [one] : [])) ?? []
+  const [, , lowest = 0] = box?.segs[1] ?? []
+  const depth = lowest - (box?.y ?? 0)
+  expect(depth).toBeGreaterThan(4)
+  expect(depth).toBeLessThan(10)
 })

@@ -4,7 +4,7 @@ import type { Box, ShapePaint, Size, SlideElement, TextElement } from '../../../
 import type { StrongCards } from '../../../../shared/slides/house/box-looks'
 import type { HeadLook } from '../../../../shared/slides/house/table-look'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import { plateAt } from './plates'
+import { plateAt, withFineEdges } from './plates'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
 
@@ -28,7 +28,7 @@ export function panelAt(
   return [
     finished(
       panel.outline && !isBar(box, panel.outline)
-        ? { ...plateAt(panel.outline, box, fill), ...line }
+        ? { ...plateAt(withFineEdges(panel.outline, box), box, fill), ...line }
         : rect(box, fill, { radius: boxCorner(box, theme, radius), ...line }),
       theme,
     ),

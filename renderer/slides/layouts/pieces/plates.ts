@@ -1,6 +1,6 @@
 // The boxes, discs and slanted fields on which a template's own slides have their numbers and short lines.
 import { twoDigits } from '../../../../shared/basics/format'
-import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { NumberPlate, Plate } from '../../../../shared/slides/house/box-looks'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { Layer } from './shapes'
@@ -15,6 +15,24 @@ export function plateAt({ outline, w, h, radius, stroke, strokeW }: Plate, box: 
   ]) as PathSegment[]
   return { t: 'path', name, ...pathBounds(segs), segs, fill }
 }
+
+/** For a box of this size: its edges waver as they were drawn, but never so far that they come close to the words. */
+export function withFineEdges({ outline, w, h, ...look }: Plate, box: Size): Plate {
+  const edge = 0.1 * Math.min(w, h)
+  const scale = Math.min(1, widestEdge / edge)
+  const moved = (value: number, length: number, wanted: number) => {
+    if (value < edge) return value * scale
+    if (value > length - edge) return wanted - (length - value) * scale
+    return edge * scale + ((value - edge) * (wanted - 2 * edge * scale)) / (length - 2 * edge)
+  }
+  const segs = outline?.map(([letter, ...coordinates]) => [
+    letter,
+    ...coordinates.map((value, i) => (i % 2 === 0 ? moved(value, w, box.w) : moved(value, h, box.h))),
+  ]) as PathSegment[] | undefined
+  return { ...look, w: box.w, h: box.h, outline: segs }
+}
+
+const widestEdge = 8
 
 /** The colours of words on a plate were the template's choice. */
 export const onPlate = 'Words on Plate'
