@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -5,6 +6,7 @@ import { fitsWindows, resolveToolPath } from './tool-path'
 
 test('a path from the home folder leads there, and makes no folder named ~', () => {
   const project = join(homedir(), 'project')
+  mkdirSync(project, { recursive: true })
   expect(resolveToolPath('~/project/a.txt', [project])).toBe(join(project, 'a.txt'))
   expect(resolveToolPath('~$a.docx', [project])).toBe(join(project, '~$a.docx')) // a lock of Word's
   for (const path of ['~', '~/a.txt']) expect(() => resolveToolPath(path, [project])).toThrow(homedir())

@@ -143,6 +143,28 @@ test.skipIf(lacks.links)('a folder that becomes a link while the user is asked i
   expect(space.read('folder/a.txt')).toBe('old')
 })
 
+test('an open folder that the user renames meanwhile does not come back under its old name', async () => {
+  const space = new Workspace({ 'a.txt': 'old', 'inner/b.txt': 'old' })
+  const inner = space.path('inner')
+  space.context.roots = [inner, space.root]
+  const moved = `${inner}-renamed`
+  const calls: [string, Record<string, unknown>][] = [
+    ['write_file', { path: 'c.txt', content: 'new' }],
+    ['create_directory', { path: 'folder' }],
+    ['move_file', { from: space.path('a.txt'), to: 'a.txt' }],
+  ]
+  for (const [tool, args] of calls) {
+    space.answer = () => {
+      renameSync(inner, moved)
+      return true
+    }
+    const result = await space.run(tool, args)
+    expect([tool, result.ok, result.text]).toEqual([tool, false, expect.stringContaining(inner)])
+    expect(readdirSync(space.root).sort()).toEqual(['a.txt', 'inner-renamed'])
+    renameSync(moved, inner)
+  }
+})
+
 test('what the user changed while they were asked is not overwritten', async () => {
   const space = new Workspace({ 'a.txt': 'one' })
   space.answer = () => {

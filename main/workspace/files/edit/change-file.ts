@@ -12,7 +12,7 @@ import { withFoldersFor } from '../../disk/with-folders'
 import { createGuarded, overwriteGuarded } from '../../disk/write-whole'
 import { isRunByOthers } from '../../safety/run-by-others'
 import { ChangedMeanwhile, ToolInputError } from '../../tool-failure'
-import { assertInside, insideFreeFolders } from '../../tool-path'
+import { insideFreeFolders, resolveToolPath } from '../../tool-path'
 import { backupFile, markOfChange } from '../../undo/backups'
 import { changed, denied, type FileToolContext } from '../file-tool'
 import type { NewContent } from './new-content'
@@ -108,7 +108,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   const backup = before && (await backupFile(context, path))
   if (backup) await overwriteGuarded(path, roots, bytes, backup)
   else {
-    assertInside(path, roots)
+    resolveToolPath(path, roots) // the question may have been open for long
     await withFoldersFor(path, () => createGuarded(path, roots, bytes))
   }
   const written = isKnown(before, context) && (await statOf(path)) // an edit may have left what it doesn't know
