@@ -33,7 +33,10 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
  */
 function assertStillThere(path: string, roots: readonly string[]): void {
   const gone = roots.find(root => !isFolder(root) && isInsideFolders(path, [root]))
-  if (gone) throw new ToolInputError(translate('打开的文件夹不在原来的位置了：{0}。它可能刚被改名、移走或删除，请告诉用户', gone))
+  if (gone)
+    throw new ToolInputError(
+      translate('打开的文件夹不在原来的位置了：{0}。它可能刚被改名、移走或删除，请告诉用户', gone),
+    )
 }
 
 /** The path of what may be new. Fails when Windows has no such names. */

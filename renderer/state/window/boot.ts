@@ -27,7 +27,7 @@ import { reattachLiveRequests } from '../turns/events/reattach'
 import { resumeInterruptedTasks } from '../turns/resume'
 import { loadSchedules } from '../turns/schedules/schedules'
 import { cronFired, runDueCron, runScheduledTask, wakeForAgentNews } from '../turns/start/unasked-turns'
-import { startInLanguage, takeOpenBefore } from './language'
+import { type OpenBefore, startInLanguage, takeOpenBefore } from './language'
 import { offerLocalSpeech } from './offer-local-speech'
 import { followUpdates } from './updates'
 
@@ -41,7 +41,8 @@ export async function bootRenderer(): Promise<void> {
     loadBackgroundJobs(),
   ])
   setNoteCode(info?.noteCode ?? '')
-  setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings) }))
+  const before = takeOpenBefore()
+  setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings), ...before.draft }))
   followMainProcess()
   saveOnLeaving()
   startLearning()
@@ -54,7 +55,7 @@ export async function bootRenderer(): Promise<void> {
     .then(tellOfCutOffWork)
   ipcClient.onGenBg(handleBackgroundGenEvent)
   for (const job of await ipcClient.genBgList().catch(() => [])) handleBackgroundGenEvent(job) // ended meanwhile
-  await openAgain()
+  await openAgain(before)
 }
 
 /** The texts are read while the rest is still on its way. */
@@ -144,8 +145,10 @@ function saveOnLeaving(): void {
   })
 }
 
-async function openAgain(): Promise<void> {
-  const { currentId = new URLSearchParams(location.search).get('chat'), settingsTab } = takeOpenBefore()
+async function openAgain({
+  currentId = new URLSearchParams(location.search).get('chat'),
+  settingsTab,
+}: OpenBefore): Promise<void> {
   if (getStoreState().convs.some(({ id }) => id === currentId)) await openConversation(currentId ?? '')
   if (settingsTab) openSettings(settingsTab)
 }

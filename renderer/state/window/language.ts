@@ -5,15 +5,30 @@ import type { LanguageSetting } from '../../../shared/settings/settings'
 import { getLanguage, localeTag, resolveLanguage, setLanguage } from '../../../shared/texts/translate'
 import { flushConversationSaves } from '../conversations/conversation-cache'
 import { ipcClient } from '../ipc'
+import type { RendererState } from '../renderer-state'
 import { getStoreState } from '../renderer-store'
 import { flushSettings, updateSettings } from '../settings'
 
 /** Holds what was open while the page loads again in another language. */
 const resumeStorageKey = 'tavrin.resume'
 
-interface OpenBefore {
+/** What was picked for a new chat whose first message is still in the box. */
+type Draft = Pick<RendererState, (typeof draftFields)[number]>
+
+const draftFields = [
+  'draftModel',
+  'draftProject',
+  'draftFolders',
+  'draftNoMemory',
+  'draftPower',
+  'draftResearch',
+  'draftUltracode',
+] as const
+
+export interface OpenBefore {
   currentId?: string | null
   settingsTab?: string | null
+  draft?: Draft
 }
 
 /** The page was loaded again for another language, under a picture of the window as it was. */
@@ -38,9 +53,11 @@ export async function switchUiLanguage(language: LanguageSetting): Promise<void>
   await Promise.all([flushSettings(), flushConversationSaves()])
   if (!languageNeedsReload(language)) return
   await new Promise(resolve => setTimeout(resolve, 280)) // the switch finishes its move
-  const { currentId, settingsTab, settings } = getStoreState()
+  const state = getStoreState()
+  const { currentId, settingsTab, settings } = state
   if (settings?.language !== language) return // whoever changed it again sees to the rest
-  sessionStorage.setItem(resumeStorageKey, JSON.stringify({ currentId, settingsTab } satisfies OpenBefore))
+  const draft = Object.fromEntries(draftFields.map(field => [field, state[field]])) as unknown as Draft
+  sessionStorage.setItem(resumeStorageKey, JSON.stringify({ currentId, settingsTab, draft } satisfies OpenBefore))
   await ipcClient.reloadWindow().catch(() => location.reload())
 }
 
