@@ -28,7 +28,7 @@ import {
   startChat,
   useStore,
 } from '../state'
-import { useInstructionFile } from './instruction-file'
+import { useInstructionFiles } from './instruction-files'
 import { ProjectIcon } from './ProjectIcon'
 import './ProjectEditor.css'
 
@@ -157,7 +157,7 @@ function draftOf(id: string | undefined): Draft {
 
 function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<Draft>): void }) {
   const { name, folders } = draft
-  const instructionFile = useInstructionFile(folders[0])
+  const instructionFiles = useInstructionFiles(folders)
   const add = async () => {
     const picked = await pickFolders()
     const first = picked[0]
@@ -184,15 +184,11 @@ function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<D
         <AddIcon />
         {translate(folders.length > 0 ? '再添加一个文件夹' : '选择文件夹（可选）')}
       </Button>
-      {instructionFile && (
-        <p className="project-hint">
-          {translate(
-            '找到 {0}（{1} 字），每次对话都会读取',
-            baseName(instructionFile.file),
-            formatInteger(instructionFile.chars),
-          )}
+      {instructionFiles.map(({ file, chars }) => (
+        <p key={file} className="project-hint">
+          {translate('找到 {0}（{1} 字），每次对话都会读取', baseName(file), formatInteger(chars))}
         </p>
-      )}
+      ))}
     </div>
   )
 }

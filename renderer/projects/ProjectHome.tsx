@@ -7,14 +7,14 @@ import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { DoneIcon, FolderIcon, SettingsIcon } from '../kit/icons'
 import { openProjectEditor, revealFolder, useStore } from '../state'
-import { useInstructionFile } from './instruction-file'
+import { useInstructionFiles } from './instruction-files'
 import { ProjectIcon } from './ProjectIcon'
 import './ProjectHome.css'
 
 /** What every chat of a project begins with. */
 export function ProjectHome({ project }: { project: Project }) {
   const { id, name, color, folders, instructions, modelRef } = project
-  const instructionFile = useInstructionFile(folders[0])
+  const instructionFiles = useInstructionFiles(folders)
   const model = useStore(({ settings }) => {
     const choice = settings && modelRef && resolveModelChoice(settings, modelRef)
     return choice && modelLabel(choice.model.id, choice.provider.id)
@@ -48,12 +48,12 @@ export function ProjectHome({ project }: { project: Project }) {
             {translate('绑定一个文件夹')}
           </button>
         )}
-        {instructionFile && (
-          <span data-tip={translate('{0}：每次对话都会读取，模型会按里面的要求工作', instructionFile.file)}>
+        {instructionFiles.map(({ file }) => (
+          <span key={file} data-tip={translate('{0}：每次对话都会读取，模型会按里面的要求工作', file)}>
             <DoneIcon className="project-read" weight="fill" />
-            {translate('已读取 {0}', baseName(instructionFile.file))}
+            {translate('已读取 {0}', baseName(file))}
           </span>
-        )}
+        ))}
         {model && <span>{model}</span>}
       </div>
       <button type="button" className={classNames('project-words', !words && 'empty')} onClick={edit}>

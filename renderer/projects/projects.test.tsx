@@ -10,7 +10,11 @@ let picked: string[]
 let main: ReturnType<typeof fakeBridge>
 
 beforeEach(() => {
-  main = fakeBridge({ pickFolders: () => picked, setSettings: () => true })
+  main = fakeBridge({
+    pickFolders: () => picked,
+    setSettings: () => true,
+    projectAgents: folder => (folder === '/home/ding/more' ? { file: `${folder}/AGENTS.md`, chars: 12 } : null),
+  })
 })
 afterEach(cleanup)
 
@@ -39,6 +43,7 @@ test('the first folder names a new project; its chat begins at once', async () =
   picked = ['/home/ding/thesis', '/home/ding/more']
   fireEvent.click(screen.getByText('再添加一个文件夹'))
   await screen.findByText('more')
+  await screen.findByText('找到 AGENTS.md（12 字），每次对话都会读取')
   expect(name.value).toBe('thesis')
 
   main.answers.setSettings = () => {
