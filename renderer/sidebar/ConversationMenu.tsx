@@ -5,6 +5,7 @@ import { DeleteIcon, EditIcon, FolderIcon, PinIcon, UnpinIcon } from '../kit/ico
 import { type MenuEntry, MenuPopover } from '../kit/layers/Menu'
 import { MoveToProjectMenu } from '../projects'
 import { deleteConversation, togglePin } from '../state'
+import { focusRow, rowAfter } from './row-keys'
 
 interface ConversationMenuProps {
   conversation: Pick<ConversationIndexEntry, 'id' | 'pinned' | 'projectId'>
@@ -30,6 +31,11 @@ export function ConversationMenu({
 }: ConversationMenuProps) {
   const { id, pinned, projectId } = conversation
   const [moving, setMoving] = useState(false)
+  const remove = async () => {
+    const next = rowAfter(anchor)
+    await deleteConversation(id)
+    if (document.activeElement === document.body) focusRow(next) // it went with its row
+  }
   const items: MenuEntry[] = [
     { label: translate('重命名'), icon: <EditIcon />, onClick: onRename },
     {
@@ -47,7 +53,7 @@ export function ConversationMenu({
       },
     },
     { divider: true },
-    { label: deleteLabel, icon: <DeleteIcon />, danger: true, onClick: () => void deleteConversation(id) },
+    { label: deleteLabel, icon: <DeleteIcon />, danger: true, onClick: () => void remove() },
   ]
   const close = () => {
     setMoving(false)

@@ -27,12 +27,22 @@ export function useRowKeys() {
   }
 }
 
+/** The row that takes the focus when the one around an element goes. */
+export function rowAfter(element: Element | null): HTMLElement | undefined {
+  const box = element?.closest('[data-flip]')
+  const list = box?.closest('nav')
+  if (!box || !list) return undefined
+  const rows = rowsOf(list)
+  const place = rows.findIndex(row => box.contains(row))
+  return rows[place + 1] ?? rows[place - 1]
+}
+
 const rowsOf = (list: Element) =>
   [...list.querySelectorAll<HTMLElement>('[data-row]')].filter(row => !row.closest('[inert]'))
 
 const firstRow = (list: Element) => list.querySelector<HTMLElement>('.active [data-row]') ?? rowsOf(list)[0]
 
-function focusRow(row: HTMLElement | undefined): void {
+export function focusRow(row: HTMLElement | undefined): void {
   row?.focus({ preventScroll: true })
   row?.scrollIntoView({ block: 'nearest' })
 }

@@ -132,6 +132,20 @@ test('one Tab stop leads to the list, where arrow keys walk and Enter is a click
   expect(getStoreState().currentId).toBe(null)
 })
 
+test('whoever deletes a chat goes on from the next one, or from the one before', async () => {
+  show([entry('a'), entry('b'), entry('c')])
+  for (const [gone, next] of [
+    ['Chat b', 'Chat c'],
+    ['Chat c', 'Chat a'],
+  ] as const) {
+    fireEvent.contextMenu(screen.getByText(gone))
+    fireEvent.click(await screen.findByRole('menuitem', { name: '删除' }))
+    act(() => getStoreState().confirm?.resolve(true))
+    await waitFor(() => expect(document.activeElement?.textContent).toBe(next))
+    expect(titles()).not.toContain(gone)
+  }
+})
+
 test('where it floats over the chat, it has the keyboard until Escape, and then gives it back', () => {
   show([entry('a')])
   setStoreState(() => ({ narrowPanel: true, sidebarOpen: false }))
