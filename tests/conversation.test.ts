@@ -182,6 +182,17 @@ test('letters typed anywhere go into the message box, unless a dialog is open', 
   await page.keyboard.press('Escape')
 })
 
+test('who declines to delete a chat by keyboard is back in its row, though the pointer is elsewhere', async () => {
+  const { page } = program
+  await page.locator('.composer textarea').hover()
+  await page.locator('.conv-open').first().focus()
+  for (const key of ['Tab', 'Enter', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await page.locator('.btn-danger:focus').waitFor()
+  await page.locator('.conv.menu-open').waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await page.locator('.conv .row-act:focus').waitFor({ timeout: 5000 })
+})
+
 test('a new chat closes what speaks of the old one, but takes the keyboard from no form', async () => {
   const { page } = program
   const dialogs = () => page.locator('.modal-root.in').count()

@@ -153,7 +153,15 @@ function giveFocusBack(panel: Element) {
   let target = openers.get(panel) ?? null
   // What opened this layer may have lain in a menu that closed at the same moment: then that menu's opener is meant.
   for (let box = closedLayerAround(target); box; box = closedLayerAround(target)) target = openers.get(box) ?? null
-  if (target instanceof HTMLElement) target.focus({ preventScroll: true })
+  if (target instanceof HTMLElement) focusAlsoHidden(target)
+}
+
+/** Some buttons are shown only while the focus is in their row. */
+function focusAlsoHidden(target: HTMLElement) {
+  const row = target.checkVisibility() ? null : target.parentElement
+  const shown = [...(row?.querySelectorAll('button') ?? [])].find(button => button.checkVisibility())
+  shown?.focus({ preventScroll: true })
+  target.focus({ preventScroll: true })
 }
 
 function closedLayerAround(element: Element | null): Element | null {
