@@ -83,6 +83,12 @@ test('words close the gaps that old icons leave', () => {
     [100, 300],
   ])
   expect(Object.values(before)).toEqual(Array(4).fill({ across: -60 }))
+  // But not over the number that stands before them.
+  const numbered: Place[] = [
+    ['figure', 'l', 130, 200, 16, 30, 18],
+    ['text', 'l', 160, 200, 300, 50, 14],
+  ]
+  expect(correctionsOf(numbered, [[80, 200]])).toEqual({})
 })
 
 test('a title and a label have the free ground beside them, and a large figure ends before the words', () => {

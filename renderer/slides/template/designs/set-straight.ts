@@ -35,6 +35,7 @@ export function corrections(
   const closer = closingGaps(
     texts.filter(({ kind }) => kind === 'text'),
     gaps,
+    looks,
   )
   const lines = behind.flatMap(uprightLine)
   const found = looks.flatMap((look, i): [number, Correction][] => {
@@ -122,7 +123,7 @@ function besideWords(figure: PlaceLook, texts: PlaceLook[]): Correction {
 }
 
 /** Words move to where an icon stood before them, and half as far up where one stood over them. */
-function closingGaps(texts: PlaceLook[], gaps: Box[]): (look: PlaceLook) => Correction {
+function closingGaps(texts: PlaceLook[], gaps: Box[], all: PlaceLook[]): (look: PlaceLook) => Correction {
   const pairs = gaps.flatMap(gap =>
     texts.map(({ box, levels }) => ({ gap, box, align: levels[0]?.align ?? box.align })),
   )
@@ -131,7 +132,10 @@ function closingGaps(texts: PlaceLook[], gaps: Box[]): (look: PlaceLook) => Corr
   )
   const before = pairs.filter(({ gap, box, align = 'l' }) => {
     const apart = box.x - rightOf(gap)
-    return align === 'l' && apart > -4 && apart < 2 * gap.w && gap.y < bottomOf(box) && box.y < bottomOf(gap)
+    const isBetween = ({ outer }: PlaceLook) =>
+      outer.x > gap.x && rightOf(outer) < box.x + 4 && outer.y < bottomOf(box) && box.y < bottomOf(outer)
+    const isBeside = apart > -4 && apart < 2 * gap.w && gap.y < bottomOf(box) && box.y < bottomOf(gap)
+    return align === 'l' && isBeside && !all.some(isBetween)
   })
   const up = Math.min(...over.map(({ gap, box }) => box.y - gap.y))
   const isMoved = (box: Box) => over.some(({ gap }) => box.y > gap.y && isAcross(gap, box))

@@ -17,15 +17,16 @@ function designsOf(pages: string[][]) {
   return designsOn(new OwnSlides(sheets, slides, size).read, size, sheets)
 }
 
+/** Its shapes are counted from its corner. */
+function grouped(box: [number, number, number, number], ...shapes: string[]) {
+  const [cx, cy] = box.slice(2).map(side => side * 12700)
+  const frame = xfrm(box).replace('</a:xfrm>', `<a:chOff x="0" y="0"/><a:chExt cx="${cx}" cy="${cy}"/></a:xfrm>`)
+  return `<p:grpSp><p:grpSpPr>${frame}</p:grpSpPr>${shapes.join('')}</p:grpSp>`
+}
+
 test('an icon that the file has as a group goes as a whole, with a plain star that stands beside its words as others do', () => {
   const star = (y: number) => shape(`${xfrm([100, y, 40, 40])}<a:prstGeom prst="star5"/>`)
-  const group = (y: number, ...shapes: string[]) => {
-    const frame = xfrm([100, y, 40, 40]).replace(
-      '</a:xfrm>',
-      '<a:chOff x="0" y="0"/><a:chExt cx="508000" cy="508000"/></a:xfrm>',
-    )
-    return `<p:grpSp><p:grpSpPr>${frame}</p:grpSpPr>${shapes.join('')}</p:grpSp>`
-  }
+  const group = (y: number, ...shapes: string[]) => grouped([100, y, 40, 40], ...shapes)
   // Its cloth doesn't touch its pole.
   const flag = group(200, block([0, 0, 2, 40]), block([6, 0, 34, 20]))
   const bag = group(300, block([0, 10, 40, 30]), block([10, 0, 20, 10]))
@@ -102,4 +103,17 @@ test('small drawings about old words are gone, and stay where they are the same 
     undefined,
     [4],
   ])
+})
+
+test('islands belong to the land that they are grouped with', () => {
+  const land = (path: number, x: number, y: number, side: number, color = 'AA5500') =>
+    shape(
+      `${xfrm([x, y, side, side])}<a:custGeom><a:pathLst><a:path w="${path}"/></a:pathLst></a:custGeom><a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`,
+    )
+  const texts = [160, 260].map(y => words('Barn owls', [500, y, 300, 60], 14))
+  const map = (color?: string) =>
+    grouped([60, 120, 400, 300], land(1, 0, 0, 280), land(2, 320, 50, 40, color), land(3, 330, 150, 30, color))
+  const page = (...drawn: string[]) => [words('Where owls live', [60, 20, 640, 60], 40), ...texts, ...drawn]
+  expect(designsOf([page(map())]).map(({ gone }) => gone)).toEqual([undefined])
+  expect(designsOf([page(map('0055AA'))]).map(({ gone }) => gone)).toEqual([[4, 5]])
 })

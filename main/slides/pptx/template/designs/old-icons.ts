@@ -87,7 +87,8 @@ interface Icon {
 /** `most`: how wide or high one is. */
 function smallDrawings(leaves: Leaf[], most: number): number[][] {
   const isSmall = ({ w, h }: Box) => Math.max(w, h) < most
-  const shapes = leaves.filter(({ kind, box }) => kind === 'drawn' && isSmall(box) && box.w > 0 && box.h > 0)
+  const isShape = ({ kind, box }: Leaf) => kind === 'drawn' && isSmall(box) && box.w > 0 && box.h > 0
+  const shapes = leaves.filter(leaf => isShape(leaf) && !isOffLarger(leaf, leaves, most))
   // A line is one of its strokes, or leads from one to the next.
   const isStroke = (line: Leaf) => line.kind === 'drawn' && shapes.some(({ box }) => isWithin(line.box, box, 0))
   const drawn = leaves.flatMap((leaf, order) => (shapes.includes(leaf) || isStroke(leaf) ? order : []))
@@ -98,6 +99,19 @@ function smallDrawings(leaves: Leaf[], most: number): number[][] {
       : touching(without(drawing, baseOf(drawing, leaves)), leaves, most),
   )
 }
+
+/** On a map, islands are grouped with the land, and have its colour. */
+const isOffLarger = (small: Leaf, leaves: Leaf[], most: number) =>
+  !!small.outline &&
+  leaves.some(
+    ({ outline, fill, box, groups }) =>
+      !!outline &&
+      !!fill &&
+      fill === small.fill &&
+      Math.max(box.w, box.h) > most &&
+      groups.some(group => small.groups.includes(group)) &&
+      !isMiddleIn(small.box, box),
+  )
 
 /** Whoever drew them keeps them together. */
 const isOneGroup = ([first, ...others]: Leaf[], most: number) =>
