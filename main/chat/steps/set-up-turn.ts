@@ -113,7 +113,7 @@ function openFolders(turn: RunningTurn): void {
   turn.roots = existingFolders(request.folders, settings.workspace.folders)
   const missing = request.folders.filter(folder => !turn.roots.includes(folder))
   if (missing.length === 0) return
-  turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join('、')))
+  turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join(translate('、'))))
   turn.dialogue.addSystemText(unavailableFoldersText(missing, turn.roots.length > 0))
 }
 

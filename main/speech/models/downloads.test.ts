@@ -1,8 +1,9 @@
 import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SttState } from '../../../shared/speech/offline-models'
+import { setLanguage } from '../../../shared/texts/translate'
 import { lacks } from '../../../tests/lacks'
 import { archiveOf, type SpeechRequest } from '../../../tests/services/speech'
 import { folderWith, siteThat, startSpeech } from '../speech.fixture'
@@ -76,15 +77,33 @@ test.each<[string, () => Site[], string]>([
   expect([story(), leftovers()]).toEqual([told, []])
 })
 
+test('an archive whose line breaks is fetched on from there', async () => {
+  const bytes = archiveOf('tiny-2025', dir => folderWith(files, dir))
+  let begun: ServerResponse | undefined
+  const beginning: Site = (_, reply) => {
+    begun = reply.writeHead(200, { 'Content-Length': bytes.length })
+    begun.write(bytes.subarray(0, 99))
+  }
+  const { ask, installed } = await start((request, reply) => {
+    if (request.headers.range !== 'bytes=99-') return slow(beginning)(request, reply)
+    reply.writeHead(206, { 'Content-Range': `bytes 99-${bytes.length - 1}/${bytes.length}` }).end(bytes.subarray(99))
+  })
+  const download = ask.sttDownload('tiny')
+  await expect.poll(async () => (await ask.sttState()).jobs.tiny).toMatchObject({ received: 99 })
+  begun?.destroy()
+  await download
+  expect(await installed()).toEqual(['tiny'])
+})
+
 test('a failure tells what each source did, and leaves nothing behind', async () => {
   const breaking: Site = (_, reply) => reply.writeHead(200, { 'Content-Length': 7 }).write('wei', () => reply.destroy())
   const { ask, sites, leftovers, installed } = await start(
     sending('x'.repeat(2000)),
     slow(sending('weight')),
     slow(breaking),
-    refusing,
+    (_, reply) => reply.writeHead(404).end(),
   )
-  const notes = ['解压失败：.+', 'model.int8.onnx 不完整（6 / 7 字节）', '.+', 'HTTP 503']
+  const notes = ['解压失败：.+', 'model.int8.onnx 不完整（6 / 7 字节）', '.+', 'HTTP 404']
   const told = notes.map((note, i) => `${sites[i]?.host}：${note}`).join('；')
   await expect(ask.sttDownload('tiny')).rejects.toThrow(new RegExp(`^下载「Tiny」没成功：${told}。也可以`, 's'))
   expect([leftovers(), await installed(), (await ask.sttState()).jobs]).toEqual([[], [], {}])
@@ -92,6 +111,13 @@ test('a failure tells what each source did, and leaves nothing behind', async ()
 
   const empty = await start(archive({ readme: '' }))
   await expect(empty.ask.sttDownload('tiny')).rejects.toThrow('下载的文件里没找到模型')
+
+  await setLanguage('en')
+  onTestFinished(() => setLanguage('zh'))
+  const short = await start(sending('BZh9 nonsense'), slow(sending('weight')))
+  await expect(short.ask.sttDownload('tiny')).rejects.toThrow(
+    /^Couldn’t download “Tiny”: [\d.:]+: [^；]+; [\d.:]+: model\.int8\.onnx [^；]+$/,
+  )
 })
 
 test.skipIf(lacks.links)(

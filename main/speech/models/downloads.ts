@@ -129,10 +129,10 @@ class ModelDownload {
       } catch (error) {
         this.cancelling.signal.throwIfAborted()
         log('stt: source', source.host, 'failed', error)
-        notes.push(`${source.host}：${describeRequestError(error)}`)
+        notes.push(translate('{0}：{1}', source.host, describeRequestError(error)))
       }
     }
-    throw new Error(notes.join('；'))
+    throw new Error(notes.join(translate('；')))
   }
 
   private async fetchArchive(url: string): Promise<string> {
@@ -154,7 +154,9 @@ class ModelDownload {
   private downloadFile(url: string, path: string): Promise<number> {
     const before = this.progress.received
     const { signal } = this.cancelling
-    return downloadWithResume(this.services.net, { url, path, signal, onProgress: bytes => this.count(before + bytes) })
+    const onProgress = (bytes: number) => this.count(before + bytes)
+    // A line that breaks for a moment breaks for every source.
+    return downloadWithResume(this.services.net, { url, path, signal, onProgress, tries: 3 })
   }
 
   private count(received: number): void {

@@ -60,7 +60,7 @@ function explainMissingModel({ provider, model }: ServiceRequest): string {
     alike.length > 0
       ? '「{0}」里没有「{1}」这个模型，你下载的是不是「{2}」？到「设置 → 通用 → 语音输入」把模型名改成一样的。'
       : '「{0}」里没有「{1}」这个模型。检查一下「设置 → 通用 → 语音输入」里的模型名，要和下载或开通的完全一致。'
-  return translate(text, provider.name, model, alike.join('、'))
+  return translate(text, provider.name, model, alike.join(translate('、')))
 }
 
 function labelOf({ provider, model }: ServiceRequest): string {

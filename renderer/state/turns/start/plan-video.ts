@@ -13,6 +13,7 @@ import { isPlainAgreement, parseVideoSettingsText } from '../../../../shared/med
 import { isVideoModelEntry } from '../../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../../shared/models/providers'
 import type { Settings } from '../../../../shared/settings/settings'
+import { translate } from '../../../../shared/texts/translate'
 import { resolveMediaChoices } from '../../media/media-choices'
 
 /** What a video model is to make, or the question that has to come first. */
@@ -79,7 +80,7 @@ function isAnswer(rest: string, named: GenParams): boolean {
 function continued(asked: AskPart, { images, videos, audios }: Required<GenInputs>, added: string) {
   const { prompt } = asked
   return {
-    prompt: isPlainAgreement(added) ? prompt : `${prompt}，${added}`,
+    prompt: isPlainAgreement(added) ? prompt : prompt + translate('，') + added,
     images: images.length ? images : asked.images,
     videos: images.length || videos.length ? videos : asked.videos,
     audios: images.length || audios.length ? audios : asked.audios,
