@@ -52,13 +52,18 @@ export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
   async function start(): Promise<void> {
     const { settings } = getStoreState()
     if (current.current || !settings) return
-    if (!pickSpeechService(settings)) return setNeedSetup(true)
+    const service = pickSpeechService(settings)
+    if (!service) return setNeedSetup(true)
     const recorder = new VoiceRecorder()
     current.current = recorder
     onStart()
     setState('starting')
     ipcClient.voicePrepare().catch(() => {}) // it only saves time later
     try {
+      if (service.local && !(await isInstalled(service.model)) && recorder === current.current) {
+        end(recorder)
+        return setNeedSetup(true)
+      }
       if ((await ipcClient.micAccess()) === false) throw new VoiceError('denied')
       if (recorder === current.current) await recorder.start(() => void transcribe(recorder))
       if (recorder === current.current) setState('recording')
@@ -112,6 +117,12 @@ export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
     [],
   )
   return { state, recorder: current.current, needSetup, setNeedSetup, start, finish, cancel }
+}
+
+/** Whoever has already spoken doesn't want to hear then that the download had failed. */
+async function isInstalled(model: string): Promise<boolean> {
+  const { models, preparing } = await ipcClient.sttState()
+  return preparing.includes(model) || models.some(({ id }) => id === model)
 }
 
 /** Enter and the time limit finish a recording, Escape cancels. The keys come before whatever has the focus. */

@@ -24,7 +24,11 @@ let opening: () => Promise<unknown>
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
-  main = fakeBridge({ micAccess: () => true, transcribe: () => ({ text: ' there ' }) })
+  main = fakeBridge({
+    micAccess: () => true,
+    transcribe: () => ({ text: ' there ' }),
+    sttState: () => ({ models: [{ id: 'sense-voice' }], preparing: [] }),
+  })
   tracks = []
   opening = async () => {}
   const getUserMedia = async () => {
@@ -151,6 +155,13 @@ test.each<[string, () => unknown]>([
   await speak(1000)
   await press('Enter')
   expect(outcome()).toEqual({ ...untouched, toasts: [expect.stringContaining(toast)] })
+})
+
+test('nobody speaks to a model that is not installed: how to get one is told before', async () => {
+  main.answers.sttState = () => ({ models: [{ id: 'whisper-base' }], preparing: [] })
+  await speak(1000)
+  expect([outcome(), tracks]).toEqual([untouched, []])
+  screen.getByText(/下载一个 SenseVoice 模型/)
 })
 
 test('what was said is not lost when nobody could understand it just then', async () => {
