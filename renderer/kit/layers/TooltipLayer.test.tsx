@@ -32,6 +32,13 @@ test('a tip shows once the pointer has rested on its target, until something hap
   expect(tip()).toBeUndefined()
 })
 
+test('a tip follows its target, which may do something else by now', async () => {
+  fireEvent.mouseOver(screen.getByTestId('icon'))
+  wait(420)
+  await act(async () => screen.getByRole('button').setAttribute('data-tip', 'Copied'))
+  expect(tip()).toBe('Copied')
+})
+
 test('a target reached by the Tab key shows its tip, too', () => {
   fireEvent.keyUp(screen.getByRole('button'), { key: 'Tab' })
   wait(420)

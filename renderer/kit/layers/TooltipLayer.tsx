@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from '../class-names'
 import './TooltipLayer.css'
@@ -37,16 +37,22 @@ export function TooltipLayer() {
   )
 }
 
-function followTargets(show: (tip: Tip | null) => void) {
+function followTargets(show: Dispatch<SetStateAction<Tip | null>>) {
   const controller = new AbortController()
   const { signal } = controller
   let target: Element | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
+  // A button that sent may stop now, with the pointer still on it.
+  const changes = new MutationObserver(() =>
+    show(tip => (tip && target?.getAttribute('data-tip') ? tipOf(target) : null)),
+  )
 
   const track = (next: Element | null) => {
     if (next === target) return
     target = next
     clearTimeout(timer)
+    changes.disconnect()
+    if (next) changes.observe(next, { attributeFilter: ['data-tip'] })
     show(null)
     if (next?.getAttribute('data-tip')) timer = setTimeout(() => show(next.isConnected ? tipOf(next) : null), delay)
   }
@@ -61,6 +67,7 @@ function followTargets(show: (tip: Tip | null) => void) {
   window.addEventListener('blur', forget, { signal })
   return () => {
     controller.abort()
+    changes.disconnect()
     clearTimeout(timer)
   }
 }
