@@ -60,3 +60,13 @@ test('content stands on the page for text, and not on that for charts of which t
   const { content } = await framesOf({ ...look, layouts }, [slide])
   expect(content.part).toBe('m/obj')
 })
+
+test('content stands under a title alone, whatever that page is called, and not on the lines between the months of a plan', async () => {
+  const months = [240, 440, 640].map(x => block([x, 110, 1, 360], 'AAAAAA'))
+  const look = design('m', { tx: [...places, ...months], titleOnly: [placeholder('title')] })
+  const [plan, alone] = look.layouts
+  if (alone) alone.xml = alone.xml.replace('cSld name=""', 'cSld name="Diagram"')
+  const onPlan = { shapes: [placeholder('title', undefined, 'Owls')], layout: plan?.part }
+  const { content, roomier } = await framesOf(look, [onPlan])
+  expect([content, ...(roomier ?? [])].map(({ part }) => part)).toEqual(['m/titleOnly'])
+})

@@ -1,9 +1,9 @@
 import { commonest } from '../../../shared/basics/commonest'
-import type { Box } from '../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { named } from '../../../shared/slides/layout-names'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
 import { tellsHowToUse } from '../../../shared/slides/usage-notes'
-import { areaOf, middleDown, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, middleDown, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { Ground } from '../look/ground'
 import { layoutFrame, roles } from './layout-roles'
@@ -26,15 +26,17 @@ interface Candidate {
 export function contentCandidates(layouts: TemplateLayout[], { contents, opening }: Examples): Candidate[] {
   const share = (isSuch: (layout: TemplateLayout) => boolean) =>
     contents.filter(({ layout }) => isSuch(layout)).length / Math.max(1, contents.length)
-  const bonusOf = ({ type, name, part, master, pictures, context }: TemplateLayout) => {
+  const bonusOf = (layout: TemplateLayout) => {
+    const { type, name, part, master, pictures, context } = layout
     // Slides pasted from other decks bring their masters with them.
     const uses = share(layout => layout.part === part) + share(layout => layout.master === master)
     const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
-    const isSpecial = named.special.test(name) || named.references.test(name) || tellsHowToUse(name)
+    const isNamedSpecial = named.special.test(name) || named.references.test(name) || tellsHowToUse(name)
+    const isSpecial = isNamedSpecial || isDivided(layout, layouts)
     // Without the picture that it is built around, a part of the page would stay empty.
     const isForPicture = pictures.some(box => areaOf(overlapOf(box, context.page)) > 0.15 * areaOf(context.page))
-    // Words are small there, and stand lower.
-    const isForData = named.data.test(name)
+    // Words are small there, and stand lower. Under a title alone there are none.
+    const isForData = named.data.test(name) && type !== 'titleOnly'
     return usual - (isSpecial ? 0.4 : 0) - (isForData ? 0.1 : 0) - (isForPicture ? 0.4 : 0) + 0.3 * uses
   }
   const logos = logosOn(contents)
@@ -64,6 +66,23 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
     return own ? [{ ...placed(own), bonus: bonus + design - lost(slide.looks, slide.layout) }, plain] : [plain]
   })
   return [...ofLayouts, ...ofSlides]
+}
+
+/** Lines from top to bottom through the room for content part it for something of its own, such as the months of a plan. */
+function isDivided({ deco, body, masterBody }: TemplateLayout, layouts: TemplateLayout[]): boolean {
+  const room = body ?? masterBody
+  if (!room || room.turn) return false
+  const isThrough = (one: SlideElement) => {
+    const { x, y, w, h } = boxOf(one)
+    const shared = Math.min(y + h, bottomOf(room)) - Math.max(y, room.y)
+    return w <= 3 && shared > 0.5 * room.h && x > room.x + 0.1 * room.w && x < rightOf(room) - 0.1 * room.w
+  }
+  // What most pages have belongs to the paper.
+  const isOnPaper = (line: SlideElement) => {
+    const drawn = JSON.stringify(line)
+    return 2 * layouts.filter(other => other.deco.some(one => JSON.stringify(one) === drawn)).length > layouts.length
+  }
+  return deco.some(one => isThrough(one) && !isOnPaper(one))
 }
 
 /** Small pictures that were copied onto nearly all of them, each once. */
