@@ -18,8 +18,8 @@ export const namesHouse = (text: string) => houseName.test(text) && !ownAddress.
 
 /** As jane.doe@… has it. */
 const ownAddress = /\p{L}[._]\p{L}+@/u
-/** Two or three names, as houses may have them, too. */
-const person = /^(\p{Lu}[\p{L}’'-]*\.? ){1,2}\p{Lu}[\p{L}’'-]+$|^[\u3400-\u9fff\uac00-\ud7af]{2,4}$/u
+/** Two or three names, as houses may have them, too, behind degrees such as "Prof. Dr. med." */
+const person = /^(\p{L}{2,4}\. )*(\p{Lu}[\p{L}’'-]*\.? ){1,2}\p{Lu}[\p{L}’'-]+$|^[\u3400-\u9fff\uac00-\ud7af]{2,4}$/u
 export const isPerson = (text: string) => person.test(text)
 
 /** Two words with capitals may also name who listens, or the day. */

@@ -100,7 +100,7 @@ export function withoutHole(
 }
 
 /** In small letters, most slides said the same there. */
-function isAtFoot(place: DesignPlace | undefined, designs: NamedDesign[]): boolean {
+export function isAtFoot(place: DesignPlace | undefined, designs: NamedDesign[]): boolean {
   const isSame = ({ prompt }: DesignPlace) => prompt === place?.prompt
   return !!place?.isSmall && !!place.prompt && designs.filter(({ places }) => places.some(isSame)).length > 2
 }

@@ -499,3 +499,26 @@ test('a cover and an end stand on those of a finished deck, where what they say 
   expect(read(end, { ...page, designs: [slideOf(1, 60), full] })).toMatchObject({ design: 'slide 1' })
   expect(read(end, { ...page, designs: [slideOf(1, 60), asking] })).toMatchObject({ design: 'slide 8' })
 })
+
+test('the pictures of a cover and a last page stay, and a large year has the new one or a short line in its place', () => {
+  const house: DesignPlace = { kind: 'picture', order: 1, letters: 400, housePicture: 'jar.png' }
+  const year: DesignPlace = { kind: 'figure', order: 2, letters: 12, prompt: '2009' }
+  const foot: DesignPlace = { kind: 'text', order: 4, letters: 60, prompt: 'SECTION', isSmall: true }
+  const designOf = (name: string, ...rest: DesignPlace[]) => ({ name, part: name, places: [title, ...rest] })
+  const text = { ...line, letters: 60 }
+  const page = (...designs: NamedDesign[]) => ({ w: 960, h: 540, designs })
+  const cover = { layout: 'title', title: 'Owls', subtitle: 'In spring' }
+  expect(read(cover, page(designOf('Cover', house, text)))).toMatchObject({ places: [{}, { text: 'In spring' }] })
+  const drawn = page({ ...designOf('slide 1', year, text, house), slide: 's1', end: 'cover' })
+  expect(read({ ...cover, date: 'May 2026' }, drawn)).toMatchObject({
+    places: [{ text: '2026' }, { text: 'In spring\nMay 2026' }],
+  })
+  expect(read({ ...cover, authors: 'Ann' }, drawn)).toMatchObject({ places: [{ text: 'In spring' }, { text: 'Ann' }] })
+  // What every page has at its foot doesn't make one for more than thanks.
+  const contact = designOf('Contact', text, { ...text, order: 3 }, foot)
+  const withFeet = page(designOf('Cover', text, foot), designOf('Text', line, foot), contact)
+  expect(read({ ...cover, layout: 'end' }, withFeet)).toMatchObject({
+    design: 'Contact',
+    places: [{ text: 'In spring' }],
+  })
+})

@@ -2,7 +2,7 @@ import { asText } from '../../../shared/basics/values'
 import { named } from '../../../shared/slides/layout-names'
 import { isFarewell } from '../../../shared/slides/old-talk'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
-import { restOf } from './better-layout'
+import { isAtFoot, restOf } from './better-layout'
 import { type Fields, linesOf, present } from './fields'
 import type { DeckPage } from './place'
 
@@ -25,10 +25,10 @@ export function onOwnEnd(
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
   const title = asText(written.title)
   const [cover] = designs.filter(({ end }) => end !== 'last')
-  const covers = cover?.slide ? [cover] : []
+  const covers = cover && (cover.slide || cover.places.some(({ housePicture }) => housePicture)) ? [cover] : []
   const closings = designs.filter(({ name }) => name === closing)
   for (const design of layout === 'title' ? covers : [...lastPages(designs), ...closings, ...covers]) {
-    const places = wordsOnEnd(written, design, houseNames)
+    const places = wordsOnEnd(written, design, { designs, houseNames })
     if (!title || !places || (design.places[0]?.letters ?? 0) * mostOverfull.title < title.length) continue
     const { notes, script, transition } = written
     return { layout: 'design', design: design.name, title, places, notes, script, transition }
@@ -90,15 +90,24 @@ const isForSeveral = ({ places }: NamedDesign) => places.filter(hasAddress).leng
 
 const mailAddress = /[^\s@]@[^\s@]+\.\p{L}/u
 
+const isYear = ({ prompt = '' }: DesignPlace) => /^(?:19|20)\d\d$/.test(prompt)
+
 const hasYear = /(?<!\d)(?:19|20)\d\d(?!\d)/
 
 /** With no other word than its month. */
 const isDay = /^\P{L}*\p{L}*\P{L}*$/u
 
+const mostNextToTitle = 40
+
 /** What goes into each place after the title's. */
-function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]): string[] | undefined {
-  const all = restOf(design)
-  const places = all.filter(({ prompt = '' }) => !houseNames.includes(prompt))
+function wordsOnEnd(
+  written: Fields,
+  design: NamedDesign,
+  { designs, houseNames }: { designs: NamedDesign[]; houseNames: string[] },
+): string[] | undefined {
+  const all = design.places.filter(({ kind }) => kind !== 'title')
+  const isOfHouse = ({ prompt = '' }: DesignPlace) => houseNames.includes(prompt)
+  const places = restOf(design).filter(place => !isOfHouse(place) && !isYear(place) && !isAtFoot(place, designs))
   if (places.length > 2 || places.some(({ kind }) => kind !== 'text')) return undefined
   // Where the day stands apart from the people, it does so again, with the occasion if there is room. What else is right
   // under the title, or has the layout's place there, is for more than that.
@@ -122,8 +131,13 @@ function wordsOnEnd(written: Fields, design: NamedDesign, houseNames: string[]):
   const together = main ? inRows([subtitle, ...others], main) : ''
   // What is too much for one of two lines is parted between them.
   const other = main && !holds(main, together) ? rest.find(place => place !== main) : undefined
+  const year = hasYear.exec(asText(written.date))?.[0] ?? ''
+  // Without a year, the place next to the title would be a hole, and a short line stands well there.
+  const line = !year && all.some(isYear) && subtitle.join('').length <= mostNextToTitle ? subtitle.join('') : ''
   const texts = all.map(place => {
-    if (!places.includes(place)) return place.prompt ?? ''
+    if (isOfHouse(place)) return place.prompt ?? ''
+    if (isYear(place)) return year || line
+    if (place === main && line) return inRows(others, place)
     if (place === dated) return inRows(saidIn(place), place)
     if (place === other) return inRows(others, place)
     return place !== main ? '' : other ? inRows([subtitle], place) : together

@@ -216,7 +216,7 @@ function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolea
 }
 
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
-function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
+function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { isLast, warn }: LayoutContext): void {
   const empty = places.filter(look => !filled.includes(look) && !look.housePicture && !look.isShown)
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
   const count = empty.filter(({ kind }) => kind === hole?.kind).length
@@ -225,7 +225,8 @@ function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutC
     warn(
       `its ${which} for ${wanted[hole.kind] ?? 'content'} ${what}${hole.kind === 'picture' ? ' (an {svg} that you draw will do)' : ''}, or choose a design without one`,
     )
-  else if (hasGapAmong(places, filled)) warn(gapAmongAlike)
+  // There may be fewer people to ask.
+  else if (!isLast && hasGapAmong(places, filled)) warn(gapAmongAlike)
 }
 
 const gapAmongAlike = 'of the places that are alike, some are empty — fill them all, or choose a design with fewer'

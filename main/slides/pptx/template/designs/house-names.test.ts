@@ -27,8 +27,9 @@ test("the name beside a cover's title is the company's where other pages or its 
   const others = [
     namesWith('For the friends of owls'),
     namesWith('Ann Novak', { last: 'Ann Novak' }),
+    namesWith('Prof. Dr. Ann Novak, head of the board', { last: 'Prof. Dr. Ann Novak, head of the board' }),
     namesWith('Spring meeting', { inner: 'Spring meeting' }),
     namesWith('Spring 2026', { last: 'Spring 2026' }),
   ]
-  expect(others).toEqual([[], [], [], []])
+  expect(others).toEqual(Array(5).fill([]))
 })

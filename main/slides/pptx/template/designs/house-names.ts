@@ -1,5 +1,5 @@
 import { bareLetters } from '../../../../../shared/basics/values'
-import { isPerson } from '../../../../../shared/slides/names'
+import { namesSpeaker } from '../../../../../shared/slides/names'
 import { event, isMeeting, isUnfinished } from '../../../../../shared/slides/old-talk'
 import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
@@ -32,7 +32,7 @@ export function houseNames({ sheets, read }: OwnSlides): string[] {
       onSheets.some(said => said.startsWith(name)) ||
       addresses.map(bareLetters).some(isInAddress) ||
       onOthers.filter(all => all.some(said => said.startsWith(name))).length > 0.6 * others.length ||
-      (!!onOthers.at(-1)?.includes(name) && !isPerson(words))
+      (!!onOthers.at(-1)?.includes(name) && !namesSpeaker(words, [words]))
     )
   }
   return names.filter(isOfHouse).map(({ lines }) => lines)

@@ -73,15 +73,22 @@ export class HousePictures {
   }
 
   /**
-   * It lies behind all of its page or fills one side of it, or stands alone on the cover or the last page: there it belongs
-   * to the design, though a slide may have another in its place. Answers its path.
+   * It lies behind all of its page or fills one side of it, or belongs to what the cover or the last page shows: there it is
+   * part of the design, though a slide may have another in its place. Answers its path.
    */
   partOfPage(leaf: Leaf, i: number): string | undefined {
     if (leaf.kind !== 'picture' || showsOldTalk(leaf.said, true) || isPerson(leaf.told)) return undefined
-    const isAtSide = (one: Leaf) => edgesOf(one.box, this.size) > 2
-    const isWithin = (one: Leaf) => one.kind === 'picture' && !this.isSmall(one) && !isAtSide(one)
-    const isAlone = this.isOuter(i) && isWithin(leaf) && this.slides[i]?.leaves.filter(isWithin).length === 1
-    return isAlone || isAtSide(leaf) ? this.partOf(leaf, i) || undefined : undefined
+    return edgesOf(leaf.box, this.size) > 2 || this.isOfEnd(leaf, i) ? this.partOf(leaf, i) || undefined : undefined
+  }
+
+  /** Several with words of their own are people or steps. A small one may be a face, unless the cover shows it as well. */
+  private isOfEnd(leaf: Leaf, i: number): boolean {
+    if (!this.isOuter(i)) return false
+    const { leaves = [] } = this.slides[i] ?? {}
+    const isLarge = (one: Leaf) => one.kind === 'picture' && !this.isSmall(one) && edgesOf(one.box, this.size) <= 2
+    const isAlone = leaves.filter(isLarge).length === 1
+    const isOnBoth = i > 0 && Object.values(this.slides[0]?.slide.rels ?? {}).includes(this.partOf(leaf, i))
+    return isLarge(leaf) ? isAlone || !this.isCaptioned(leaf, leaves) : leaf.isPlaced && isOnBoth
   }
 
   /**
@@ -107,20 +114,21 @@ export class HousePictures {
   private isAmongLogos(leaf: Leaf, i: number): boolean {
     if (!this.isOuter(i)) return false
     const { leaves = [] } = this.slides[i] ?? {}
-    const near = 0.02 * this.size.cx
-    const isCaptioned = ({ x, y, w, h }: Box) => {
-      const around = { x: x - near, y, w: w + 2 * near, h: h + near }
-      // A wide line under several is about all of them.
-      const isOwn = (words: Box) => words.w < 2 * w || words.y + words.h / 2 < y + h
-      return leaves.some(({ words, box }) => words && isOwn(box) && overlaps(box, around))
-    }
     const isLogo = (one: Leaf) =>
       one.kind === 'picture' &&
       this.isSmall(one) &&
       !isPerson(one.told) &&
       (/logo/i.test(one.said) || !isPhotograph(this.partOf(one, i))) &&
-      !isCaptioned(one.box)
+      !this.isCaptioned(one, leaves, 0.02 * this.size.cx)
     return isLogo(leaf) && leaves.filter(isLogo).length >= leastLogos
+  }
+
+  /** With words on it or right under it, or as near as this at its sides. */
+  private isCaptioned({ box: { x, y, w, h } }: Leaf, leaves: Leaf[], aside = 0): boolean {
+    const around = { x: x - aside, y, w: w + 2 * aside, h: h + 0.02 * this.size.cx }
+    // A wide line under several is about all of them.
+    const isOwn = (words: Box) => words.w < 2 * w || words.y + words.h / 2 < y + h
+    return leaves.some(({ words, box }) => words && isOwn(box) && overlaps(box, around))
   }
 
   /** Whatever lies behind the thanks at its end sets a mood for any talk. */

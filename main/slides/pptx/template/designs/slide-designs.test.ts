@@ -427,6 +427,29 @@ test('a picture behind a page, along its side or alone on the last one stays unl
   expect(describeDesigns(designs).join('\n')).toContain('· picture (360 × 540 px; "" keeps its own, "Moss")')
 })
 
+test('all pictures on a cover are part of it, unless there are words under each', () => {
+  const housePictures = (...captions: string[]) => {
+    const shown = ['cup', 'jar'].map((id, i) => picture(id, [400 + 240 * i, 100, 200, 300]))
+    const under = captions.map((text, i) => words(text, [400 + 240 * i, 405, 200, 30]))
+    const slides = [[...shown, ...under], [], [], []].map((more, i) => ({
+      part: `slide${i + 1}`,
+      layout: 'blank',
+      rels: { cup: 'cup.png', jar: 'jar.png' },
+      xml: sheet('sld', [
+        block([0, 0, 960, 9]),
+        block([0, 530, 960, 9]),
+        words('Owls', [40, 24, 340, 40], 28),
+        ...more,
+      ]),
+    }))
+    const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+    const size = { cx: 12192000, cy: 6858000 }
+    const [cover] = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
+    return cover?.places.flatMap(({ housePicture }) => housePicture ?? [])
+  }
+  expect([housePictures(), housePictures('Ann', 'Bo')]).toEqual([['cup.png', 'jar.png'], []])
+})
+
 test('a sign that returns goes, but for one that a disc was drawn for', () => {
   const disc = shape(`${xfrm([700, 300, 80, 80])}<a:prstGeom prst="ellipse"/>`)
   const signs = [[disc, picture('owl', [720, 320, 40, 40])], [picture('owl', [800, 100, 40, 40])]]
