@@ -32,7 +32,8 @@ export function ConversationMenu({
   const { id, pinned, projectId } = conversation
   const [moving, setMoving] = useState(false)
   const remove = async () => {
-    const next = rowAfter(anchor)
+    const byKey = document.activeElement?.matches(':focus-visible')
+    const next = byKey ? rowAfter(anchor) : undefined
     await deleteConversation(id)
     if (document.activeElement === document.body) focusRow(next) // it went with its row
   }
