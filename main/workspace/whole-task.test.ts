@@ -53,6 +53,28 @@ async function work(
 const edit = (from: string, to: string) =>
   `#call edit_file ${JSON.stringify({ path: 'add.js', old_string: from, new_string: to })} #then`
 
+test('a folder that is no longer allowed is closed at once, also for an answer that works in it', async () => {
+  const space = new Workspace({ 'a.txt': 'mine' })
+  const program = {} as Program
+  const workspace = { ...settingsDefaults.workspace, folders: [space.root], mode: 'full' as const }
+  const forbid = () => {
+    program.settings.replace({ ...program.settings.current, workspace: { ...workspace, folders: [] } })
+    return { ok: true, text: '', meta: { kind: 'other' as const } }
+  }
+  const chat = await startChat({
+    settings: { workspace },
+    families: [workspaceTools(program, registry), familyOf({ forbid })],
+  })
+  Object.assign(program, chat.program)
+  const read = '#call read_file {"path": "a.txt"} #then'
+  await chat.ask(`${read} #call forbid {} #then ${read} #call write_file {"path": "b.txt", "content": "x"}`, {
+    folders: [space.root],
+  })
+  const results = chat.service.toolResults()
+  expect(results.map(text => text.includes('没有打开任何本地文件夹'))).toEqual([false, false, true, true])
+  expect(results[0]).toContain('mine')
+})
+
 test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, which repairs it', async () => {
   const space = project()
   const script = [
