@@ -4,10 +4,14 @@ import { jsonIn } from '../basics/values'
  * JSON as people write it: with comments, commas at the end, and paths of Windows as they are. Undefined when it is none.
  */
 export function parseLooseJson(text: string): unknown {
-  const trimmed = text.trim() // a byte-order mark counts as white space
-  const plain = withoutComments(trimmed)
-  return jsonIn(trimmed) ?? jsonIn(plain) ?? jsonIn(withWholePaths(plain))
+  const plain = withoutComments(text.trim()) // a byte-order mark counts as white space
+  const whole = withWholePaths(plain)
+  const [first, second] = singleBackslash.test(plain) ? [whole, plain] : [plain, whole]
+  return jsonIn(first) ?? jsonIn(second)
 }
+
+/** `"D:\notes"` is JSON too, but of a "D:" with a new line after it. */
+const singleBackslash = /"[a-z]:\\(?!\\)/i
 
 /** In JSON, each backslash must stand there twice. */
 const withWholePaths = (text: string) =>

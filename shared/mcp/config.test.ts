@@ -23,6 +23,9 @@ test('a command line that was put together splits into the same words', () => {
   const args = ['', 'a "b"', "'c'", 'D:\\My Files\\', '\\\\host\\my share', '{"k":"\\""}', 'C:\\plain']
   const line = joinCommandLine('C:\\Program Files\\x.exe', args)
   expect(splitCommandLine(line)).toEqual(['C:\\Program Files\\x.exe', ...args])
+  expect(splitCommandLine(String.raw`"C:\My Files\a.exe" "\\nas\my files" "say \"a\\b\""`)).toEqual([
+    ...['C:\\My Files\\a.exe', '\\\\nas\\my files', 'say "a\\\\b"'],
+  ])
   expect(line).toMatch(/^"C:\\Program Files\\x\.exe" .* C:\\plain$/)
 })
 

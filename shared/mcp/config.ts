@@ -89,16 +89,19 @@ function stringValues(map: unknown): Record<string, string> | undefined {
   return plain.length > 0 ? Object.fromEntries(plain.map(([name, value]) => [name, String(value)])) : undefined
 }
 
-/** The words of a command line. No shell reads it: quotes only count at the start of a word. */
+/**
+ * The words of a command line. No shell reads it: quotes only count at the start of a word. As on Windows, a backslash is
+ * one wherever no quote follows: `"\\nas\my files"`.
+ */
 export function splitCommandLine(line: string): string[] {
   return [...line.matchAll(/"((?:[^"\\]|\\.)*)"|'([^']*)'|\S+/g)].map(
-    ([word, double, single]) => double?.replace(/\\(["\\])/g, '$1') ?? single ?? word,
+    ([word, double, single]) => double?.replace(/\\+(?="|$)/g, run => run.slice(0, run.length / 2)) ?? single ?? word,
   )
 }
 
 /** A line that splits into the same words again. Backslashes stay single where they can, as in a path of Windows. */
 export function joinCommandLine(command: string, args: readonly string[]): string {
-  const quoted = (word: string) => `"${word.replace(/"|\\(?=["\\]|$)/g, '\\$&')}"`
+  const quoted = (word: string) => `"${word.replace(/\\+(?="|$)/g, '$&$&').replaceAll('"', '\\"')}"`
   return [...(command ? [command] : []), ...args]
     .map(word => (/[\s"]|^'|^$/.test(word) ? quoted(word) : word))
     .join(' ')

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { McpProgram } from '../../../shared/settings/settings'
+import { encodeLikeFile } from '../../shell/disk/text-encoding'
 import { headerParamRules, headerValue } from './header-params'
 import type { Fields, RpcMessage } from './json-rpc'
 import { McpChannel } from './mcp-channel'
@@ -59,6 +60,16 @@ test('a server that never ends its line is given up', async () => {
   const server = { command: process.execPath, args: ['-e', script] } as McpProgram
   new StdioChannel(server, { ended, noticed() {} }, () => {})
   await vi.waitFor(() => expect(ended).toHaveBeenCalledWith(expect.stringContaining('太长')), 30_000)
+})
+
+test('what Windows says of a program that is missing can be read in any language', async () => {
+  const words = "'python' 不是内部或外部命令，也不是可运行的程序"
+  const bytes = Buffer.from(encodeLikeFile(words, 'gb18030')).toString('hex')
+  const script = `process.stderr.write(Buffer.from('${bytes}', 'hex'))`
+  const logged = vi.fn()
+  const server = { command: process.execPath, args: ['-e', script] } as McpProgram
+  new StdioChannel(server, { ended() {}, noticed() {} }, logged)
+  await vi.waitFor(() => expect(logged).toHaveBeenCalledWith([words]), 30_000)
 })
 
 test('no argument can forge or break a header', () => {

@@ -4,7 +4,7 @@ import { isRecord, jsonIn, messageOf } from '../../../shared/basics/values'
 import type { McpProgram } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { LineCutter } from '../../models'
-import { killProcessTree } from '../../shell'
+import { killProcessTree, OutputDecoder } from '../../shell'
 import { spawnStdioServer } from '../process/spawn-server'
 import type { RpcMessage } from './json-rpc'
 import { type ChannelListener, McpChannel } from './mcp-channel'
@@ -41,9 +41,10 @@ export class StdioChannel extends McpChannel {
         this.endWith(messageOf(error))
       }
     })
+    const words = new OutputDecoder() // Windows itself and many programs there write another encoding
     child.stderr
-      ?.setEncoding('utf8')
-      .on('data', (text: string) => this.keep(stripVTControlCharacters(text).split(/\r?\n/)))
+      ?.on('data', (piece: Buffer) => this.keep(words.write(piece).split(/\r?\n/)))
+      .on('end', () => this.keep(words.end().split(/\r?\n/)))
     child.on('error', (error: NodeJS.ErrnoException) => {
       this.spawnFailed = true
       this.endWith(error.code === 'ENOENT' ? translate('没有找到命令「{0}」', cfg.command) : error.message)

@@ -2,9 +2,8 @@ import type { ChildProcess } from 'node:child_process'
 import { lastCharacters } from '../../../shared/basics/values'
 import { withoutRedrawn } from '../../../shared/model-texts/redrawn-lines'
 import { Postponed } from '../../../shared/pacing/postponed'
-import { killProcessTree, spawnGuarded } from '../../shell'
+import { killProcessTree, OutputDecoder, spawnGuarded } from '../../shell'
 import { KeptOutput } from './command-output'
-import { OutputDecoder } from './output-decoder'
 import { chainForPowerShell, findPowerShell, windowsPowerShell } from './powershell'
 
 /** Output is handed on in batches. */

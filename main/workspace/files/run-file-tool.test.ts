@@ -15,7 +15,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, join, sep } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
@@ -684,6 +684,7 @@ test('searches find names by pattern and lines by their text', async () => {
     'src/**/*.{js,tsx}',
     './src/a*.tsx',
     'src/app',
+    ...(sep === '\\' ? ['src\\*.tsx', 'src\\app'] : []),
     `${basename(space.path('.'))}/src/a*`,
   ])
     expect([query, await search({ query })]).toEqual([query, ['src/App.TSX']])

@@ -35,6 +35,10 @@ test.each<[Partial<ServerTexts>, object | string]>([
     { kind: 'json', pasted: String.raw`"files": { "command": "C:\\x.exe", "args": ["C:\Users\new", "a\\b"] }` },
     { name: 'files', command: 'C:\\x.exe', args: ['C:\\Users\\new', 'a\\b'] },
   ],
+  [
+    { kind: 'json', pasted: String.raw`"notes": { "command": "uvx", "args": ["D:\notes\table", "Q:\\n", "a\nb"] }` },
+    { name: 'notes', args: ['D:\\notes\\table', 'Q:\\n', 'a\nb'] },
+  ],
   [{ kind: 'http', url: 'http://192.168.1.20:8000/mcp' }, { name: '192.168.1.20' }],
   [
     { kind: 'json', pasted: '"notes": { "command": "uvx notes" }, // mine' },

@@ -65,6 +65,7 @@ export function searchFolders(request: SearchRequest): SearchResult {
 class FolderSearch {
   readonly result: SearchResult = { hits: [], searched: 0, scattered: [], documents: [], late: false, sums: [] }
   private readonly query: string
+  private readonly wantedName: string
   /** Null: the query is a part of a name or text. */
   private readonly patterns: string[] | null
   private readonly hasFolders: boolean
@@ -73,8 +74,9 @@ class FolderSearch {
 
   constructor(private readonly request: SearchRequest) {
     this.query = searchable(request.query)
-    this.patterns = /[*?]/.test(request.query) ? patternsIn(this.query) : null
-    this.hasFolders = this.query.includes('/')
+    this.wantedName = this.query.replaceAll(sep, '/')
+    this.patterns = /[*?]/.test(request.query) ? patternsIn(this.wantedName) : null
+    this.hasFolders = this.wantedName.includes('/')
   }
 
   /** `place` is the way to the folder from the one in which the search began. */
@@ -99,9 +101,9 @@ class FolderSearch {
     if (this.request.mode === 'content') return false
     const plain = searchable(name)
     if (this.patterns) return this.patterns.some(pattern => fitsPattern(plain, pattern))
-    const found = plain.lastIndexOf(this.query)
+    const found = plain.lastIndexOf(this.wantedName)
     const nameStart = this.hasFolders ? plain.lastIndexOf('/') : -1
-    return found >= 0 && found + this.query.length > nameStart
+    return found >= 0 && found + this.wantedName.length > nameStart
   }
 
   searchText(path: string, limits = this.usual): void {

@@ -1,5 +1,5 @@
 import { stripVTControlCharacters } from 'node:util'
-import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { decodeTextBytes } from '../disk/text-encoding'
 
 /** Longer lines are not waited for. */
 const longestWait = 64 * 1024
