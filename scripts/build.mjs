@@ -3,7 +3,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFi
 import { basename, dirname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
-import { bundled, oneScript } from './bundled.mjs'
+import { bundled, checks, oneScript } from './bundled.mjs'
 import { builtMark, external, files, folders, programs } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
@@ -42,6 +42,7 @@ export const pagesConfig = () => ({
       input: readdirSync(join(root, 'renderer'))
         .filter(name => name.endsWith('.html'))
         .map(name => join(root, 'renderer', name)),
+      checks,
     },
   },
 })
@@ -57,7 +58,7 @@ export const mainConfig = () => ({
     emptyOutDir: true,
     target: 'node20',
     minify: false,
-    rolldownOptions: { input: { start: join(root, 'main/start.ts') }, checks: { bundlerTimings: false, eval: false } },
+    rolldownOptions: { input: { start: join(root, 'main/start.ts') }, checks: { ...checks, eval: false } },
   },
 })
 
@@ -75,6 +76,7 @@ const bridgeConfig = file => ({
       name: 'bridge',
       fileName: () => `${basename(file, '.ts')}.js`,
     },
+    rolldownOptions: { checks },
   },
 })
 

@@ -1,6 +1,9 @@
 import { build } from 'vite'
 import { external } from './shipped.mjs'
 
+/** On a slow computer the bundler would complain at the first start that it took long. */
+export const checks = { bundlerTimings: false }
+
 /** A module with all that it imports, also what it imports on first use, as one piece of code. */
 export async function oneScript(options, format) {
   const [result] = [
@@ -10,7 +13,7 @@ export async function oneScript(options, format) {
       publicDir: false,
       plugins: [bundled()],
       ssr: { noExternal: true, external },
-      build: { write: false, rolldownOptions: { output: { format, codeSplitting: false } }, ...options },
+      build: { write: false, rolldownOptions: { output: { format, codeSplitting: false }, checks }, ...options },
     }),
   ].flat()
   return result.output[0]
@@ -23,7 +26,7 @@ const kinds = {
       target: 'chrome120',
       minify: true,
       lib: { entry, formats: ['iife'], name: 'layer' },
-      rolldownOptions: {},
+      rolldownOptions: { checks },
     }),
   /** For a thread of the main process. */
   '?thread': entry => oneScript({ target: 'node20', ssr: entry }, 'cjs'),
