@@ -13,6 +13,7 @@ const otherSystems = ['linux', 'darwin', 'win32']
 /** Three kinds of test: plain ones in Node, pages in a made-up DOM, and what needs a real browser. */
 export default defineConfig({
   test: {
+    globalSetup: 'tests/temporary-files.ts',
     projects: [
       {
         plugins: [bundled()],

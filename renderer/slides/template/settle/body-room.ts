@@ -111,7 +111,7 @@ export function besideCorner(
 
 /** The same with its content as far from the edge of a panel or a band at the right as from what is at the left. */
 export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateFrame {
-  const { title, body, sides } = frame
+  const { title, body, points, sides } = frame
   // Beside a title that runs down a strip, content stands as near to it as to a picture.
   if (!body || title?.turn || (title && isAlongSide(title))) return frame
   const evenly = <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides): Sides => {
@@ -123,7 +123,13 @@ export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateF
     // What is further in is a line between columns, or a drawing on which words are meant to stand.
     return lacking > 4 && lacking < 0.15 * one.w ? { ...one, w: one.w - lacking } : one
   }
-  return { ...frame, body: evenly(body), sides: sides && evenly(sides) }
+  const inner = evenly(body)
+  return {
+    ...frame,
+    body: inner,
+    sides: sides && evenly(sides),
+    points: points && inner !== body ? movedTo(points, { x: inner.x, w: inner.w }) : points,
+  }
 }
 
 /** The least between words and the edge of what a picture has drawn around them, as a share of the page. */

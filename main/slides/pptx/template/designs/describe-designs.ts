@@ -1,5 +1,6 @@
 import { ellipsize } from '../../../../../shared/basics/values'
 import type { Size } from '../../../../../shared/slides/elements'
+import { named } from '../../../../../shared/slides/layout-names'
 import { manySlides } from '../../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
@@ -82,14 +83,22 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
   return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
 }
 
-/** Where the file closes with a few words on a layout that its other pages don't have, a new deck does as well. */
+/** Where the file closes with a few words on a layout that its other pages don't have, or only sections, a new deck does as well. */
 export function designOfLastPage(designs: NamedDesign[], slides: TemplateParts['slides']): NamedDesign | undefined {
   const [, ...others] = slides
   const last = slides.length < mostSlides ? others.pop() : undefined
-  if (!last || others.some(({ layout }) => layout === last.layout)) return undefined
+  // Several alike in a row show how it may look.
+  if (!last || others.at(-1)?.layout === last.layout) return undefined
+  const isShared = others.some(({ layout }) => layout === last.layout)
   const isForFewWords = ({ places }: NamedDesign) =>
     places.length <= 4 && places.every(({ kind, letters }) => /title|text/.test(kind) && letters < 200)
-  return designs.find(design => !design.slide && design.part === last.layout && isForFewWords(design))
+  return designs.find(
+    design =>
+      !design.slide &&
+      design.part === last.layout &&
+      isForFewWords(design) &&
+      (!isShared || named.section.test(design.name)),
+  )
 }
 
 /** The picture of a layout may be known only from the cover or the last page, which new decks have in any case. */
