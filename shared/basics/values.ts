@@ -104,9 +104,13 @@ export function withoutMiddle(text: string, start: number, gap: string, end: num
   return text.length > start + end ? firstCharacters(text, start) + gap + lastCharacters(text, end) : text
 }
 
-/** What is left of a text for whom case, spaces and signs don't count. */
+/** What is left of a text for whom case, accents, spaces and signs don't count: an address has none of them. */
 export function bareLetters(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+  const plain = text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .normalize('NFC')
+  return plain.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 }
 
 /** A text as a part of a regular expression that matches just that text. */

@@ -326,7 +326,7 @@ export interface LineElement extends ElementBase {
   alpha?: number
   /** How thick it is. */
   w: number
-  /** A template's line that ends right where it stops: others are round there. */
+  /** It ends right where it stops. Others are round there. */
   isFlat?: boolean
   dash?: LineDash
   /** A head at its end, at its start. */
@@ -350,6 +350,7 @@ export interface PathElement extends ElementBase, Box {
   grad?: Gradient
   shadow?: Shadow
   dash?: LineDash
+  isFlat?: boolean
   arrow?: boolean
   arrowStart?: boolean
   headSize?: HeadSize

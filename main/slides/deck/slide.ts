@@ -65,13 +65,14 @@ export function normalizeSlide(
   const { places, design, ...alone } = written
   const isHomeless = layout === 'design' && !isDrawn && errors.length === known
   const other = layoutToPlace(written) ? alone : isBare && hasContent(places) ? inUsualLayout(written) : undefined
-  if (isHomeless && other && unplaced(other, slide).length > 0) {
+  const [homeless] = (isHomeless && other && unplaced(other, slide)) || []
+  if (other && homeless) {
     // What was said of its places is no longer so.
     remarks?.splice(remarked ?? 0)
     place.note(
       isBare
         ? `"${slide.design}" holds nothing but a title, so the slide is drawn without that design`
-        : `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design — to have it, write the slide for the places that the list names`,
+        : `"${slide.design}" has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]}), so the slide is drawn without that design, and shows it`,
     )
     if (other === alone)
       for (const words of textList(places)) place.loss(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
@@ -89,7 +90,10 @@ export function normalizeSlide(
   for (const text of cutTexts(written, slide))
     place.loss(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
   for (const [name, words] of errors.length > known || isDrawn ? [] : unplaced(written, slide)) {
-    place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
+    const remedy = slide.design
+      ? 'the design has no place for it, but a usual layout may have one'
+      : 'the layout has no place for it'
+    place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: ${remedy}`)
   }
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }

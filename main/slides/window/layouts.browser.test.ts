@@ -407,13 +407,14 @@ describe('a slide in HTML', () => {
     [
       'a plain drawing',
       svg(
-        '<line x2="50" fill="none" stroke="red" stroke-opacity=".5" stroke-dasharray="8 4" marker-end="url(#m)"/><g opacity=".5"><rect width="9" height="9" rx="2"/></g><rect width="9" height="9" transform="rotate(45)"/><circle r="5" fill="none"/><text y="50" font-size="8">Label</text>',
+        '<line x2="50" fill="none" stroke="red" stroke-opacity=".5" stroke-dasharray="8 4" marker-end="url(#m)"/><g opacity=".5"><rect width="9" height="9" rx="2"/></g><rect width="9" height="9" transform="rotate(45)"/><circle r="5" fill="none"/><text y="50" font-size="8">Label</text><path d="M0 80H90V95" fill="none" stroke="red" stroke-width="8"/>',
       ),
       [
         { t: 'line', x2: 100, w: 2, color: '#FF0000', alpha: 0.5, dash: 'dash', arrow: true },
         { w: 18, radius: 4, alpha: 0.5 },
         { t: 'path' },
         { name: 'Label', size: 16, x: 0 },
+        { t: 'path', isFlat: true },
       ],
     ],
     [

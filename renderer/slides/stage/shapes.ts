@@ -101,8 +101,10 @@ function svgGradient(id: string, { angle, stops }: Gradient): string {
   )
 }
 
-type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart' | 'headSize'> &
-  Pick<LineElement, 'isFlat'>
+type Pen = Pick<
+  PathElement,
+  'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'isFlat' | 'arrow' | 'arrowStart' | 'headSize'
+>
 
 /** Dots are round. */
 const lengthsOf = (dash: LineDash) => (dash === 'dot' ? [0.01, 2] : dash === 'dash' ? [4, 3] : dash)

@@ -34,7 +34,10 @@ export function writeGradientFill(gradient: Gradient, opacity = 1): string {
 
 export const noOutline = wrap('a:ln', noFill)
 
-type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart' | 'headSize'>
+type Pen = Pick<
+  PathElement,
+  'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'isFlat' | 'arrow' | 'arrowStart' | 'headSize'
+>
 
 /** Around a box. */
 export function border({ stroke, strokeAlpha, strokeW, dash }: Pen, scale: Scaled): string {
@@ -42,9 +45,9 @@ export function border({ stroke, strokeAlpha, strokeW, dash }: Pen, scale: Scale
   return el('a:ln', { w: penWidth(strokeW || 1, scale) }, solidFill(stroke, strokeAlpha), dashes(dash))
 }
 
-/** Along a line or a curve: with round ends, or heads. */
+/** Along a line or a curve: with round ends, flat ones or heads. */
 export function penStroke(
-  { stroke, strokeAlpha, strokeW = 1.5, dash, arrow, arrowStart, headSize }: Pen,
+  { stroke, strokeAlpha, strokeW = 1.5, dash, isFlat, arrow, arrowStart, headSize }: Pen,
   scale: Scaled,
 ): string {
   if (!stroke) return noOutline
@@ -52,7 +55,7 @@ export function penStroke(
   const head = { type: 'triangle', w: length, len: length }
   return el(
     'a:ln',
-    { w: penWidth(strokeW, scale), cap: 'rnd' },
+    { w: penWidth(strokeW, scale), cap: isFlat ? 'flat' : 'rnd' },
     solidFill(stroke, strokeAlpha),
     dashes(dash),
     '<a:round/>',

@@ -115,8 +115,8 @@ export function describeTemplate(
     pictures.told.length > 0 &&
       `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-p${pictures.told.length}" is without p${pictures.told.length}.`,
     feet &&
-      `  Its slides say ${JSON.stringify(feet)} at their foot: give another footer if that doesn't suit the new talk.`,
-    isDated && '  Its slides have the date at their foot: give the day of the talk as date on the first slide.',
+      `  Its slides say ${JSON.stringify(feet)} as their footer: give another one if that doesn't suit the new talk.`,
+    isDated && '  Its slides show a date: give the day of the talk as date on the first slide.',
   ]
     .filter(Boolean)
     .join('\n')
@@ -137,9 +137,9 @@ function freeText(free: Box, { size, designs = [] }: LoadedTemplate['parts']): s
   const rooms = designs.flatMap(({ name, places }) =>
     places.flatMap(({ kind, box }) => (kind === 'room' && box ? { name, box } : [])),
   )
-  const wider = rooms.find(({ box }) => box.w > 1.2 * free.w)
-  const elsewhere = wider ? ` (in ${JSON.stringify(wider.name)}: ${sidesOf(wider.box, size)})` : ''
-  return `free for html on a page with a title: ${sidesOf(free, size)}${elsewhere}`
+  const wider = rooms.filter(({ box }) => box.w > 1.2 * free.w).slice(0, 4)
+  const elsewhere = wider.map(({ name, box }) => `in ${JSON.stringify(name)}: ${sidesOf(box, size)}`).join('; ')
+  return `free for html on a page with a title: ${sidesOf(free, size)}${elsewhere && ` (${elsewhere})`}`
 }
 
 /** In points of our page. */

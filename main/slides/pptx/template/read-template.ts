@@ -21,7 +21,7 @@ import { marksOfParts } from './designs/part-marks'
 import { withHousePictures } from './designs/pictures-in-layouts'
 import { isUnstyled, type NamedMaster, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
-import { lettersOfTitles } from './designs/title-letters'
+import { lettersOfTitles, withHouseTitles } from './designs/title-letters'
 import { withoutLabels } from './drawing-labels'
 import { withDrawings } from './drawings'
 import { drawnBarsOf } from './drawn-bars'
@@ -209,7 +209,8 @@ function designsIn(own: OwnSlides, named: NamedMaster[], ends: (string | undefin
   const onSlides = readSlideDesigns(own)
   const forms = onSlides.length > 0 ? [] : readOwnForms(own)
   const ownEnds = readOwnEnds(own, ends, forms)
-  const onLayouts = withLargerFirstLines(withHousePictures(readDesigns(named, own.size), named, own), named, own)
+  const pictured = withHousePictures(readDesigns(named, own.size), named, own)
+  const onLayouts = withHouseTitles(withLargerFirstLines(pictured, named, own), own)
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, onLayouts, named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),

@@ -244,7 +244,7 @@ test.each([
   const old = sheet('sld', [placeholder('ftr', [40, 500, 300, 20], foot)])
   const more = part('ppt/slides/slide1.xml', old, 'l slideLayout ../slideLayouts/a.xml')
   const told = describeTemplate('t1', await readPptxTemplate(template({ more }), ''))
-  expect(told.includes(`Its slides say "${foot}" at their foot`)).toBe(isTold)
+  expect(told.includes(`Its slides say "${foot}" as their footer`)).toBe(isTold)
 })
 
 test('the room for html is told, and that of a layout which has more of it', async () => {

@@ -86,6 +86,7 @@ function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opa
     ...(atEnd && { arrow: true }),
     ...(atStart && { arrowStart: true }),
     ...(headSize && { headSize }),
+    ...(isBroad(stroke?.strokeW) && style.strokeLinecap === 'butt' && { isFlat: true }),
   }
   if (!pointed && !isTurned(matrix)) {
     if (shape.matches('circle, ellipse')) return { t: 'ellipse', ...box, ...fill, ...stroke }
@@ -103,6 +104,9 @@ function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opa
     }
   return { t: 'path', name: pointed ? 'Arrow' : 'Curve', ...box, segs, ...fill, ...(stroke && { ...stroke, ...heads }) }
 }
+
+/** A round end of one reaches visibly over where it should stop. */
+const isBroad = (width = 0) => width > 4
 
 function strokeOf(
   style: Style,

@@ -46,7 +46,8 @@ export function readPlaceLook(
       idx: idx || undefined,
       ...(rim && { isOutlined: true }),
     },
-    box: inDirection(box, direction),
+    // The name of an axis stands upright; a list never does.
+    box: inDirection(kind === 'text' && outer.rot ? { ...box, turn: outer.rot } : box, direction),
     outer: boxOf(outer),
     levels,
     plate: plateOf(placeholder, master.placeholders, context),

@@ -130,6 +130,21 @@ test('on a finished slide, words run as the layout has them, and as close to the
   expect(designs.get('slide 1')?.places[0]?.box).toMatchObject({ downwards: true, turn: 90, w: 400 })
 })
 
+test('the name of an axis stands upright on a new page, as its layout has it', async () => {
+  const axis = placeholder('body', [-96, 250, 300, 20]).replace('<a:xfrm', '<a:xfrm rot="16200000"')
+  const places = [{ kind: 'text' as const, order: 0, letters: 30 }]
+  const parts = {
+    ...design('m', { obj: [axis] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [],
+    media: {},
+    designs: [{ name: 'Matrix', part: 'm/obj', places }],
+  }
+  const designs = await readDesigns(parts, { names: ['Matrix'], frames: {}, page: usualPage }, paint)
+  expect(designs.get('Matrix')?.places[0]?.box).toMatchObject(near({ w: 300, turn: 270 }))
+})
+
 test('on a finished slide a new picture lies under the words, as the old one did, and these can be read, but for an ornament', async () => {
   const pale = words('Old owls', [100, 100, 400, 60]).replace(/<a:rPr.*?\/>/, `<a:rPr>${fill('FFFF88')}</a:rPr>`)
   const ornament = words('Q', [100, 100, 400, 400], 300).replace(/<a:rPr(.*?)\/>/, `<a:rPr$1>${fill('FFFFCC')}</a:rPr>`)

@@ -3,7 +3,7 @@ import { placeholder, sheet, themeXml } from '../../../../../shared/office/templ
 import { describeDesigns } from './describe-designs'
 import { readDesigns } from './read-designs'
 
-test('a title is told with the letters of one line, and a flat place for content with the room below it', () => {
+test('a title is told with the letters of one line, or of a few short ones, and a flat place for content with the room below it', () => {
   const styles = ['title', 'body'].map(
     kind => `<p:${kind}Style><a:lvl1pPr><a:defRPr sz="3000"/></a:lvl1pPr></p:${kind}Style>`,
   )
@@ -19,7 +19,7 @@ test('a title is told with the letters of one line, and a flat place for content
   ]
   const sheets = [{ look: '', theme: themeXml, master: part('m', master), layouts }]
   const designs = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
-  expect(describeDesigns(designs).at(-1)).toBe('  - "Facts": title (40) · content (400)')
+  expect(describeDesigns(designs).at(-1)).toBe('  - "Aside", "Facts": title (40) · content (400)')
   expect(designs[2]?.places[1]?.box?.h).toBe(366 * 12700)
   expect(designs[2]?.content).toEqual(designs[2]?.places[1]?.box)
   expect(designs[1]?.content).toMatchObject({ x: 280 * 12700, w: 640 * 12700 })

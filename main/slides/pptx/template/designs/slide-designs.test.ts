@@ -105,7 +105,7 @@ test("steps above and below a line are told along it, and after them what stands
       block([60, 270, 840, 10]),
       words(`Owls ${i}`, [60 + 30 * i, 30, 640, 60], 40),
       ...drawn,
-      words('Nightly', [85, 490, 150, 24], 14),
+      words('Búho', [85, 490, 150, 24], 14),
     ]),
   }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
@@ -114,9 +114,9 @@ test("steps above and below a line are told along it, and after them what stands
       .find(({ slide }) => slide === 'slide2')
       ?.places.map(({ prompt }) => prompt)
   const along = [1, 2, 3, 4, 5].flatMap(i => [`${i} May`, `Owl ${i}`])
-  expect(promptsOn(slides)).toEqual(['Owls 1', ...along, 'Nightly'])
+  expect(promptsOn(slides)).toEqual(['Owls 1', ...along, 'Búho'])
   const [last] = slides.slice(-1)
-  const xml = last?.xml.replace('Owls 3', 'Write to ann@nightly.example') ?? ''
+  const xml = last?.xml.replace('Owls 3', 'Write to ann@buho.example') ?? ''
   expect(promptsOn(slides.map(slide => (slide === last ? { ...slide, xml } : slide)))).toEqual(['Owls 1', ...along])
 })
 

@@ -1,5 +1,7 @@
 import { allInside, childOf, elementsOf, parseXml } from '../../../../../shared/office/xml'
 import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import type { OwnSlides } from './own-slides'
 import { frameOf, letterRows, numberIn } from './places'
 import { placeholdersIn } from './read-designs'
 
@@ -22,4 +24,21 @@ export function lettersOfTitles({ slides }: Pick<TemplateParts, 'slides'>): numb
   const isAslant = numberIn(frame, 'rot') % 5_400_000 !== 0
   const letters = 5 * Math.round(((isAslant ? leftOnSlant : 1) * perLine) / leastShare / 5)
   return (lines === 1 || isAslant) && letters <= 40 ? letters : undefined
+}
+
+/** A house whose titles are whole sentences, on two lines, is no house of short ones. */
+export function withHouseTitles(designs: NamedDesign[], { read }: Pick<OwnSlides, 'read'>): NamedDesign[] {
+  const lengthsOn = (part: string) =>
+    read.flatMap(({ slide, leaves }) =>
+      slide.layout === part ? leaves.flatMap(({ isTitle, words }) => (isTitle ? words.length : [])) : [],
+    )
+  return designs.map(design => {
+    const longest = 10 * Math.round(Math.max(0, ...lengthsOn(design.part)) / 10)
+    const places = design.places.map(place =>
+      place.kind === 'title' && longest > place.letters
+        ? { ...place, letters: Math.min(longest, 2 * place.letters) }
+        : place,
+    )
+    return { ...design, places }
+  })
 }
