@@ -295,3 +295,19 @@ test("figures and cards go on the company's layout for as many, if their words f
   const short = layout('short columns', [30, 100], [30, 100], [30, 100])
   expect(placedOn([...layouts, short], slides)[2]?.[0]).toBe('short columns')
 })
+
+test("at the foot of a company's slide its name stays, and an old talk's gives way to the new one", () => {
+  const footOf = (prompt: string) => {
+    const [columns = form('columns', [])] = designs.filter(({ name }) => name === 'columns')
+    const own = { ...columns, places: [...columns.places, { ...line, prompt, isFoot: true }] }
+    const parts = ['Barn', 'Wood', 'Tower'].map(heading => ({ heading, points: ['Mice'] }))
+    const slides = [{ layout: 'comparison', title: 'Where', columns: parts }]
+    const deck = { title: 'Owls in autumn', slides } as unknown as DeckSpec
+    const [slide] = onOwnForms({ deck, template: { designs: [own], slides: [] } as unknown as TemplateParts }).deck
+      .slides
+    return slide?.layout === 'design' ? slide.places?.at(-1) : undefined
+  }
+  expect(['OWLTRUST', 'Valley Owls Ltd', 'Mice in spring'].map(footOf)).toEqual(
+    ['OWLTRUST', 'Valley Owls Ltd', 'Owls in autumn'].map(text => ({ text })),
+  )
+})

@@ -5,7 +5,7 @@ import type { TemplateParts } from '../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { agendaTitle } from '../layouts/content/agenda'
 import { isChinese } from '../layouts/layout-deck'
-import { isContents } from '../template'
+import { isContents, isHouseAtFoot } from '../template'
 import { withPartsOfLayout } from './parts-of-layout'
 import { type Said, saidOn } from './said-in-parts'
 import { inParts } from './texts-in-parts'
@@ -23,7 +23,8 @@ export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplatePart
   const layouts = job.template?.designs?.filter(({ slide }) => !slide) ?? []
   const forms = [...drawn, ...layouts.flatMap(withPartsOfLayout)]
   const forOthers = forms.filter(form => !forAgenda.includes(form))
-  const atFoot = job.deck.footer ?? job.deck.title
+  const { footer, title } = job.deck
+  const atFoot = (old: string) => footer ?? (isHouseAtFoot(old) ? old : title)
   const { line, lineOver } = job.template ?? {}
   const hasLine = ({ subtitle }: SlideSpec) => !!line || (!!lineOver && !!subtitle)
   const slides = job.deck.slides.map(slide =>
@@ -52,7 +53,12 @@ const today = /^(today|heute|aujourd.hui|hoy|oggi|hoje|vandaag)$/i
 /** Further empty parts would leave the others too wide. */
 const mostSpare = 2
 
-function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLine: boolean): SlideSpec {
+function onOwnForm(
+  slide: SlideSpec,
+  forms: NamedDesign[],
+  atFoot: (old: string) => string,
+  hasLine: boolean,
+): SlideSpec {
   const said = saidOn(slide)
   if (!said || slide.build) return slide
   const { title = '', notes, transition } = slide
@@ -72,8 +78,9 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLi
       hasLine,
     )
     if (!beside) return []
-    const texts = places.map(({ order, isFoot, letters }) => {
-      if (isFoot) return atFoot.length <= letters ? atFoot : ''
+    const texts = places.map(({ order, isFoot, letters, prompt = '' }) => {
+      const foot = isFoot ? atFoot(prompt) : undefined
+      if (foot !== undefined) return foot.length <= letters || foot === prompt ? foot : ''
       const part = parts.findIndex(part => part.includes(order))
       return part < 0 ? (beside.get(order) ?? '') : (own[part]?.[parts[part]?.indexOf(order) ?? 0] ?? '')
     })

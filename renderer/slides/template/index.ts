@@ -1,3 +1,3 @@
 export { readDesigns, readPlainFrame, sheetOf } from './designs/read-designs'
 export { readTemplateFrames } from './frames'
-export { isContents } from './old-slides/words/old-words'
+export { isContents, isHouseAtFoot } from './old-slides/words/old-words'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { placeholder } from '../../../../../shared/office/template.fixture'
-import { isLikeTitle, nameTalkAtFoot } from './old-words'
+import { isLikeTitle, nameTalkAtFoot, standingFooter } from './old-words'
 
 test("a footer that names the old talk, if only without its articles, is none of the house's own", () => {
   const withFoot = (foot: string) => {
@@ -33,4 +33,11 @@ test('a line is of the old talk that takes its words from the title and from wha
   const isOfTalk = (line: string) =>
     isLikeTitle(line, 'Valley schools 2025', ['Final report to the board', 'Owl Trust'])
   expect(['Final report valley schools', 'School board news', 'Owl Trust'].map(isOfTalk)).toEqual([true, false, false])
+})
+
+test('an office with its number stands for good at the foot, and what has a date or counts something else does not', () => {
+  const own = ['Amt 12 – Stadtgrün', 'Harbour Division 4', 'Studio 7', 'Owl Trust, since 1987']
+  expect(own.map(standingFooter)).toEqual(own)
+  const passing = ['Amt 12, 3. Mai', 'Division 4.2 report', 'Hull 418', 'Annual review 2025']
+  expect(passing.flatMap(text => standingFooter(text) ?? [])).toEqual([])
 })

@@ -15,6 +15,9 @@ export const spokenBy =
 /** What the company's own year of birth stands in, or that of its rights. */
 const founded =
   /(©|\(c\)|copyright) ?\d{4}( ?[–-] ?\d{4})?|\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
+/** An authority counts its offices, and a station has its number for good. */
+const countedOffice =
+  /(?<!\p{L})((haupt|bau)?amt|referat|dezernat|fachbereich|fachdienst|sachgebiet|abteilung|department|division|district|studio|radio|channel|distrito|distretto|municipio|wydział|odbor|отдел) (\p{Lu}{1,2} ?)?\d{1,3}(?![\p{L}\p{N}.,/])/giu
 /** "Spring Sales Conference", but not "Summit Partners". */
 const namesEvent = new RegExp(`.(?:${event.source})$`, 'i')
 
@@ -67,6 +70,9 @@ export function standingFooter(text: string): string | undefined {
   const isOfTalk = isOfOneTalk(text) || aboutTalk.test(text) || (namesEvent.test(text) && !namesHouse(text))
   return text && !emptyFooter.test(text) && !isOfTalk ? text : undefined
 }
+
+/** Typed there by hand, it is the house's name for sure, and not what the old talk was called. */
+export const isHouseAtFoot = (text: string) => !!standingFooter(text) && (wordmark.test(text) || namesHouse(text))
 
 /** All slides name their talk at the foot: what their layouts have there was only to be written over. */
 export function nameTalkAtFoot({ slides, layouts }: Pick<TemplateParts, 'slides' | 'layouts'>): boolean {
@@ -130,6 +136,6 @@ export function isOfOneTalk(text: string): boolean {
     speaker.test(text) ||
     spokenBy.test(text) ||
     namesUndertaking(text) ||
-    passing.test(text.replace(founded, ''))
+    passing.test(text.replace(founded, '').replace(countedOffice, ''))
   )
 }
