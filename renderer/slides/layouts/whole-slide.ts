@@ -124,8 +124,11 @@ function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement
   const tonedLine = (color: string | undefined) => (lines.includes(color) ? color : toned(color))
   if (element.t === 'line') return { ...element, color: tonedLine(element.color) ?? element.color }
   if (element.t !== 'rect' && element.t !== 'ellipse') return element
+  // So may a black box among its yellow ones.
+  const isOwnBox =
+    element.t === 'rect' && Math.min(element.w, element.h) > 24 && panel?.fills.includes(element.fill ?? '')
   // Who draws no boxes has dots in the colour that marks words.
-  const fill = isOpen && accentOfWords ? element.fill : toned(element.fill)
+  const fill = isOwnBox || (isOpen && accentOfWords) ? element.fill : toned(element.fill)
   return { ...element, fill, stroke: tonedLine(element.stroke) }
 }
 
