@@ -576,14 +576,17 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
 
 test("a statement on a company's page begins where its words do or stands in the middle as its titles, without a bar", () => {
   const body = { x: 50, y: 100, w: 860, h: 380 }
-  const statementUnder = (align: 'l' | 'c') => {
-    const title = { ...body, y: 20, h: 60, align }
+  const statementUnder = (align: 'l' | 'c', look = {}) => {
+    const title = { ...body, y: 20, h: 60, align, ...look }
     const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
     const template = { fonts: { head: {}, body: {} }, content }
     return lay([{ layout: 'statement', statement: 'Glass lasts.' }], {}, template).slides[0]?.els
   }
   expect(statementUnder('l')).toEqual([expect.objectContaining({ name: 'Statement', x: 50 })])
   expect(statementUnder('c')).toMatchObject([{ name: 'Statement', paras: [{ align: 'c' }] }])
+  // It is as light or bold as they are, in their colour.
+  expect(statementUnder('l', { color: '#7A1F35' })).toMatchObject([{ color: '#7A1F35', bold: false }])
+  expect(statementUnder('l', { bold: true })).toMatchObject([{ bold: true }])
 })
 
 test("a statement without a title stands on the page for a company's large words, if that has room for it and no number", () => {

@@ -1,8 +1,10 @@
+import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
+import { forLargeWords } from '../../look/colors-on'
 import type { Layout, LayoutContext } from '../context'
 import { largeTitle, shrink } from '../pieces/fit'
 import { narrowed, withGap } from '../pieces/geometry'
-import { inLargeWords, onPhoto } from '../pieces/ink'
+import { type Ink, inLargeWords, onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { bar, layers } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
@@ -14,7 +16,7 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
   const { background } = slide
   if (frame?.title && frame.role === 'section')
     return templateTitleSlide({ title: slide.statement, subtitle: slide.source }, frame.title, context)
-  const ink = background ? onPhoto : inLargeWords(theme, frame)
+  const ink = background ? onPhoto : asTitles(slide.statement, context)
   // A template has a place for the title. Without one it is a small label over the statement.
   const inTemplate = !!frame?.title && !background
   const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
@@ -23,10 +25,11 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
   const align = inTemplate && frame.title?.align === 'c' ? 'c' : undefined
   const { x, w } = inTemplate && !align ? { x: area.x, w: Math.min(area.w, 900) } : narrowed(area, 900)
 
+  const bold = !inTemplate || !!frame.title?.bold
   const stress = background ? '#9FD0FF' : theme.accent
   const [statement, fits] = shrink(
     { from: inTemplate ? Math.max(44, largeTitle(context)) : 34, to: 22 },
-    size => m.words(slide.statement, w, { ...heading, ...spaced(size, 1.34), stress, align }),
+    size => m.words(slide.statement, w, { ...heading, bold, ...spaced(size, 1.34), stress, align }),
     ({ h }) => h <= Math.min(260, area.h - 40),
   )
   if (!fits) context.warn('the statement is long — say it in fewer words')
@@ -44,6 +47,15 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
     textAt('Source', source, x, y + statement.h + 22, ink.muted),
   )
   return { els, bare: !!background }
+}
+
+/** In the colour in which a company writes its titles, unless some of the words are to stand out from the others. */
+function asTitles(statement: string, { theme, frame }: LayoutContext): Ink {
+  const usual = inLargeWords(theme, frame)
+  const { color } = frame?.title ?? {}
+  return color && contrast(color, theme.bg) >= forLargeWords && !statement.includes('**')
+    ? { ...usual, text: color }
+    : usual
 }
 
 function areaInTemplate(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
