@@ -219,7 +219,8 @@ function templateTheme(
     onAccent: wordsOn(isForData || !first ? base.accent : first, 2.7),
     muted: deck.style?.muted ? base.muted : mutedOn(base),
     surface: panelColor(base),
-    series: (ofHouse.length < 4 ? toldApart([...ofHouse, ...base.series], base.bg) : ofHouse).slice(0, 6),
+    // Beside two of its own, one of the program's would be a stranger: further series are in greys.
+    series: (ofHouse.length < 2 ? toldApart([...ofHouse, ...base.series], base.bg) : ofHouse).slice(0, 6),
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),
     body: deck.style?.bodyFont ? base.body : withFaces(base.body, facesFor(deck, fonts.body)),
     // The template's own decorations give titles their look.

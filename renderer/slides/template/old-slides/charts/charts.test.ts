@@ -18,6 +18,7 @@ test.each([
   ['several series', [chart(look('7A1F35'), look('B58B4B'))], { series: ['#7A1F35', '#B58B4B'] }],
   ["last year's grey beside this year's blue", [chart(look('A7B4C0'), look('12508F'))], { quiet: '#A7B4C0' }],
   ['pale and full blue', [chart(look('0A4F8F'), look('7FB0DB'))], { quiet: '#7FB0DB', picked: '#0A4F8F' }],
+  ['pale lilac beside plum', [chart(look('D6C5DD'), look('8E5A72'))], { quiet: '#D6C5DD', picked: '#8E5A72' }],
   [
     'a colour for each bar, all but one alike',
     [chart(look('2A6FDB') + '3E6470 3E6470 C6F135'.split(' ').map(point).join(''))],

@@ -197,6 +197,7 @@ function pairIn([first, second, ...others]: string[]): Pick<ChartColors, 'quiet'
   if (chroma(first) < 50 && chroma(second) > 80) return { quiet: first, picked: second }
   const [full, pale] = luminance(first) < luminance(second) ? [first, second] : [second, first]
   const isTone = hueDistance(full, pale) < 0.08 && luminance(pale) > luminance(full) + 0.15
-  const isFaint = luminance(pale) > 0.5 && chroma(pale) < 60 && chroma(full) > 80
+  const isStrong = chroma(full) > 80 || (chroma(full) > 40 && contrast(full, pale) >= 3)
+  const isFaint = luminance(pale) > 0.5 && chroma(pale) < 60 && isStrong
   return isTone || isFaint ? { quiet: pale, picked: full } : undefined
 }
