@@ -23,6 +23,11 @@ const [red, blue] = ['#CC0000', '#0B5CAD']
 test.each([
   ['in one colour', [marked('CC0000'), marked('CC0000'), marked('C80A0A'), plainLine], [red, red]],
   ['in one colour, but one on each slide', Array.from({ length: 4 }, () => marked('CC0000', 1)), [red, blue]],
+  [
+    'twice, and in its colour counted lines',
+    [marked('CC0000'), marked('CC0000'), line(run('1', 'CC0000'), run(' Look for pellets below the beams'))],
+    [undefined, blue],
+  ],
   ['only once', [marked('CC0000'), plainLine, plainLine], [undefined, blue]],
   [
     'in one colour as often as in another',

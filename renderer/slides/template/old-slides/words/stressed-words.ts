@@ -21,7 +21,7 @@ interface Inked {
 /** That of a few words among others, if it returns, and no other does nearly as often. */
 export function stressOn(parts: TemplateParts, layoutOf: (part: string) => TemplateLayout): StressLook | undefined {
   const runs = inksOn(parts, layoutOf)
-  const strong = runs.filter(({ color }) => chroma(color) >= 100)
+  const strong = runs.filter(({ color, text }) => chroma(color) >= 100 && !countsLine.test(text))
   const colors = [...new Set(strong.map(({ color }) => color))]
   const groups = colors.map(color => {
     const own = strong.filter(run => isAlike(run.color, color))
@@ -43,6 +43,9 @@ export function stressOn(parts: TemplateParts, layoutOf: (part: string) => Templ
     isForOne: places < 1.5 * first.slides,
   }
 }
+
+/** What only counts the lines beside it marks nothing. */
+const countsLine = /^0?\d[.)]?$/
 
 /** Nobody picks quite the same red each time. */
 const isAlike = (one: string, other: string) => hueDistance(one, other) < 0.06 && colorDistance(one, other) < 120
