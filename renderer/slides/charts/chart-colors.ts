@@ -68,7 +68,8 @@ export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] 
     const others = series.flatMap(({ name }, i) =>
       name === highlight ? [] : steppingBack(chart, theme, i, usual[i] ?? main),
     )
-    const apart = toldApart(others, spare, areThin, main)
+    // A further colour would be as loud as what counts.
+    const apart = toldApart(others, [...tones, ...spare], areThin, main)
     return series.map(({ name }) => (name === highlight ? main : (apart.shift() ?? main)))
   }
   const place = series.findIndex(({ name }) => name === counts)

@@ -175,6 +175,10 @@ test('series can always be told apart, and the one that counts is never the pale
   const [first = '', picked, last = ''] = colorsOf(3, house, { highlight: 'b' })
   expect(picked).toBe(orange)
   expect(contrast(first, last)).toBeGreaterThan(1.25)
+  // What steps back is in no further colour of the theme.
+  const [pink, turquoise] = ['#FF4F9A', '#4FD8E8']
+  const onDark = { bg: '#0C0D11', text: '#F6F6F9', accent: pink, series: [pink, turquoise], chart: {} }
+  expect(colorsOf(3, onDark, { highlight: 'c' })).not.toContain(turquoise)
   // Two reds of one lightness are no neighbours.
   expect(colorsOf(2, { series: ['#2F7D57', '#B8532F', '#22312B'], chart: {} })).toEqual(['#2F7D57', '#22312B'])
   // As lines, orange and red would pass for one.
