@@ -407,6 +407,22 @@ test('a conversation that joins a project gets its folders, also when nobody has
   expect(practice.disk.get(id)).toMatchObject({ projectId: 'thesis', folders: ['/thesis'] })
 })
 
+test('the chats of a project go on in the folders that it has now, beside those that the user opened', async () => {
+  const lake = { id: 'lake', name: 'Lake', color: '', folders: ['/old'], instructions: '', modelRef: null }
+  practice.settings = { ...practice.settings, projects: [{ ...lake, createdAt: 0 }] }
+  const folders = ['/old', '/own']
+  const first = await loadPage()
+  const inside = await talk(first, 1)
+  const outside = await talk(first, 1)
+  practice.disk.set(inside.id, { ...inside, folders, projectId: 'lake' })
+  practice.disk.set(outside.id, { ...outside, folders })
+  const page = await loadPage()
+  await page.saveProject({ ...lake, folders: ['/new'] })
+  await pass()
+  expect(practice.disk.get(inside.id)?.folders).toEqual(['/own', '/new'])
+  expect(practice.disk.get(outside.id)?.folders).toEqual(folders)
+})
+
 test('what was picked for a deleted conversation does not hold for the next', async () => {
   const page = await loadPage()
   page.newChat()

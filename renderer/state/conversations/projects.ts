@@ -1,3 +1,4 @@
+import type { Conversation } from '../../../shared/chat/conversation'
 import type { Project } from '../../../shared/project'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm } from '../panels'
@@ -5,9 +6,10 @@ import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { flushSettings, updateSettings } from '../settings'
 import { showToast } from '../toasts'
+import { updateConversation } from './conversation-cache'
 import { moveToProject } from './edit-conversations'
 import { allowFolders } from './folders'
-import { freshDraft } from './open-conversation'
+import { freshDraft, loadConversation } from './open-conversation'
 
 /** Stores a new project, or the changed fields of a known one. */
 export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<void> {
@@ -25,6 +27,27 @@ export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<
   })
   if (old) setStoreState(state => (state.draftProject === project.id ? changedDraft(state, old, project) : {}))
   await flushSettings()
+  if (old) await openInChats(project, old.folders)
+}
+
+/** The project's chats go on in the folders that it has now. */
+async function openInChats({ id, folders }: Pick<Project, 'id' | 'folders'>, old: string[]): Promise<void> {
+  if (String(folders) === String(old)) return
+  const inside = getStoreState().convs.filter(({ projectId }) => projectId === id)
+  await Promise.allSettled(inside.map(conversation => loadConversation(conversation.id)))
+  for (const { id: convId } of inside) {
+    const change = (conversation: Conversation) => ({
+      ...conversation,
+      folders: changedFolders(conversation.folders, old, folders),
+    })
+    updateConversation(convId, change, { save: 'now' })
+  }
+}
+
+/** What a project has got is opened beside what the user picked, and what it has lost is closed. */
+function changedFolders(open: string[], old: string[], folders: string[]): string[] {
+  const added = folders.filter(folder => !old.includes(folder) && !open.includes(folder))
+  return [...open.filter(folder => folders.includes(folder) || !old.includes(folder)), ...added]
 }
 
 /** The chat that is about to begin in a project takes up what has changed there, and keeps what the user picked for it. */
@@ -33,10 +56,8 @@ function changedDraft(
   old: Project,
   { folders, modelRef }: Pick<Project, 'folders' | 'modelRef'>,
 ): Partial<RendererState> {
-  const added = folders.filter(folder => !old.folders.includes(folder) && !draftFolders.includes(folder))
-  const stays = (folder: string) => folders.includes(folder) || !old.folders.includes(folder)
   return {
-    draftFolders: [...draftFolders.filter(stays), ...added],
+    draftFolders: changedFolders(draftFolders, old.folders, folders),
     draftModel: modelRef === old.modelRef ? draftModel : (modelRef ?? settings?.defaultModel ?? null),
   }
 }
