@@ -3,7 +3,8 @@ import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { valueText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
-import { isFolder, isInsideFolders, realPathOf, samePath } from '../shell'
+import { isInsideFolders, realPathOf, samePath } from '../shell'
+import { goneFolder } from './disk/gone-folder'
 import { isOpen } from './disk/is-open'
 import { plainName } from './plain-name'
 import { ToolInputError } from './tool-failure'
@@ -23,20 +24,12 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
       .replace(/^~(?=[\\/]|$)/, () => homedir()),
   )
   assertInside(path, roots)
-  assertStillThere(path, roots)
-  return path
-}
-
-/**
- * The user may rename or delete an open folder while the model works in it. What is written then would make a second one
- * under the old name, where nobody looks for it.
- */
-function assertStillThere(path: string, roots: readonly string[]): void {
-  const gone = roots.find(root => !isFolder(root) && isInsideFolders(path, [root]))
+  const gone = goneFolder(path, roots)
   if (gone)
     throw new ToolInputError(
       translate('打开的文件夹不在原来的位置了：{0}。它可能刚被改名、移走或删除，请告诉用户', gone),
     )
+  return path
 }
 
 /** The path of what may be new. Fails when Windows has no such names. */

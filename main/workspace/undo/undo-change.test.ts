@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fileDate } from '../../../shared/basics/format'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { Workspace } from '../workspace.fixture'
 import { fittingName, pruneBackups } from './backups'
+import { rewindFiles } from './rewind-files'
 import { undoFileChange } from './undo-change'
 
 function undoIn(space: Workspace, folders = [space.root]) {
@@ -49,6 +50,20 @@ test('every change can be taken back', async () => {
   expect(statSync(space.path('folder/b.txt')).mtime).toEqual(taken)
   expect(space.read('folder/b.txt')).toBe('b')
   await expect(undo({ ...deleted, backup: undefined })).rejects.toThrow('可以从回收站还原')
+})
+
+test('in a folder that the user has renamed since, nothing is undone, and no second one is made', async () => {
+  const space = new Workspace({ 'a.txt': 'old' })
+  const { meta } = await space.run('edit_file', { path: 'a.txt', old_string: 'old', new_string: 'new' })
+  renameSync(space.root, `${space.root}-renamed`)
+  await expect(undoIn(space)(meta)).rejects.toThrow('不在原来的位置了')
+  const { backupDir, trash } = space.context
+  const rewound = await rewindFiles([{ ...meta, at: 1 }], { backupDir, trash, folders: [space.root] })
+  expect(rewound).toMatchObject({ restored: 0, skipped: [{ why: '文件夹不在原来的位置了' }] })
+  expect(existsSync(space.root)).toBe(false)
+  renameSync(`${space.root}-renamed`, space.root)
+  await undoIn(space)(meta)
+  expect(space.read('a.txt')).toBe('old')
 })
 
 test('changes of a file that are taken back from first to last leave it as it was', async () => {

@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { isInsideFolders } from '../../shell'
 import { contentHash } from '../disk/content-hash'
+import { goneFolder } from '../disk/gone-folder'
 import { isThere } from '../disk/is-there'
 import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
@@ -28,6 +29,8 @@ export async function undoFileChange(change: FileChangeMeta | null, context: Und
   }
   for (const path of [change.path, change.to ?? change.path]) {
     if (!isInsideFolders(path, folders)) throw new Error(translate('这个文件已不在授权的文件夹内'))
+    const gone = goneFolder(path, folders)
+    if (gone) throw new Error(translate('文件夹 {0} 不在原来的位置了，没有撤销。把它改回原来的名字，再试一次', gone))
   }
   return undo(change, context)
 }
