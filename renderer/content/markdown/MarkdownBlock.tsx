@@ -81,7 +81,8 @@ function TextBlock({ token, enter, live }: { token: Token; enter: boolean; live:
 
   // Once its words stand still: a name may be half written, or its file not there yet.
   useEffect(() => {
-    const timer = token.raw.includes('`') && setTimeout(() => box.current && openFileNames(box.current), stillAfterMs)
+    const mayName = /`|\]\(/.test(token.raw)
+    const timer = mayName && setTimeout(() => box.current && openFileNames(box.current), stillAfterMs)
     return () => clearTimeout(timer || undefined)
   }, [token])
 

@@ -17,3 +17,11 @@ test('files that an answer names open beside the chat, if they are there', async
   expect(screen.getAllByRole('button')).toHaveLength(1)
   expect(main.callsOf('findFiles')[0]?.[1]).toEqual(['/desk'])
 })
+
+test('a link to a file opens it beside the chat', async () => {
+  fakeBridge({ findFiles: (names: string[]) => names })
+  setStoreState(() => ({ currentId: 'chat', cache: { chat: { folders: ['C:\\'] } } }) as never)
+  render(<Markdown idPrefix="a" text={'Saved: [the offer](C:\\Mia Roth\\offer.pdf).'} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'the offer' }))
+  expect(getStoreState().preview).toEqual({ path: 'C:\\Mia Roth\\offer.pdf', name: 'offer.pdf' })
+})

@@ -5,24 +5,24 @@ import { baseName, workspaceFolders } from '../steps/paths'
 /** With an ending, and perhaps the number of a line, which the preview has no use for. */
 const fileName = /^(.{0,400}[^\s\\/.]\.\w{1,8})(?::\d+(?:-\d+)?)?$/
 
-/** Makes buttons of the files that a text names as code, if they are there. */
+/** Makes buttons of the files that a text names as code or links to, if they are there. */
 export async function openFileNames(block: HTMLElement): Promise<void> {
   const folders = workspaceFolders(getStoreState())
-  const named = [...block.querySelectorAll<HTMLElement>(':not(pre) > code')].flatMap(code => {
-    const name = fileName.exec(code.textContent ?? '')?.[1]
-    return name && !code.closest('a') ? { code, name } : []
+  const named = [...block.querySelectorAll<HTMLElement>(':not(pre) > code, [data-path]')].flatMap(part => {
+    const name = fileName.exec(part.dataset.path ?? part.textContent ?? '')?.[1]
+    return name && !part.parentElement?.closest('a, [data-path]') ? { part, name } : []
   })
   if (named.length === 0 || folders.length === 0) return
   const places = await ipcClient.findFiles(
     named.map(({ name }) => name),
     folders,
   )
-  for (const [i, { code }] of named.entries()) {
+  for (const [i, { part }] of named.entries()) {
     const path = places[i]
     if (!path) continue
-    Object.assign(code.dataset, { file: path, tip: translate('{0} · 点击预览', path) })
-    code.role = 'button'
-    code.tabIndex = 0
+    Object.assign(part.dataset, { file: path, tip: translate('{0} · 点击预览', path) })
+    part.role = 'button'
+    part.tabIndex = 0
   }
 }
 

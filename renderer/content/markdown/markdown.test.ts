@@ -51,6 +51,9 @@ test.each([
   ['*（笑）*你好，*他说：*“好”', '<em>（笑）</em>你好，<em>他说：</em>“好”'],
   ['标有*的为必填，*的为选填，*的可空。', '标有*的为必填，*的为选填，*的可空。'],
   ['In C:\\Jörg Müller\\.ssh\\_a und *\\\\nas\\#1*', 'In C:\\Jörg Müller\\.ssh\\_a und <em>\\\\nas\\#1</em>'],
+  ['So [*it*](C:\\Mia Roth\\.a (1).pdf).', '<span data-path="C:\\Mia Roth\\.a (1).pdf" data-tip='],
+  ['[it](file:///C:/a%20b.txt)', 'data-tip="C:/a b.txt">it</span>'],
+  ['[main.ts](src/main.ts#L12)', 'data-tip="src/main.ts">main.ts</span>'],
   ['C:\\\\a\\\\.b, \\\\\\\\nas\\\\c, 1\\. für:\\$5', 'C:\\a\\.b, \\\\nas\\c, 1. für:$5'],
 ])('%j becomes %s', (text, part) => {
   expect(html(text)).toContain(part)

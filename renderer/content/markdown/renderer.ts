@@ -5,6 +5,7 @@ import { nestedCodeBlockHtml } from '../code/nested-code'
 import { mediaHtml } from '../media/media-html'
 import { escapeHtml } from '../texts/escape-html'
 import { chineseExtensions } from './chinese'
+import { linkToFile, pathInLink } from './links-to-files'
 import { hiddenBar, mathExtensions } from './math'
 import { windowsPaths } from './windows-paths'
 
@@ -18,6 +19,9 @@ export const markdownRenderer = new Marked(
     tokenizer: {
       /** A citation stays one when the words it quotes hold quotation marks themselves. */
       link(src) {
+        const [whole, label, path] = linkToFile.exec(src) ?? []
+        if (whole && label && path)
+          return { type: 'link', raw: whole, text: label, href: path, tokens: this.lexer.inlineTokens(label) }
         const [raw, text, href, title] = quotingCitation.exec(src) ?? []
         if (!raw || !text || !href || !title || !/(?<!\\)"/.test(title)) return false // as usual
         return { type: 'link', raw, text, href, title, tokens: this.lexer.inlineTokens(text) }
@@ -38,7 +42,10 @@ export const markdownRenderer = new Marked(
         const label = this.parser.parseInline(tokens)
         const words = this.parser.parseInline(tokens, this.parser.textRenderer)
         if (/^zivel-file:/i.test(href)) return mediaHtml(href, words)
-        if (!/^(https?:|mailto:|#)/i.test(href)) return label
+        if (!/^(https?:|mailto:|#)/i.test(href)) {
+          const path = escapeHtml(pathInLink(href) ?? '')
+          return path ? `<span data-path="${path}" data-tip="${path}">${label}</span>` : label
+        }
         const onWeb = /^http/i.test(href)
         const quote = title ? ` ${onWeb ? 'data-quote' : 'title'}="${escapeHtml(title)}"` : ''
         const target = `href="${escapeHtml(href)}"${quote} target="_blank" rel="noreferrer"`

@@ -1,0 +1,13 @@
+/** The usual rules end an address at its first blank. The paths of files have some, and brackets. */
+export const linkToFile = /^\[([^[\]\n]+)\]\(((?:file:\/\/|[a-z]:[\\/]|\\\\|~?\/)(?:[^\n()"<>|*?]|\([^\n()]*\))+)\)/i
+
+/** The path that a link means, such as `C:\Users\Mia\a.pdf`, `file:///home/mia/a.pdf` or `src/main.ts#L12`. */
+export function pathInLink(href: string): string | null {
+  if (/^(?!file:|[a-z]:[\\/])[a-z][\w+.-]*:/i.test(href)) return null
+  const path = href.replace(/^file:\/\/(?:\/(?=[a-z]:))?/i, '').replace(/#L\d.*$/, '')
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path // it has a "%" of its own
+  }
+}
