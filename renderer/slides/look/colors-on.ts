@@ -14,6 +14,8 @@ import type { Ground } from './ground'
 /** The colours that a template has to offer, the likeliest first. */
 export interface Palette {
   texts: string[]
+  /** Words that say no colour are light there: dark ones are somebody's choice. */
+  isLight?: boolean
   /** Those in which its own slides write their titles. */
   titles?: string[]
   accents: string[]
@@ -37,10 +39,10 @@ export const asWritten = 2.3
 export function colorsOn(
   ground: Ground,
   box: Box,
-  { texts, titles = [], accents, written, ofFigures, isPlain }: Palette,
+  { texts, isLight, titles = [], accents, written, ofFigures, isPlain }: Palette,
 ): GroundColors {
   const background = ground.main(box)
-  const text = clearest(texts, ground, box, forWords)
+  const text = clearest(texts, ground, box, forWords, isLight)
   // Red on dark blue reaches the contrast, and yet nobody likes to read it. On dark grey it does well.
   const least = chroma(background) < 30 ? forLargeWords : forWords
   const isDim = (accent: string) => luminance(background) < 0.1 && contrast(accent, background) < least
@@ -106,14 +108,14 @@ export const isAsDesigned = (shareOf: (least: number) => number) => shareOf(1.7)
  * The template's own colour where it can be read, or a tone of it. Else the first that can be read nearly everywhere in
  * the box; on a ground of many tones a little less will do, or the most that there is.
  */
-export function clearest(colors: string[], ground: Ground, box: Box, ratio: number): string {
+export function clearest(colors: string[], ground: Ground, box: Box, ratio: number, isLight = false): string {
   const shareOf = (color: string, least: number) => ground.readable(color, box, least)
   const [own] = colors
   const main = ground.main(box)
   const isLarge = ratio === forLargeWords
   const usual = isLarge ? 2.2 : forLargeWords
   // On a dark grey, too, black was left there by a program.
-  const isForWhite = isStrong(main) || luminance(main) < 0.17
+  const isForWhite = (isStrong(main) && !isLight) || luminance(main) < 0.17
   if (isForWhite && (!own || luminance(own) < 0.02) && shareOf('#FFFFFF', usual) >= 0.8) return '#FFFFFF'
   // Large words in a template's own colour are as its designer wanted them, if they can be read at all.
   if (own && shareOf(own, usual) >= 0.8) {

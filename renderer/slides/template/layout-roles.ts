@@ -19,7 +19,14 @@ const largePicture = 80_000
 export function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
   const { part, name, title, foot, num, bg, deco } = layout
   const body = role === 'cover' ? undefined : (layout.body ?? layout.masterBody)
-  const second = layout.sub ?? (role === 'section' || role === 'quote' || role === 'end' ? layout.body : undefined)
+  const isBeside = role === 'section' || role === 'quote' || role === 'end'
+  const second = layout.sub ?? (isBeside && !isSmallPrint(layout) ? layout.body : undefined)
   const mark = role === 'section' ? layout.mark : undefined
   return { part, name, role, title, body, sub: second, mark, foot, num, under: underlay(bg, deco) }
 }
+
+/** A label at the foot of the page, where nobody would look for what goes with a title. */
+const isSmallPrint = ({ body, context: { page } }: TemplateLayout) =>
+  !!body && (body.size ?? leastToRead) < leastToRead && body.y > 0.85 * page.h
+
+const leastToRead = 12

@@ -17,6 +17,7 @@ export function paletteOf({ context, body, title }: TemplateLayout): Palette {
   const { text, background } = pageColors(context)
   return {
     texts: given(body?.color, text, title?.color, background, scheme.dk2, scheme.lt2),
+    isLight: luminance(text ?? '#000000') > 0.6,
     accents: given(...[1, 2, 3, 4, 5, 6].map(n => scheme[`accent${n}`])),
   }
 }

@@ -51,6 +51,8 @@ test("a quote stands in the company's own place for one if it fits there, with i
   expect(titles[2]?.places).toEqual([{ text: '“OWLS SEE ME.”' }, {}])
   const line: SlideElement = { t: 'rect', x: 80, y: 112, w: 60, h: 2, fill: '#225544' }
   expect(placed({}, titled, [band, line])).toBeUndefined()
+  const below = { ...placeOf('Occasion', 24, 40), kind: 'title' as const, box: { x: 80, y: 440, w: 700, h: 40 } }
+  expect(placed({}, [below, ...places])?.title).toBe('Bo Berg, miller')
   // Its usual pages would show an empty one as well.
   const banded = { ...usual, under: [{ ...band, y: 0 }] }
   expect(placed({}, titled, [band, line], banded)?.title).toBe('')

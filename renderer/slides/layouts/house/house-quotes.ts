@@ -35,8 +35,9 @@ export function onPageForWords(
   if (speaker && !below) return undefined
   const hasStroke = !!below && under.some(one => isStrokeOver(below, one))
   const hasIdleSign = !title && !!over && hasSignAt(over.box, under)
-  // What is drawn for a title there can as well name the speaker.
-  const isSpeakerOver = hasIdleSign && !!speaker && !hasStroke
+  const isUnderWords = !title && !!over && over.box.y >= bottomOf(main.box)
+  // What is drawn for a title there can as well name the speaker, and so can a title that stands below the words.
+  const isSpeakerOver = (hasIdleSign || isUnderWords) && !!speaker && !hasStroke
   const isTitled = title ? !!over || isNamedBelow : !hasIdleSign || isSpeakerOver || hasSignWithoutTitle(template)
   if (!isTitled || (slide.layout === 'statement' && !speaker && (hasMark || hasStroke))) return undefined
   const marked = (quote: string) => (hasMark ? withoutOwnMarks(quote) : inQuotes(quote, context))

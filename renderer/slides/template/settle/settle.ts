@@ -47,7 +47,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     const seen =
       frame.role !== 'content' && box.align === 'l' && !box.turn ? { ...clear, w: 0.6 * clear.w } : seenBox(clear)
     const { highlight } = box
-    return { ...clear, color: highlight ? readableOn(highlight, colors, ratio) : clearest(colors, ground, seen, ratio) }
+    return {
+      ...clear,
+      color: highlight ? readableOn(highlight, colors, ratio) : clearest(colors, ground, seen, ratio, palette.isLight),
+    }
   }
   // What lies beneath the template's own words and numbers, its designer has seen.
   const atFoot = (box: FrameBox | undefined, isOwn: boolean, ratio: number) => {
@@ -55,11 +58,14 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     // Where no slide shows it, the template may have put a logo or a border.
     if (ground.evenness(box) < (box.isUnused ? 0.995 : isOwn ? 0 : plain)) return undefined
     const onPage = withWordsOnPage(box, ground.page)
-    const isLeftOver = luminance(box.color ?? '#000000') < 0.02 && isStrong(ground.main(onPage))
+    const isLeftOver = !palette.isLight && luminance(box.color ?? '#000000') < 0.02 && isStrong(ground.main(onPage))
     const isFine = !!box.color && !isLeftOver && ground.readable(box.color, onPage, ratio) > 0.5
     return isFine
       ? onPage
-      : { ...onPage, color: clearest([...given(box.color), ...palette.texts], ground, onPage, forWords) }
+      : {
+          ...onPage,
+          color: clearest([...given(box.color), ...palette.texts], ground, onPage, forWords, palette.isLight),
+        }
   }
   const card = cardOf(frame)
   const sheet =
@@ -114,6 +120,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     colors: colorsOn(ground, body ?? title ?? ground.page, {
       texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
+      isLight: palette.isLight,
       titles: palette.titles,
       written: palette.written,
       ofFigures: palette.ofFigures,
@@ -192,14 +199,14 @@ function isOnVeil(box: Box, { role, under }: TemplateFrame, page: Box): boolean 
 }
 
 /** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */
-function inTone(sub: FrameBox | undefined, title: FrameBox | undefined, { texts }: Palette, ground: Ground) {
+function inTone(sub: FrameBox | undefined, title: FrameBox | undefined, { texts, isLight }: Palette, ground: Ground) {
   if (!sub || sub.highlight) return sub
   const start = startOf(sub)
   // Black that nobody chose doesn't stand under a title that had to be light.
   const isLeftOver = luminance(sub.color ?? '#000000') < 0.02 && luminance(title?.color ?? '#000000') > 0.6
   const isClear = isLeftOver && contrast(title?.color ?? '', ground.main(start)) >= forLargeWords
   const colors = [...given(sub.color, title?.color), ...texts]
-  return { ...sub, color: isClear ? title?.color : clearest(colors, ground, start, forWords) }
+  return { ...sub, color: isClear ? title?.color : clearest(colors, ground, start, forWords, isLight) }
 }
 
 const schemas = 'http://schemas.openxmlformats.org'
