@@ -454,8 +454,8 @@ export interface TableElement extends ElementBase, Box {
   rtl?: boolean
   /** The column that the slide is about. */
   picked?: number
-  /** What stands in the middle of its columns, as in a house's own tables. */
-  centred?: 'figures' | 'besideNames' | 'all'
+  /** What stands in the middle of its columns, as in a house's own tables. `none`: figures don't end there, either. */
+  centred?: 'figures' | 'besideNames' | 'all' | 'none'
   /** From its edges to its words, where that isn't the usual. */
   inset?: number
   ground?: OwnGround

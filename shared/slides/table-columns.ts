@@ -53,6 +53,7 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: column === 0 ? inset : side, right: column === cols.length - 1 ? inset : side }
     const said = rows.map(({ cells }) => cells[column]?.length ?? 0)
+    if (centred === 'none') return { align: rtl ? 'r' : 'l', ...usual }
     const isCentred =
       centred === 'all' || (centred === 'besideNames' && column !== names && Math.max(...said) <= longestCentred)
     if (kind === 'marks' || isCentred || (kind === 'amounts' && centred)) return { align: 'c', left: side, right: side }

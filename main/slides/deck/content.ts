@@ -102,13 +102,15 @@ export function normalizeChart(written: unknown, place: Place): ChartSpec | null
   // The slide's layout may stand there, too.
   if (!type && asked && !/^((bar|column)s?( ?chart)?|chart|graph|plot)$/i.test(asked))
     place.note(`there are no charts of type "${asked}", so it has bars`)
+  const [picked, ...more] = Array.isArray(chart.highlight) ? chart.highlight : [chart.highlight]
+  if (more.length > 0) place.loss(`highlight names one label or series, so only "${picked}" is picked out`)
   return compact({
     type: type ?? 'bar',
     labels,
     series,
     unit: textField(chart.unit, 30),
     axis: textOf(chart, 60, 'axis', 'ylabel', 'yLabel', 'yAxis', 'y_axis', 'axisLabel'),
-    highlight: textField(chart.highlight, 60),
+    highlight: textField(picked, 60),
   })
 }
 

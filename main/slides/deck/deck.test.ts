@@ -87,7 +87,7 @@ test('the model is told what there was no room for', async () => {
   const rows = Array.from({ length: 30 }, (_, i) => [i, i === 2 ? `${long} The end of it.` : 'short'])
   const timeline = { layout: 'timeline', title: 'b', steps: Array(9).fill('step') }
   const weeks = Array.from({ length: 52 }, (_, i) => i + 1)
-  const chart = { layout: 'chart', title: 'c', labels: weeks, series: [{ name: 'owls', values: weeks }] }
+  const chart = { layout: 'chart', title: 'c', labels: weeks, series: [{ name: 'owls', values: weeks }], highlight: [1, 2] }
   const wide = { layout: 'table', title: 'd', rows: [['a'], weeks.slice(0, 12)] }
   expect(
     await read({ slides: [wrong, { layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline, chart, wide] }),
@@ -97,6 +97,7 @@ test('the model is told what there was no room for', async () => {
       'slide 1 (table): "A sentence that goes on and on. A sente…" is too long for its place, and its end was left out — say it in fewer words',
       'slide 2 (timeline): there is room for 7 of its 9 entries only — put the others on another slide',
       'slide 3 (chart): there is room for 40 of its 52 entries only — put the others on another slide',
+      'slide 3 (chart): highlight names one label or series, so only "1" is picked out',
       'slide 4 (table): there is room for 10 of its 12 entries only — put the others on another slide',
     ],
   })

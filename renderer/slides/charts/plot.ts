@@ -143,14 +143,14 @@ function sizeOver(numbers: string[], slot: number, chart: DrawnChart, theme: Dec
 }
 
 /**
- * None for a line that ends where it began: what it tells happened in between. Where a long unit would take much of the
+ * None for a line that ends about where it began: what it tells happened in between. Where a long unit would take much of the
  * room, it is left to the axis.
  */
 function lastNumber(chart: DrawnChart, width: number, fonts: string): string | undefined {
   const { type, series, highlight } = chart
   const values = (type === 'line' && series.find(({ name }) => name === highlight)?.values) || []
   const [first = 0, value] = [values[0], values.at(-1)]
-  const isBack = value !== undefined && Math.abs(value - first) < 0.15 * (Math.max(...values) - Math.min(...values))
+  const isBack = value !== undefined && Math.abs(value - first) < 0.25 * (Math.max(...values) - Math.min(...values))
   if (value === undefined || isBack) return undefined
   const number = formatChartNumber(value, chart)
   const whole = withUnit(number, chart)

@@ -25,7 +25,7 @@ const designs = [
 ]
 
 const line = { kind: 'text' as const, order: 90, letters: 60 }
-const withPlace = (design: NamedDesign, more: Partial<typeof line> & { isUnderParts?: true }) => ({
+const withPlace = (design: NamedDesign, more: Partial<typeof line> & { isUnderParts?: true; isOfLayout?: true }) => ({
   ...design,
   places: [...design.places, { ...line, ...more }],
 })
@@ -130,6 +130,8 @@ test('a line under the parts may be missing and a place beside them may not, arr
   const placed = [{ isUnderParts: true as const }, {}].map(more =>
     placedOn([withPlace(figures, more)], [slide, remarked]),
   )
+  const besideText = { ...withPlace(figures, { isOfLayout: true, letters: 400 }), name: 'besideText' }
+  expect(placedOn([besideText], [slide])).toEqual(['metrics'])
   expect(placed).toEqual([
     [
       ['figures', ...counts],

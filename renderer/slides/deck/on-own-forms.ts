@@ -127,8 +127,12 @@ function besideParts({ subtitle, remark }: Said, places: DesignPlace[], hasLine:
   // Without what stood beside its parts, the page would be half empty.
   const isBare = (hasLine && !inLine) || more.length > 0 || (!further && own.some(({ isUnderParts }) => !isUnderParts))
   if (isBare || (inLine && !line) || (further && !place)) return undefined
-  return new Map([
+  const texts = new Map([
     [line?.order, inLine],
     [place?.order, further],
   ])
+  return places.some(one => one.isOfLayout && isLarge(one) && !texts.get(one.order)) ? undefined : texts
 }
+
+/** It holds what such a slide says or shows beside its parts, and no line of words. */
+const isLarge = ({ isNeeded, letters }: DesignPlace) => !!isNeeded || letters > 160

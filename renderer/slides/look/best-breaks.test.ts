@@ -72,6 +72,15 @@ test('where another program has wider letters, no short word is alone on the las
   expect(startsIn(measured, held, 0.9 * measured.room)).toEqual([4])
 })
 
+test('in running text, no more than a few letters are held to a word', () => {
+  const words = 'Im Schnitt 31 Minuten weniger je Schicht, und am meisten gewinnt, wer nichts mehr doppelt erfasst'.split(' ')
+  const measured = { words, widths: words.map(widthOf), spaces: words.map(() => widthOf(' ')) }
+  for (const room of [9, 10, 11, 12, 13, 14, 16, 18, 20]) {
+    const held = heldWords({ ...measured, room })
+    expect([room, words.filter((_, i) => held.has(i) && held.has(i + 1) && held.has(i + 2))]).toEqual([room, []])
+  }
+})
+
 test('the lines of a heading are about as long as each other', () => {
   expect(linesOf('Three checks before anyone joins', 7, true)).toBe('Three checks / before anyone / joins')
   const heading = 'Our nearest branch is two buses away for every fourth member'

@@ -23,8 +23,9 @@ export function heldWords(text: MeasuredWords): Set<number> {
   const usual = startsIn(text)
   const best = usual.length > 0 ? bestStarts(text, usual) : usual
   const isOwn = best.some((start, i) => start !== usual[i])
-  // Some programs make the words of a heading smaller than others do, and would break it elsewhere.
-  const shares = [...(text.isEven ? [1.25] : []), ...(isOwn ? [1.05] : [])]
+  // Some programs make the words of a heading smaller than others do, and would break it elsewhere. Other texts are broken
+  // anew by who edits them, or has another typeface: as few of their words as can be stay together.
+  const shares = [...(text.isEven ? [1.25] : []), ...(isOwn ? [text.isEven ? 1.05 : 1] : [])]
   const forced = [false, ...(hasFirmHyphens && isOwn ? [true] : [])].flatMap(isFirm =>
     shares.map(share => heldFor(text, best, share, isFirm)),
   )
@@ -64,11 +65,17 @@ const widthOf = ({ widths, spaces }: MeasuredWords, from: number, to: number) =>
 
 /** Another typeface may be a little wider or narrower. No line more there, and nothing that is too long for one. */
 function isSafe(text: MeasuredWords, held: Set<number>): boolean {
-  const { words, room } = text
-  const groups = [...words.keys()].filter(i => !held.has(i))
-  const longest = Math.max(...groups.map((from, i) => widthOf(text, from, groups[i + 1] ?? words.length)))
+  const { words, widths, room, isEven } = text
+  const starts = [...words.keys()].filter(i => !held.has(i))
+  const groups = starts.map((from, i) => {
+    const end = starts[i + 1] ?? words.length
+    const width = widthOf(text, from, end)
+    return { width, besideLongest: width - Math.max(...widths.slice(from, end)) }
+  })
+  // Where lines break elsewhere, one before such words ends earlier by so much.
+  const isLight = isEven || groups.every(({ besideLongest }) => besideLongest <= 0.4 * room)
   return (
-    (held.size === 0 || longest <= 0.94 * room) &&
+    (held.size === 0 || (isLight && groups.every(({ width }) => width <= 0.94 * room))) &&
     [1.05, 1, 0.95].every(share => {
       const usual = startsIn(text, undefined, Math.min(1, share) * room)
       return startsIn(text, held, share * room).length <= usual.length

@@ -6,7 +6,7 @@ import { contentTop, tallest, withGap } from '../pieces/geometry'
 import { leastBeside } from '../pieces/long-lines'
 import { line, withStep } from '../pieces/shapes'
 import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
-import { nameSize, usualSize } from './open-columns'
+import { usualSize } from './open-columns'
 import type { Tried } from './step-shapes'
 import { lineOfDates, signIn } from './stops'
 
@@ -47,8 +47,9 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
     }
   }
   const usual = usualSize(context)
+  const { size: title = Infinity } = context.frame?.title ?? {}
   const [{ size, blocks, sign, above, below }, fits] = shrinkToFloor(
-    { from: Math.min(24, nameSize(context) - 2), to: leastBeside(usual), step: 0.5 },
+    { from: Math.max(leastBeside(usual), Math.min(24, usual, 0.8 * title)), to: leastBeside(usual), step: 0.5 },
     measure,
     tried => tried.above + tried.below <= room.h && !tried.isWide && holdWords(tried.texts, m),
   )

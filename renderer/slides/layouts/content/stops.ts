@@ -29,6 +29,7 @@ export const railAt = (from: Point, to: Point, { rail }: StopLook): SlideElement
 interface Sign {
   look: StopLook
   h: number
+  isNumbered?: boolean
   /** That of date `i`, which begins at `x` and has its middle at `y`. */
   at(x: number, y: number, i: number): Layer
 }
@@ -42,7 +43,7 @@ export function signIn({ m, theme }: LayoutContext, letters: number): Sign {
   const numberAt = (i: number) => m.text(plain(countedAs(i, plate)), 2 * h, { ...spaced(20, 1.3), bold: true })
   const at = (x: number, y: number, i: number) =>
     numberOnPlate(textAt('Number', { ...numberAt(i), h }, x, y - h / 2, theme.text), i, plate)
-  return { look, h, at }
+  return { look, h, isNumbered: true, at }
 }
 
 /** Dates beside each other on a line. */
@@ -55,14 +56,14 @@ interface DateLine {
 
 /**
  * Across the whole content: time goes on. The words of the last date reach its right edge, and take no more than they need,
- * so that the line has no empty stretch after them. `leastW`: of their column.
+ * so that the line has no empty stretch after them. Behind the last of numbers, it would lead on to another. `leastW`: of their column.
  */
 export function lineOfDates(
   { x, w }: Pick<Box, 'x' | 'w'>,
   count: number,
   last: (TextBlock | undefined)[],
   leastW: number,
-  { look }: Sign,
+  { look, h, isNumbered }: Sign,
   m: TextMeasurer,
 ): DateLine {
   const lastW = snugWidth(
@@ -74,7 +75,7 @@ export function lineOfDates(
   return {
     leftOf,
     wordsOf: (i, words) => (i === count - 1 ? m.text(words.paras, lastW, words) : words),
-    rail: y => railAt([x, y], [x + w, y], look),
+    rail: y => railAt([x, y], [isNumbered ? leftOf(count - 1) + h / 2 : x + w, y], look),
   }
 }
 

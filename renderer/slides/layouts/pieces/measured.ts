@@ -16,7 +16,7 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
     captions.some(caption => wordsOf(text).every(word => wordsOf(caption).some(said => isForm(said, word))))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
   if (!first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
-  const isSaid = isInCaption(first.name) || bareLetters(wordsIn(slide)).includes(bareLetters(first.name))
+  const isSaid = isInCaption(first.name) || bareLetters(wordsIn(slide.filter(isTitle))).includes(bareLetters(first.name))
   // A unit that stands over the chart needs the word for what it measures.
   return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }
@@ -40,6 +40,8 @@ export const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /t
 function captionsIn(one: SlideElement): string[] {
   if (one.name === 'Caption') return [wordsIn([one])]
   if (one.t !== 'text' || !one.inherits || /title/i.test(one.fills?.type ?? '')) return []
+  // Points that have others under them speak of what follows from a chart.
+  if (one.paras.some(({ level }) => level)) return []
   const [first = '', ...others] = one.paras.map(({ runs }) => runsText(runs))
   const isLine = one.size < 20 && (others.length === 0 || (first.length <= 60 && !/[.!?]$/.test(first)))
   return [...(isLine ? [first] : []), ...others.slice(-1).filter(last => wordsOf(last).length <= 6)]

@@ -71,6 +71,9 @@ test.each([
   // It may be the last line of several.
   const paras = ['Sisak is full.', caption].map(text => ({ runs: [{ text }] }))
   expect(sayingWhat(chart, [{ ...inPlace, paras } as SlideElement]).axis).toBe(axis)
+  // What it means isn't what it measures.
+  const points = [{ level: 0, runs: [{ text: 'Guests of July: all in Sisak' }] }, { level: 1, runs: [{ text: 'Rain' }] }]
+  expect(sayingWhat(chart, [{ ...inPlace, paras: points } as SlideElement]).axis).toBe(name)
   // Alone, "(thousand)" would say nothing.
   expect(sayingWhat({ ...chart, unit: 'thousand' }, [below]).axis).toBe(name)
 })

@@ -12,7 +12,7 @@ interface CellWords {
   bold: boolean
   color?: string
   face?: string
-  isCentred: boolean
+  align: string | null | undefined
 }
 
 type WordsLook = Pick<
@@ -71,7 +71,7 @@ function wordsIn(cell: Element, pal: TemplatePalette): CellWords {
     bold: flag(look, 'b') === true,
     color: colorChild(child(look, 'solidFill'), pal)?.c,
     face: attribute(child(look, 'latin'), 'typeface') ?? undefined,
-    isCentred: attribute(child(cell, 'txBody', 'p', 'pPr'), 'algn') === 'ctr',
+    align: attribute(child(cell, 'txBody', 'p', 'pPr'), 'algn'),
   }
 }
 
@@ -95,9 +95,18 @@ export function endsFigures(table: Element): boolean {
   return 2 * atEnd.length > cells.length
 }
 
+/** Bars for what is done when lie on it: most of its rows say only what they are for. */
+export function isSchedule(table: Element): boolean {
+  const [, ...rows] = descendants(table, 'tr').map(row => descendants(row, 'tc'))
+  const bare = rows.filter(cells => cells.length > 2 && cells.filter(cell => cell.textContent?.trim()).length < 2)
+  return 2 * bare.length > rows.length
+}
+
+const isCentred = ({ align }: CellWords) => align === 'ctr'
+
 function centredIn(rows: CellWords[][]): TableLook['centred'] {
   const all = told(rows.flat())
-  if (all.length > 5 && all.every(({ isCentred }) => isCentred)) return 'all'
+  if (all.length > 5 && all.every(isCentred)) return 'all'
   // Ticks stand in the middle wherever words begin and figures end, and so does a price among them.
   const isOfTicks = (cells: CellWords[]) =>
     2 * cells.filter(({ text }) => !/[\p{L}\p{N}]/u.test(text)).length > cells.length
@@ -108,11 +117,13 @@ function centredIn(rows: CellWords[][]): TableLook['centred'] {
   // What begins a row is its name.
   const [, ...others] = columns
   const besideNames = others.flat()
-  if (others.length > 1 && besideNames.length > 5 && besideNames.every(({ isCentred }) => isCentred))
+  if (others.length > 1 && besideNames.length > 5 && besideNames.every(isCentred))
     return 'besideNames'
+  const numbers = besideNames.filter(({ text }) => /^\P{L}*\p{Nd}/u.test(text))
+  if (numbers.length > 5 && numbers.every(({ align }) => !align || align === 'l')) return 'none'
   const figures = columns.slice(1).filter(cells => cells.length > 0 && holdsAmounts(cells.map(({ text }) => text)))
   const cells = figures.flat()
-  return cells.length > 2 && cells.filter(({ isCentred }) => isCentred).length > 0.8 * cells.length
+  return cells.length > 2 && cells.filter(isCentred).length > 0.8 * cells.length
     ? 'figures'
     : undefined
 }

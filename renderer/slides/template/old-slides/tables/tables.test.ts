@@ -118,7 +118,7 @@ test('figures stand in their columns as in most tables of a house', () => {
     const slides = aligns.map(align => ({ xml: table(align), layout: '' }))
     return tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])?.centred
   }
-  expect([centredIn('ctr', 'r', 'r'), centredIn('ctr', 'r')]).toEqual([undefined, 'all'])
+  expect([centredIn('ctr', 'r', 'r'), centredIn('ctr', 'r'), centredIn('l')]).toEqual([undefined, 'all', 'none'])
   // Ticks are in the middle of every house's columns.
   expect(centredIn('ticks')).toBeUndefined()
 })
@@ -162,4 +162,24 @@ test('a tint that only a few rows have is for the one that counts, and stripes a
   expect(lookOf(tint, tint, '', '', '', '')).toEqual([undefined, undefined, `#${tint}`])
   expect(lookOf(tint, '', '')).toEqual([undefined, undefined, `#${tint}`])
   expect(lookOf(tint, '', tint, '', tint)).toEqual([`#${tint}`, undefined, undefined])
+})
+
+test('a schedule with bars on it is no model for a table of words', () => {
+  const row = (line: string, ...words: string[]) => {
+    const cells = words.map(
+      text =>
+        `<a:tc><a:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr><a:lnB w="12700">${fill(line)}</a:lnB></a:tcPr></a:tc>`,
+    )
+    return `<a:tr h="400000">${cells.join('')}</a:tr>`
+  }
+  const table = (...rows: string[]) => `<a:tbl><a:tblPr firstRow="1"/>${rows.join('')}</a:tbl>`
+  const bare = ['Roof', 'Walls', 'Doors', 'Paint'].map(name => row('C04020', name, '', '', ''))
+  const schedule = table(row('C04020', 'Work', 'May', 'June', 'July'), ...bare)
+  const prices = table(...['Tea', 'Milk', 'Bread'].map(name => row('2040C0', name, 'fresh', 'daily')))
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const rowsIn = (...tables: string[]) => {
+    const slides = tables.map(xml => ({ xml: `<p:sld ${prefixes}>${xml}</p:sld>`, layout: '' }))
+    return tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])?.lines?.rows?.color
+  }
+  expect([rowsIn(schedule, prices), rowsIn(schedule)]).toEqual(['#2040C0', '#C04020'])
 })

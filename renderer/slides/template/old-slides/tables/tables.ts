@@ -24,7 +24,7 @@ import { pickedIn } from './picked'
 import { edgesOfTables } from './table-edges'
 import { linesOf } from './table-lines'
 import { noteUnderTables } from './table-notes'
-import { endsFigures, wordsOf } from './table-words'
+import { endsFigures, isSchedule, wordsOf } from './table-words'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
@@ -57,7 +57,7 @@ export function tableLookOf(
 ): TableLook | undefined {
   const styles = rootOf(tableStyles ?? '')
   const styled = (id: string | undefined) => tableStyle(styles, id)
-  const found = slides.flatMap(slide => {
+  const all = slides.flatMap(slide => {
     const root = slide.xml.includes('<a:tbl>') ? rootOfSlide(slide) : undefined
     const { context } = layoutOf(slide.layout)
     // One without words is only a drawing.
@@ -68,9 +68,11 @@ export function tableLookOf(
       const look = lookOf(table, styled, context)
       const count = descendants(table, 'tc').length
       const hasHeads = flag(child(table, 'tblPr'), 'firstRow') === true
-      return look ? { ...look, count, hasHeads, isAtEnds: endsFigures(table) } : []
+      return look ? { ...look, count, hasHeads, isAtEnds: endsFigures(table), isBare: isSchedule(table) } : []
     })
   })
+  const filled = all.filter(({ isBare }) => !isBare)
+  const found = filled.length > 0 ? filled : all
   // A house may have a style of its own for the tables to come.
   const own = attribute(styles, 'def')
   const first = slides[0] ? layoutOf(slides[0].layout) : layouts[0]
@@ -84,7 +86,7 @@ export function tableLookOf(
     (a, b) => timesOf(b) - timesOf(a) || Number(b.hasHeads) - Number(a.hasHeads) || b.count - a.count,
   )
   if (!chosen) return undefined
-  const { hasHeads, count: _, isAtEnds: __, ...usual } = chosen
+  const { hasHeads, count: _, isAtEnds: __, isBare: ___, ...usual } = chosen
   const alike = [chosen, ...others.filter(other => other.hasHeads === hasHeads)]
   const picked = usual.total || usual.hasBoldTotal ? undefined : alike.find(({ total }) => total)
   const centred = alike.flatMap(({ centred }) => centred ?? [])
