@@ -51,6 +51,7 @@ test('amounts are known with their units in any language, and stand clear of the
     [['3–5 March', '12. bis 14. April', '28 May'], 'l'],
     [['03.06.2027', '14.06.2027', '1.7.2027'], 'l'],
     [['Class 5–7', '8–10', '10–13'], 'l'],
+    [['4 to 280 kg', '6 to 90 kg', '8 to 12 kg'], 'l'],
     [['✓', '–', '£14'], 'c'],
   ]
   const table = {

@@ -87,7 +87,13 @@ test('the model is told what there was no room for', async () => {
   const rows = Array.from({ length: 30 }, (_, i) => [i, i === 2 ? `${long} The end of it.` : 'short'])
   const timeline = { layout: 'timeline', title: 'b', steps: Array(9).fill('step') }
   const weeks = Array.from({ length: 52 }, (_, i) => i + 1)
-  const chart = { layout: 'chart', title: 'c', labels: weeks, series: [{ name: 'owls', values: weeks }], highlight: [1, 2] }
+  const chart = {
+    layout: 'chart',
+    title: 'c',
+    labels: weeks,
+    series: [{ name: 'owls', values: weeks }],
+    highlight: [1, 2],
+  }
   const wide = { layout: 'table', title: 'd', rows: [['a'], weeks.slice(0, 12)] }
   expect(
     await read({ slides: [wrong, { layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline, chart, wide] }),

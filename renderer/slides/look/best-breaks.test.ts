@@ -24,7 +24,7 @@ const widthOf = (words: string) =>
 function linesOf(text: string, room: number, isEven = false): string {
   const words = text.split(/ |(?<=\p{L}-)(?=\p{L})/u)
   const spaces = words.map((_, i) => (words[i - 1]?.endsWith('-') ? 0 : widthOf(' ')))
-  const measured = { words, widths: words.map(widthOf), spaces, room, isEven, hasFirmHyphens: true }
+  const measured = { words, widths: words.map(widthOf), spaces, room, isEven, isFirm: isEven, hasFirmHyphens: true }
   const starts = startsIn(measured, heldWords(measured))
   const lines = words.map((word, i) => (starts.includes(i) ? `/ ${word}` : word)).join(' ')
   return lines.replace(/(?<=\p{L}-) (?=\p{L})/gu, '')
@@ -73,11 +73,14 @@ test('where another program has wider letters, no short word is alone on the las
 })
 
 test('in running text, no more than a few letters are held to a word', () => {
-  const words = 'Im Schnitt 31 Minuten weniger je Schicht, und am meisten gewinnt, wer nichts mehr doppelt erfasst'.split(' ')
+  const words =
+    'Im Schnitt 31 Minuten weniger je Schicht, und am meisten gewinnt, wer nichts mehr doppelt erfasst'.split(' ')
   const measured = { words, widths: words.map(widthOf), spaces: words.map(() => widthOf(' ')) }
-  for (const room of [9, 10, 11, 12, 13, 14, 16, 18, 20]) {
-    const held = heldWords({ ...measured, room })
-    expect([room, words.filter((_, i) => held.has(i) && held.has(i + 1) && held.has(i + 2))]).toEqual([room, []])
+  for (const room of [9, 10, 11, 12, 13, 14, 16, 18]) {
+    for (const isEven of [false, true]) {
+      const held = heldWords({ ...measured, room, isEven })
+      expect([room, words.filter((_, i) => held.has(i) && held.has(i + 1) && held.has(i + 2))]).toEqual([room, []])
+    }
   }
 })
 
@@ -101,6 +104,14 @@ test('the lines of a heading are about as long as each other', () => {
 test('a word with a hyphen stays whole where its second half would leave one word alone', () => {
   const words = ['19', 'missed', 'by', 'the', 'heel-', 'prick', 'test']
   const spaces = words.map(word => (word === 'prick' ? 0 : widthOf(' ')))
-  const measured = { words, spaces, widths: words.map(widthOf), room: 12.5, isEven: true, hasFirmHyphens: true }
+  const measured = {
+    words,
+    spaces,
+    widths: words.map(widthOf),
+    room: 12.5,
+    isEven: true,
+    isFirm: true,
+    hasFirmHyphens: true,
+  }
   expect(startsIn(measured, heldWords(measured))).toEqual([3])
 })

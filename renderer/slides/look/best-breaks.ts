@@ -12,6 +12,8 @@ export interface MeasuredWords {
   room: number
   /** Its lines should be about as long as each other. Else only faults are mended, and the last line may be shorter. */
   isEven?: boolean
+  /** Its breaks are held whatever that takes: it is a title or a quote, in large letters. */
+  isFirm?: boolean
 }
 
 /**
@@ -25,12 +27,12 @@ export function heldWords(text: MeasuredWords): Set<number> {
   const isOwn = best.some((start, i) => start !== usual[i])
   // Some programs make the words of a heading smaller than others do, and would break it elsewhere. Other texts are broken
   // anew by who edits them, or has another typeface: as few of their words as can be stay together.
-  const shares = [...(text.isEven ? [1.25] : []), ...(isOwn ? [text.isEven ? 1.05 : 1] : [])]
+  const shares = [...(text.isFirm ? [1.25] : []), ...(isOwn ? [text.isFirm ? 1.05 : 1] : [])]
   const forced = [false, ...(hasFirmHyphens && isOwn ? [true] : [])].flatMap(isFirm =>
     shares.map(share => heldFor(text, best, share, isFirm)),
   )
   const isHolding = (held: Set<number>) => isSafe(text, held) && `${startsIn(text, held)}` === `${best}`
-  const held = forced.find(isHolding) ?? new Set<number>()
+  const held = forced.find(isHolding) ?? wholeEnd(text, isOwn)
   const lines = `${startsIn(text, held)}`
   // Where another program breaks elsewhere, these stay together too, and no short word is alone at the end.
   const isLoneEnd = (i: number) => i > 2 && i === words.length - 1 && (text.widths[i] ?? 0) < 0.4 * text.room
@@ -40,6 +42,14 @@ export function heldWords(text: MeasuredWords): Set<number> {
     if (isSafe(text, more) && `${startsIn(text, more)}` === lines) held.add(i)
   }
   return held
+}
+
+/** Where its best breaks would hold too much together, at least no short word is alone on the last line. */
+function wholeEnd(text: MeasuredWords, isOwn: boolean): Set<number> {
+  const last = text.words.length - 1
+  const held = new Set([last])
+  const isAlone = startsIn(text).at(-1) === last && (text.widths[last] ?? 0) < 0.4 * text.room
+  return isOwn && isAlone && text.spaces[last] && isSafe(text, held) ? held : new Set()
 }
 
 /** Which words begin the further lines when each takes as many as it holds. */
@@ -65,17 +75,18 @@ const widthOf = ({ widths, spaces }: MeasuredWords, from: number, to: number) =>
 
 /** Another typeface may be a little wider or narrower. No line more there, and nothing that is too long for one. */
 function isSafe(text: MeasuredWords, held: Set<number>): boolean {
-  const { words, widths, room, isEven } = text
+  const { words, widths, room, isEven, isFirm } = text
   const starts = [...words.keys()].filter(i => !held.has(i))
   const groups = starts.map((from, i) => {
     const end = starts[i + 1] ?? words.length
     const width = widthOf(text, from, end)
-    return { width, besideLongest: width - Math.max(...widths.slice(from, end)) }
+    return { width, count: end - from, besideLongest: width - Math.max(...widths.slice(from, end)) }
   })
   // Where lines break elsewhere, one before such words ends earlier by so much.
-  const isLight = isEven || groups.every(({ besideLongest }) => besideLongest <= 0.4 * room)
+  const isLight = ({ count, besideLongest }: (typeof groups)[number]) =>
+    isFirm || (besideLongest <= 0.4 * room && (isEven || count < 5))
   return (
-    (held.size === 0 || (isLight && groups.every(({ width }) => width <= 0.94 * room))) &&
+    (held.size === 0 || groups.every(group => isLight(group) && group.width <= 0.94 * room)) &&
     [1.05, 1, 0.95].every(share => {
       const usual = startsIn(text, undefined, Math.min(1, share) * room)
       return startsIn(text, held, share * room).length <= usual.length

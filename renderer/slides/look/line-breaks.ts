@@ -63,7 +63,7 @@ export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHea
   const most = Math.max(heightOf(text.paras), text.h) + 1
   const whole = [withWhole(prefix, { ...text, paras: numbered }, words.m), numbered].find(one => heightOf(one) <= most)
   return (whole ?? (isHeading ? numbered : text.paras)).map(para => {
-    const held = heldSpaces(para, text, words, { isHeading, hasFirmHyphens: true })
+    const held = heldSpaces(para, text, words, { isHeading, isRemark: text.name === 'Takeaway', hasFirmHyphens: true })
     let at = 0
     const runs = para.runs.map(run => {
       const start = at
@@ -102,7 +102,7 @@ function heldSpaces(
   para: TextPara,
   text: Place,
   { theme, m }: Omit<Words, 'slide'>,
-  { isHeading = false, hasFirmHyphens = false } = {},
+  { isHeading = false, isRemark = false, hasFirmHyphens = false } = {},
 ): Set<number> {
   const words = runsText(para.runs)
   const { indent, align } = paragraphShape(para, text, theme)
@@ -118,6 +118,7 @@ function heldSpaces(
     widths: pieces.map(widthOf),
     spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
     isEven: isHeading || align === 'c',
+    isFirm: isHeading && !isRemark,
     hasFirmHyphens,
   }
   // Lines that stand closer than their letters are high are no measure.

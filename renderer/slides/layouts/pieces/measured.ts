@@ -16,7 +16,8 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
     captions.some(caption => wordsOf(text).every(word => wordsOf(caption).some(said => isForm(said, word))))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
   if (!first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
-  const isSaid = isInCaption(first.name) || bareLetters(wordsIn(slide.filter(isTitle))).includes(bareLetters(first.name))
+  const isSaid =
+    isInCaption(first.name) || bareLetters(wordsIn(slide.filter(isTitle))).includes(bareLetters(first.name))
   // A unit that stands over the chart needs the word for what it measures.
   return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }

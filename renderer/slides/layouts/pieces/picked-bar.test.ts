@@ -72,7 +72,10 @@ test.each([
   const paras = ['Sisak is full.', caption].map(text => ({ runs: [{ text }] }))
   expect(sayingWhat(chart, [{ ...inPlace, paras } as SlideElement]).axis).toBe(axis)
   // What it means isn't what it measures.
-  const points = [{ level: 0, runs: [{ text: 'Guests of July: all in Sisak' }] }, { level: 1, runs: [{ text: 'Rain' }] }]
+  const points = [
+    { level: 0, runs: [{ text: 'Guests of July: all in Sisak' }] },
+    { level: 1, runs: [{ text: 'Rain' }] },
+  ]
   expect(sayingWhat(chart, [{ ...inPlace, paras: points } as SlideElement]).axis).toBe(name)
   // Alone, "(thousand)" would say nothing.
   expect(sayingWhat({ ...chart, unit: 'thousand' }, [below]).axis).toBe(name)

@@ -117,13 +117,9 @@ function centredIn(rows: CellWords[][]): TableLook['centred'] {
   // What begins a row is its name.
   const [, ...others] = columns
   const besideNames = others.flat()
-  if (others.length > 1 && besideNames.length > 5 && besideNames.every(isCentred))
-    return 'besideNames'
-  const numbers = besideNames.filter(({ text }) => /^\P{L}*\p{Nd}/u.test(text))
-  if (numbers.length > 5 && numbers.every(({ align }) => !align || align === 'l')) return 'none'
+  if (others.length > 1 && besideNames.length > 5 && besideNames.every(isCentred)) return 'besideNames'
   const figures = columns.slice(1).filter(cells => cells.length > 0 && holdsAmounts(cells.map(({ text }) => text)))
   const cells = figures.flat()
-  return cells.length > 2 && cells.filter(isCentred).length > 0.8 * cells.length
-    ? 'figures'
-    : undefined
+  if (cells.length > 5 && cells.every(({ align }) => !align || align === 'l')) return 'none'
+  return cells.length > 2 && cells.filter(isCentred).length > 0.8 * cells.length ? 'figures' : undefined
 }

@@ -119,6 +119,7 @@ test('figures stand in their columns as in most tables of a house', () => {
     return tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])?.centred
   }
   expect([centredIn('ctr', 'r', 'r'), centredIn('ctr', 'r'), centredIn('l')]).toEqual([undefined, 'all', 'none'])
+  expect(centredIn('l', 'r')).toBeUndefined()
   // Ticks are in the middle of every house's columns.
   expect(centredIn('ticks')).toBeUndefined()
 })

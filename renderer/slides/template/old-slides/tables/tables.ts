@@ -89,7 +89,9 @@ export function tableLookOf(
   const { hasHeads, count: _, isAtEnds: __, isBare: ___, ...usual } = chosen
   const alike = [chosen, ...others.filter(other => other.hasHeads === hasHeads)]
   const picked = usual.total || usual.hasBoldTotal ? undefined : alike.find(({ total }) => total)
-  const centred = alike.flatMap(({ centred }) => centred ?? [])
+  const atEnds = alike.filter(({ isAtEnds }) => isAtEnds).length
+  // Where figures end in one of them, they don't begin with the words elsewhere for a reason.
+  const centred = alike.flatMap(({ centred }) => (centred === 'none' && atEnds > 0 ? [] : (centred ?? [])))
   const [airiest] = alike.toSorted((one, other) => (other.pitch ?? 0) - (one.pitch ?? 0))
   const isBold = 2 * alike.filter(({ hasBoldNames }) => hasBoldNames).length > alike.length
   return {
@@ -102,7 +104,7 @@ export function tableLookOf(
     }),
     hasBoldNames: isBold || undefined,
     names: usual.hasBoldNames && !isBold ? undefined : usual.names,
-    centred: centred.length >= alike.filter(({ isAtEnds }) => isAtEnds).length ? centred[0] : undefined,
+    centred: centred.length >= atEnds ? centred[0] : undefined,
     pitch: airiest?.pitch,
     headHeight: airiest?.headHeight,
     column: alike.flatMap(({ column }) => column ?? [])[0],
