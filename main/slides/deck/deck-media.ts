@@ -28,7 +28,7 @@ export function mediaCheck(index: MediaIndex, attachments: Pick<AttachmentStore,
     const item = index.find(written)
     if (!item && /^p\d+$/i.test(written)) {
       errors.push(
-        `${label}: "${written}" is the template's own and shows only where its slides have it: leave it out here`,
+        `${label}: "${written}" is the template's own and shows only where its slides have it: leave it out here ("" in a place that keeps its own, an {svg} that you draw in any other)`,
       )
       return written
     }

@@ -69,8 +69,12 @@ test('the picture on a cover is told with what another slide says under it, or e
     const shapes = i === 0 ? [described('Old mill', picture('mill', [0, 300, 960, 240]))] : []
     return { ...slide, xml: sheet('sld', shapes) }
   })
-  const [alone] = picturesOnSlides(named, sheets, { size, media: {}, without: [] }).told
-  expect(alone?.onCover).toBe('Old mill')
+  const onCover = (on: typeof slides) => picturesOnSlides(on, sheets, { size, media: {}, without: [] }).told[0]
+  expect(onCover(named)?.onCover).toBe('Old mill')
+  // What a few other slides show of it isn't in new decks.
+  const small = sheet('sld', [picture('mill', [500, 100, 300, 200])])
+  const again = named.map((slide, i) => (i === 3 ? { ...slide, xml: small } : slide))
+  expect(onCover(again)?.where).toBe('"Old mill" at 480, 420 on the cover')
 })
 
 test('what the last page shows in large is no face, though another slide has it in small', () => {

@@ -183,7 +183,10 @@ function whereIs({ on, caption, leaf }: Shown, count: number, { cx, cy }: Templa
   const [x, y] = [left + w / 2, top + h / 2].map(at => Math.round(at * scale))
   const named = nameOf(leaf)
   const name = named ? `${JSON.stringify(named)} ` : ''
-  const place = on.length > 1 ? `on ${on.length} slides` : `on the ${on[0] === count - 1 ? 'last page' : 'cover'}`
+  // New decks have these pages in any case, and seldom what only a few others show.
+  const ends = [on[0] === 0 && 'cover', on.at(-1) === count - 1 && 'last page'].filter(Boolean)
+  const isOnEnds = on.length < count / 2 && !caption && ends.length > 0
+  const place = isOnEnds ? `on the ${ends.join(' and the ')}` : `on ${on.length} slides`
   return `${name}at ${x}, ${y} ${place}${caption ? `, where they say ${JSON.stringify(caption)} under it` : ''}`
 }
 
