@@ -501,7 +501,8 @@ test('a cover and an end stand on those of a finished deck, where what they say 
 })
 
 test('the pictures of a cover and a last page stay, and a large year has the new one or a short line in its place', () => {
-  const house: DesignPlace = { kind: 'picture', order: 1, letters: 400, housePicture: 'jar.png' }
+  const extent = { w: 300, h: 300 }
+  const house: DesignPlace = { kind: 'picture', order: 1, letters: 400, extent, housePicture: 'jar.png' }
   const year: DesignPlace = { kind: 'figure', order: 2, letters: 12, prompt: '2009' }
   const foot: DesignPlace = { kind: 'text', order: 4, letters: 60, prompt: 'SECTION', isSmall: true }
   const designOf = (name: string, ...rest: DesignPlace[]) => ({ name, part: name, places: [title, ...rest] })

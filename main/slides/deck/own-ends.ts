@@ -1,4 +1,5 @@
 import { asText } from '../../../shared/basics/values'
+import type { Size } from '../../../shared/slides/elements'
 import { named } from '../../../shared/slides/layout-names'
 import { isFarewell } from '../../../shared/slides/old-talk'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
@@ -19,13 +20,13 @@ const mostOverfull = { title: 5, text: 1.3, onDrawnCover: 4 }
 export function onOwnEnd(
   written: Fields,
   layout: unknown,
-  { designs = [], houseNames = [], closing }: Partial<DeckPage> = {},
+  { designs = [], houseNames = [], closing, ...page }: Partial<DeckPage> = {},
 ): Fields | undefined {
   if (layout === 'section') return onOwnChapter(written, designs)
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
   const title = asText(written.title)
   const [cover] = designs.filter(({ end }) => end !== 'last')
-  const covers = cover && (cover.slide || cover.places.some(({ housePicture }) => housePicture)) ? [cover] : []
+  const covers = cover && (cover.slide || cover.places.some(place => showsWithin(place, page))) ? [cover] : []
   const closings = designs.filter(({ name }) => name === closing)
   for (const design of layout === 'title' ? covers : [...lastPages(designs), ...closings, ...covers]) {
     const places = wordsOnEnd(written, design, { designs, houseNames })
@@ -35,6 +36,10 @@ export function onOwnEnd(
   }
   return undefined
 }
+
+/** The usual cover keeps only pictures that fill one side of the page. */
+const showsWithin = ({ housePicture, extent }: DesignPlace, { w = 0, h = 0 }: Partial<Size>) =>
+  !!housePicture && !!extent && extent.w < 0.9 * w && extent.h < 0.9 * h
 
 /** A layout for them on which the company has a picture: there it stays. */
 function onOwnChapter(written: Fields, designs: NamedDesign[]): Fields | undefined {

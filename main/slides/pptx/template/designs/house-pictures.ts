@@ -217,7 +217,8 @@ export const isPhotograph = (part = '') => /\.jpe?g$/i.test(part)
 const contact = /@|www\.|\p{Nd}{3}[\p{Nd} .-]{4,}/u
 
 /** Relationship id of the one in the slide's background. */
-const groundPicture = (xml: string) => /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''
+export const groundPicture = (xml: string) =>
+  /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''
 
 /** The cover often shows a larger one. */
 function isSameLogo(logo: Leaf, { told, box: { w, h } }: Leaf): boolean {

@@ -83,3 +83,20 @@ test('models hear of the page for quotes whose picture they have to bring, if it
   expect(describeDesigns(found).join('\n')).toContain('What somebody said goes on "slide 3", with a picture')
   expect(quoteOn(...shapes)).toEqual([])
 })
+
+test('without such a slide, quotes go where one sentence stands on a picture that no other slide has behind it', () => {
+  const ground = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="photo"/></a:blipFill></p:bgPr></p:bg>'
+  const sentence = sheet('sld', [said('Fewer barns, but better ones'), speaker]).replace('<p:spTree>', `${ground}$&`)
+  const chapter = sentence.replace('Fewer barns, but better ones', 'Our barns')
+  const found = [
+    [page, sentence],
+    [page, chapter],
+    [sentence, sentence],
+  ].map(inner => {
+    const slides = [page, ...inner, page].map((xml, i) => {
+      return { part: `s${i + 1}`, layout: 'layout', rels: { photo: 'petals.jpg' }, xml }
+    })
+    return readOwnQuote(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 })).map(({ slide }) => slide)
+  })
+  expect(found).toEqual([['s3'], [], []])
+})

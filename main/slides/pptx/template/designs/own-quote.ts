@@ -2,7 +2,7 @@ import { areInitials } from '../../../../../shared/slides/names'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
-import type { ReadSlide } from './house-pictures'
+import { groundPicture, type ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
 import type { OwnSlides } from './own-slides'
 
@@ -26,7 +26,7 @@ export function readOwnQuote({ read, size, ...own }: OwnSlides): NamedDesign[] {
     const old = running.flatMap(({ order }) => ((leaves[order]?.words.length ?? 0) > 4 ? order : []))
     return { ...design, places, ...(old.length > 0 && { gone: [...(design.gone ?? []), ...old] }), leaves }
   })
-  const found = designs.find(({ leaves, places }) => holdsQuote(leaves, places))
+  const found = designs.find(({ leaves, places }) => holdsQuote(leaves, places)) ?? sentenceOnOwnGround(designs, read)
   if (!found) return besidePicture(designs, read, size)
   const { leaves, ...design } = found
   const isTitled = isUnderTitle(leaves, design.places)
@@ -37,8 +37,29 @@ export function readOwnQuote({ read, size, ...own }: OwnSlides): NamedDesign[] {
 /** Its words then have none of their own. */
 const isMark = (leaf: Leaf | undefined) => /^["\p{Pi}\p{Pf}„「『]$/u.test(leaf?.words ?? '')
 
+/** Who has no slide for quotes may have one sentence on a picture that no other slide has behind it. */
+function sentenceOnOwnGround<Design extends NamedDesign & { leaves: Leaf[] }>(
+  designs: Design[],
+  read: ReadSlide[],
+): Design | undefined {
+  const grounds = read.map(({ slide }) => slide.rels[groundPicture(slide.xml)])
+  return designs.find(({ slide, leaves, places }) => {
+    const i = read.findIndex(one => one.slide.part === slide)
+    const isOwn = !!grounds[i] && grounds.filter(ground => ground === grounds[i]).length === 1
+    const isInner = i > 0 && i < read.length - 1
+    return isOwn && isInner && holdsQuote(leaves, places, ({ words }) => words.length > longestHead)
+  })
+}
+
+/** The title of a part is shorter than a sentence. */
+const longestHead = 24
+
 /** Nothing else stands there, but perhaps the speaker's initials. */
-function holdsQuote(leaves: Leaf[], all: NamedDesign['places']): boolean {
+function holdsQuote(
+  leaves: Leaf[],
+  all: NamedDesign['places'],
+  isSaid = ({ words }: Leaf) => quoted.test(words) || leaves.some(isMark),
+): boolean {
   const texts = leaves.map(({ lines }) => lines)
   const places = all.filter(({ order }) => !areInitials(leaves[order]?.words ?? '', texts))
   const [said, speaker, ...more] = isUnderTitle(leaves, places) ? places.slice(1) : places
@@ -47,7 +68,7 @@ function holdsQuote(leaves: Leaf[], all: NamedDesign['places']): boolean {
     !!above &&
     !!below &&
     more.length === 0 &&
-    (quoted.test(above.words) || leaves.some(isMark)) &&
+    isSaid(above) &&
     below.kind === 'words' &&
     below.words.length <= longestSpeaker &&
     !quoted.test(below.words) &&
