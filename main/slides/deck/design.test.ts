@@ -200,6 +200,12 @@ test.each<[string, object, string, unknown[]]>([
     [{ text: '4' }, { bullets: [{ text: 'stars', sub: ['in May'] }] }],
   ],
   [
+    'with an empty line between others',
+    { places: [4, ['stars', '', 'in May']] },
+    'Two figures (Dark)',
+    [{ text: '4' }, { text: 'stars\n\nin May' }],
+  ],
+  [
     'with each picture written at its part',
     { design: 'Signs', places: [{ image: 'i1' }, 'Look', 'at night', '', 'Count', 'by day'] },
     'Signs',

@@ -251,11 +251,18 @@ function contentFor(written: unknown, place: DesignPlace | undefined, where: Pla
   if (isRecord(written) && Object.keys(written).length === 0) return {}
   const isId = place?.kind === 'picture' && /^@?[iv]\d+$/i.test(asText(written))
   const content = normalizeColumnContent(
-    isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : written,
+    isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : inOneText(written, place),
     where,
   )
   const sizes = lineSizes(written)
   return sizes.some(Boolean) && sizes.length === content.bullets?.length ? { ...content, sizes } : content
+}
+
+/** An empty line among others parts them, which no list can say. */
+function inOneText(written: unknown, place: DesignPlace | undefined): unknown {
+  const isParted = Array.isArray(written) && written.slice(1, -1).some(line => line === '')
+  const areLines = isParted && written.every(line => typeof line === 'string')
+  return areLines && place?.kind === 'text' ? written.join('\n') : written
 }
 
 /** Single lines of a list may ask for larger letters. */

@@ -32,10 +32,14 @@ export function contactInLines<Content extends ColumnContent>(
   return isLine || apart.step > usual.step ? content : lines
 }
 
-/** Several people with how to reach them: a free line stands before the next one, and names stand out where nothing else does. */
+/**
+ * Several people with how to reach them: a free line stands before the next one, and names stand out where nothing else does.
+ * Whoever has parted them already sees to that.
+ */
 function peopleApart({ text = '', bullets }: ColumnContent, look: PlaceLook): string | undefined {
   const people = peopleIn(text)
-  if (bullets || !people || people.length < 2 || look.people?.areApart) return undefined
+  const areParted = /\n\s*\n/.test(text.trim())
+  if (bullets || areParted || !people || people.length < 2 || look.people?.areApart) return undefined
   const { levels, headed, next, last, lead } = look
   const isPlain = !text.includes('**') && !levels[0]?.bold && !headed && !next && !last && !lead && !look.people
   return people.map(lines => (isPlain ? withBoldName(lines) : lines).join('\n')).join('\n\n')

@@ -74,13 +74,13 @@ export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutCont
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, mark, levels: [head, below, deeper], headed, lead, isFirstOverRest }: PlaceLook,
+  { kind, mark, levels: [head, below, deeper], headed, lead, isFirstOverRest, hasPlainLines }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
   if (!first || !below || headed) return lines
   // What stands under a title are lines, however they were given.
   const isForPoints = kind === 'content' || (rest.length > 1 && mark.type !== 'subTitle')
-  const pointed = bullets && head && arePointsBelow(head, below) && isForPoints
+  const pointed = bullets && head && arePointsBelow(head, below) && isForPoints && !hasPlainLines
   if (rest.some(({ level }) => level > 0)) {
     const hasDeeper = !!deeper?.mark && deeper.indent > below.indent
     return pointed ? amongPoints(lines, kind === 'content', hasDeeper) : lines

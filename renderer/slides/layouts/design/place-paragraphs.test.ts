@@ -212,6 +212,10 @@ test('where only the next level has marks, points have them from there, and head
   expect(levelsOf('**Tickets**', 'They are cheap.', 'Adults 9 euros', 'Children free', 'Come along!')).toEqual([
     0, 0, 1, 1, 0,
   ])
+  const plain = written({ bullets: ['Open at seven', 'Closed on Mondays', 'Free'] }, { levels, hasPlainLines: true })
+  expect(plain.some(({ level }) => level)).toBe(false)
+  const numbered = written({ bullets: ['1. Buy a ticket', '2. Take a seat'] }, { levels, kind: 'content' })
+  expect(numbered.map(({ inherited }) => inherited?.mark)).toEqual([null, null])
   const prices = { text: 'Tickets', sub: ['Adults 9 euros', 'Children free'] }
   expect(levelsOf(prices, 'Closed on Mondays')).toEqual([1, 2, 2, 1])
   expect(levelsOf(prices, { text: 'Hours', sub: ['From seven'] })).toEqual([0, 1, 1, 0, 1])

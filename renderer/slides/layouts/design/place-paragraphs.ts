@@ -172,15 +172,16 @@ function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: P
   const isSentence =
     !bullets && !hasPoints && !!levels[0]?.mark && (kind === 'content' || isQuoted(lines[0]?.text ?? ''))
   // The model has numbered them itself: a mark before that would be one more.
-  const heads = lines.filter(({ level }) => level === 0)
-  const isNumbered =
-    kind === 'content' && heads.length > 1 && heads.every(({ text }, i) => text.trim().startsWith(`${i + 1}. `))
+  const highest = Math.min(...lines.map(({ level }) => level))
+  const heads = lines.filter(({ level }) => level === highest)
+  const isNumbered = heads.length > 1 && heads.every(({ text }, i) => text.trim().startsWith(`${i + 1}. `))
   // Whom to ask is no point among the others, nor is where they are from.
   const last = heads.at(-1)
   const isNoPoint = (line: Line) => namesSource(line) || (isContact(line) && heads.filter(isContact).length === 1)
   const isAtEnd = !!levels[0]?.mark && heads.length > 2 && last === lines.at(-1)
   const note = isAtEnd && last && isNoPoint(last) ? last : undefined
-  return line => isSentence || !!line.isPlain || !!line.isHeading || (isNumbered && line.level === 0) || line === note
+  return line =>
+    isSentence || !!line.isPlain || !!line.isHeading || (isNumbered && line.level === highest) || line === note
 }
 
 /** The words of a line say themselves where they look otherwise than the first line. */

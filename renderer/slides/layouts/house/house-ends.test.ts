@@ -55,12 +55,14 @@ test.each<[SlideSpec, string | undefined]>([
   else expect(last).toBe(slide)
 })
 
-test('what was written into several places of the last page stays apart there', () => {
+test('what was written into several places or paragraphs of the last page stays apart there', () => {
   const places = [{ text: 'Ann\nann@example.org' }, { text: 'Owl Ltd\nWood Lane 4' }]
   const slide: SlideSpec = { layout: 'design', design: 'Thanks', title: 'Thank you', places }
   const last = { isFirst: false, isLast: true }
   expect(asHouseEnd(slide, last, frames, designOf(40))).toBe(slide)
   expect(asHouseEnd({ ...slide, places: places.slice(1) }, last, frames, designOf(40)).layout).toBe('end')
+  const parted = { ...slide, places: [{ text: 'Owl Ltd\n\nAnn\nann@example.org' }] }
+  expect(asHouseEnd(parted, last, frames, designOf(40))).toBe(parted)
 })
 
 test('on a last page where a long title would be lost, only thanks stand', () => {

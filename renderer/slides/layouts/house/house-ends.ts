@@ -22,11 +22,13 @@ export function asHouseEnd(
   // Drawn on one of the company's slides, it is as they have it.
   if (design?.filled) return slide
   if (at.isFirst) return asCover(slide, cover, design) ?? slide
-  // On that page itself, what was written into several places stays apart.
-  if (end && design?.frame.part === end.part && slide.layout === 'design' && (slide.places?.length ?? 0) > 1)
-    return slide
+  // On that page itself, what was written into several places stays apart, and so do paragraphs.
+  if (end && design?.frame.part === end.part && slide.layout === 'design' && isInParts(slide.places)) return slide
   return (at.isLast && end && asLastPage(slide, end)) || slide
 }
+
+const isInParts = (places: PlaceContent[] = []) =>
+  places.length > 1 || places.some(one => 'text' in one && /\n\s*\n/.test(one.text ?? ''))
 
 /** Each of its lines goes where the company's people have written such. */
 function asWrittenCover(slide: SlideSpec): SlideOf<'title'> | undefined {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { placeholder, sheet } from '../../../../shared/office/template.fixture'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { child, rootOf } from '../nodes'
 import { placeholdersOf } from '../placeholders'
-import { isFirstOverRest } from './filled-places'
+import { isFirstOverRest, withLeadOfOthers } from './filled-places'
 
 test('one line stands over all others in a place where each slide has it so', () => {
   const filledWith = (...levels: number[]) => {
@@ -13,4 +14,14 @@ test('one line stands over all others in a place where each slide has it so', ()
   expect(isFirstOverRest([...filledWith(0, 1), ...filledWith(0, 1, 1)])).toBe(true)
   const others = [filledWith(0), filledWith(0, 1, 2), [...filledWith(0, 1), ...filledWith(0, 0, 0)]]
   expect(others.map(isFirstOverRest)).toEqual([false, false, false])
+})
+
+test('of two columns, both have the heading of the one in which each slide has such', () => {
+  const column = (x: number, y: number, lead?: PlaceLook['lead']) => {
+    const box = { x, y, w: 400, h: 300 }
+    return { kind: 'content', name: '', mark: {}, box, outer: box, levels: [], sample: '', lead } as PlaceLook
+  }
+  const lead = { color: '#004A99' }
+  const places = [column(40, 100), column(500, 100, lead), column(40, 420)]
+  expect(places.map(withLeadOfOthers).map(one => one.lead)).toEqual([lead, lead, undefined])
 })

@@ -34,7 +34,7 @@ export function looksOfLines(
   master: MasterPlaces,
   { context }: TemplateLayout,
   media: TemplateParts['media'],
-): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest'> {
+): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest' | 'hasPlainLines' | 'next' | 'isNext'> {
   const lists = listsIn(place, slides)
   const lookOf: LookOf = (sp, line, level = 0) => {
     const own = { level: asLevel(sp, line), rels: context.rels }
@@ -45,6 +45,8 @@ export function looksOfLines(
     people: peopleOn(lists, lookOf),
     overPoints: headsOverPoints(lists, lookOf),
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
+    hasPlainLines: lists.length > 0 && lists.every(hasPlainLines),
+    ...besideFigure(lists, lookOf),
   }
 }
 
@@ -78,6 +80,33 @@ export const isFirstOverRest = (filled: Pick<FilledPlace, 'sp'>[]): boolean =>
     const [first, ...rest] = levelsIn(sp)
     return first?.level === 0 && rest.length > 0 && rest.every(({ level }) => level === 1)
   })
+
+/** A short line on the first level, as the first of all is, which is no heading: nothing stands under it. */
+function hasPlainLines({ sp }: FilledPlace): boolean {
+  const lines = levelsIn(sp)
+  return (
+    !lines[0]?.level &&
+    lines.some(({ level, paragraph }, i) => {
+      const isOver = i === 0 || !!lines[i + 1]?.level
+      return !level && !isOver && !sentenceEnd.test(paragraph?.textContent?.trim() ?? '')
+    })
+  )
+}
+
+/** Two lines, of which the first is much smaller, as "Price" over what that is. */
+function besideFigure(lists: FilledPlace[], lookOf: LookOf): Pick<PlaceLook, 'next' | 'isNext'> | undefined {
+  const all = lists.map(({ sp }) => levelsIn(sp).map(line => lookOf(sp, line, line.level)))
+  const isLabelled = all.every(([label, figure, ...more]) => {
+    return !!label && !!figure && more.length === 0 && label.size < 0.7 * figure.size
+  })
+  const isFigure = (line = '') => /\p{Nd}/u.test(line)
+  return isLabelled && all[0]
+    ? {
+        next: all[0][0],
+        isNext: (i, lines) => lines.length === 2 && i === (isFigure(lines[0]) && !isFigure(lines[1]) ? 1 : 0),
+      }
+    : undefined
+}
 
 /**
  * Short lines with points below them, as slides have these in this place: all in bold, and in one colour. Some layouts have a
@@ -126,6 +155,17 @@ export function leadIn(
     size: onlyOne(looks.map(look => sizeOf(look, context))),
     isUnmarked: heads.every(head => child(head, 'pPr', 'buNone')) || undefined,
   }
+}
+
+/** Points beside others begin with a heading that looks as over these, though their place also had some without one. */
+export function withLeadOfOthers(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
+  const isBeside = ({ kind, outer, levels }: PlaceLook) =>
+    kind === look.kind &&
+    levels[0]?.size === look.levels[0]?.size &&
+    Math.abs(outer.y - look.outer.y) < 4 &&
+    Math.abs(outer.h - look.outer.h) < 12
+  const lead = look.kind === 'content' ? all.find(one => one.lead && isBeside(one))?.lead : undefined
+  return look.lead || !lead ? look : { ...look, lead }
 }
 
 function onlyOne<Value>(values: Value[]): Value | undefined {

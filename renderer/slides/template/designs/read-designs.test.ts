@@ -524,17 +524,31 @@ test('lines over points are as the slides have them where all of these are alike
   expect(await lookWith(`b="1">${fill('0B7A5E')}`)).toBeUndefined()
 })
 
-test('a figure stands over small words where the slides have it so', async () => {
-  const paras = ['31%', 'of all owls'].map((words, i) => `<a:p><a:pPr lvl="${i}"/><a:r><a:t>${words}</a:t></a:r></a:p>`)
-  const filled = placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, paras.join(''))
-  const parts = {
-    ...design('m', { obj: [placeholder('body')] }),
-    size: { cx: 12192000, cy: 6858000 },
-    others: [],
-    slides: [{ part: 's', layout: 'm/obj', rels, xml: sheet('sld', [filled]) }],
-    media: {},
-    designs: [{ name: 'Facts', part: 'm/obj', places: [{ kind: 'figure' as const, order: 0, letters: 9 }] }],
+test('lines stand in a place as the slides have them there: words under a figure, a label over it, and a list without marks', async () => {
+  const line = (words: string, look = '', level = 0) =>
+    `<a:p><a:pPr lvl="${level}"/><a:r><a:rPr ${look}/><a:t>${words}</a:t></a:r></a:p>`
+  const placeWith = async (...lines: string[]) => {
+    const filled = placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, lines.join(''))
+    const parts = {
+      ...design('m', { obj: [placeholder('body')] }),
+      size: { cx: 12192000, cy: 6858000 },
+      others: [],
+      slides: [{ part: 's', layout: 'm/obj', rels, xml: sheet('sld', [filled]) }],
+      media: {},
+      designs: [{ name: 'Facts', part: 'm/obj', places: [{ kind: 'figure' as const, order: 0, letters: 9 }] }],
+    }
+    const designs = await readDesigns(parts, { names: ['Facts'], frames: {}, page: usualPage }, paint)
+    return designs.get('Facts')?.places[0]
   }
-  const designs = await readDesigns(parts, { names: ['Facts'], frames: {}, page: usualPage }, paint)
-  expect(designs.get('Facts')?.places[0]).toMatchObject({ isFirstOverRest: true })
+  expect(await placeWith(line('31%'), line('of all owls', '', 1))).toMatchObject({ isFirstOverRest: true })
+  const labelled = await placeWith(line('Price', 'sz="800"'), line('9 euros'))
+  expect(labelled?.next).toMatchObject({ size: 8 })
+  expect([0, 1].map(i => labelled?.isNext?.(i, ['A night', '12 euros']))).toEqual([true, false])
+  expect([0, 1].map(i => labelled?.isNext?.(i, ['12 euros', 'A night']))).toEqual([false, true])
+  expect(await placeWith(line('Owls'), line('Bats'), line('Mice'))).toMatchObject({ hasPlainLines: true })
+  const pointed = [
+    [line('Owls'), line('Barn owls', '', 1), line('They hoot.')],
+    [line('Barn owls', '', 1), line('Snowy owls', '', 1), line('Bats')],
+  ]
+  for (const lines of pointed) expect(await placeWith(...lines)).toMatchObject({ hasPlainLines: false })
 })

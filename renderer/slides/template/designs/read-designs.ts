@@ -17,7 +17,7 @@ import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../p
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
-import { leadIn, looksOfLines, smallerBelow } from './filled-places'
+import { leadIn, looksOfLines, smallerBelow, withLeadOfOthers } from './filled-places'
 import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { columnsInUsualSize, likeUsualPage } from './like-usual-page'
@@ -165,9 +165,9 @@ async function onOwnLayout(
   const lookOf = looksOn(origin, parts, habits)
   const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, habits?.grounds[layout.part])
   const ground = await draw(standing.under)
-  const places = placesOn(design, origin, lookOf, parts, { habits, content }, ground).map(look =>
-    withStressedParts(look, habits?.stressed, ground),
-  )
+  const places = placesOn(design, origin, lookOf, parts, { habits, content }, ground)
+    .map(withLeadOfOthers)
+    .map(look => withStressedParts(look, habits?.stressed, ground))
   // Most covers have neither, though their layout may have places for them.
   const atFoot = (kind: PlaceLook['kind'], place: Placeholder | undefined) =>
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${place?.type}"`))
