@@ -147,6 +147,8 @@ export interface TextElement extends ElementBase, Box {
 /** What words say themselves in a place that would give them something else. */
 export interface OwnLook {
   color?: string
+  /** Behind the words. */
+  fill?: string
   bold?: boolean
   face?: { latin?: string; ea?: string }
   /** Its letters have another size than those of the place. */

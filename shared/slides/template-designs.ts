@@ -149,6 +149,8 @@ export interface PlaceLook {
   }
   /** As its people write the words of a line that count. */
   stressed?: StressedWords
+  /** How one of several such places in a row looks that is picked out: words there that are all bold have this look. */
+  picked?: Pick<OwnLook, 'color' | 'bold' | 'fill'>
   /** The colour of the only bold line there. */
   stressedLine?: string
   /** With these words, such as a company's name, the old line began in another look than it had further on. */

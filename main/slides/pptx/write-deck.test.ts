@@ -92,15 +92,18 @@ test('points for which their place has no look say how far in they stand, and th
   expect(['marL', 'indent'].map(name => values(slide(1), 'a:pPr', name))).toEqual([['508000'], ['-254000']])
 })
 
-test('words have the size of their place, and say so where the house writes others there', async () => {
+test('words have the size and the fill of their place, and say so where the house has others there', async () => {
   const inherited = { size: 18, line: 22, align: 'l' as const, indent: 0, mark: null }
-  const sizesWith = async (own: object) => {
+  const looksWith = async (own: object) => {
     const paras = [{ runs: [{ text: 'Owls' }], inherited }]
     const inherits = { scale: 1, closer: 0, size: 18, own }
     const { values } = await written([{ els: [{ ...text, paras, fills: { type: 'body' }, inherits }] }])
-    return values(slide(1), 'a:rPr', 'sz')
+    return [...values(slide(1), 'a:rPr', 'sz'), ...values(slide(1), 'a:srgbClr', 'val')]
   }
-  expect([await sizesWith({}), await sizesWith({ isSized: true })]).toEqual([[], ['1800']])
+  expect([await looksWith({}), await looksWith({ isSized: true, fill: '#102030' })]).toEqual([
+    ['FFFFFF'],
+    ['1800', 'FFFFFF', '102030'],
+  ])
 })
 
 test('words whose place was moved stand at its top or in its middle as they do in the preview', async () => {

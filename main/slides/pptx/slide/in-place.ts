@@ -17,7 +17,7 @@ export function writeInPlace(
   return wrap(
     'p:sp',
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name ?? '', context)), kindOfBox(text.fills ?? {})),
-    wrap('p:spPr', outer && position(outer, context)),
+    wrap('p:spPr', outer && position(outer, context), !!own?.fill && solidFill(own.fill)),
     wrap(
       'p:txBody',
       // Moved to where others stand, they also begin there as those do.

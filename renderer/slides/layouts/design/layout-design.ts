@@ -26,6 +26,7 @@ import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
 import { isFilled, notesFromTop } from './notes-at-foot'
 import { fitOverNext } from './over-next'
+import { asPicked, isPicked } from './picked'
 import { placeVisual } from './placed-visual'
 import { withRoomOfEmpty } from './room-of-empty'
 import { areNearlyEmpty } from './spread'
@@ -94,7 +95,7 @@ function filledPlaces(context: OnDesign): Filled[] {
   return notesFromTop(order, contents, context.page).flatMap((look, i) => {
     const content = contents[i]
     const free = design.filled ? look : aboveDrawn(look, drawnOn)
-    return isFilled(content) ? [{ look: free, content }] : []
+    return isFilled(content) ? [{ look: isPicked(content) ? asPicked(free) : free, content }] : []
   })
 }
 

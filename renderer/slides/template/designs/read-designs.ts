@@ -22,6 +22,7 @@ import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { columnsInUsualSize, likeUsualPage } from './like-usual-page'
 import { onOldSlide } from './on-old-slide'
+import { pickedLook } from './picked-places'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { asShownIn } from './slide-pictures'
 
@@ -223,6 +224,7 @@ function looksOn(
         ...(/^(text|content)$/.test(kind) && {
           lead: leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout),
         }),
+        ...(kind === 'text' && { picked: pickedLook(one, placeholders, covers, layout.context) }),
         ...(/^(text|content|figure)$/.test(kind) && looksOfLines(one, covers, master, layout, parts.media)),
       }
     )
