@@ -396,6 +396,17 @@ test('a long chat comes as bytes; where they are no chat, the main process looks
   }
 })
 
+test('files that all stayed as they are count as restored in no message', async () => {
+  const page = await loadPage()
+  const { id, messages } = await talk(page, 2)
+  practice.main.answers.rewindFiles = () => ({ restored: 0, skipped: [{ path: '/2.ts', why: 'gone' }] })
+  const told = () => page.getStoreState().toasts.map(toast => toast.text)
+  await page.rewindTo(id, messages[2]?.id ?? '', 'code')
+  expect(told()).toEqual(['1 not restored: 2.ts (gone)'])
+  await page.rewindTo(id, messages[2]?.id ?? '', 'both')
+  expect(told()).toContain('Conversation rewound to before “q2”')
+})
+
 test('a conversation that joins a project gets its folders, also when nobody has opened it yet', async () => {
   const { id } = await talk(await loadPage(), 1)
   const thesis = { id: 'thesis', name: '', color: '', folders: ['/thesis'], instructions: '', modelRef: null }

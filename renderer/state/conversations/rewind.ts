@@ -46,14 +46,20 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
     showToast(translate('文件没能还原：{0}', cleanIpcError(error)), 'error')
     return false
   }
+  const skipped = files?.skipped ?? []
+  const noFile = files?.restored === 0 && skipped.length > 0
+  if (noFile && mode === 'code') {
+    tellSkipped(skipped)
+    return true
+  }
   const marked = new Set(files && takenBack(journal, files))
   const cut = mode === 'code' ? undefined : cutBefore(convId, message)
   if (marked.size) markFileChangesUndone(convId, marked, true)
-  const note = noteOf(message, mode)
+  const note = noteOf(message, noFile ? 'conversation' : mode)
   showToast(note, 'success', { life: 9000, action: { label: translate('撤销'), run: undoRewind } })
   setStoreState(() => ({ lastRewind: { convId, note, filesUndo: files?.undoId, marked, cut } }))
   if (cut) prefillComposer(convId, message) // now that an undo can't lose what the composer drops for it
-  tellSkipped(files?.skipped ?? [])
+  tellSkipped(skipped)
   return true
 }
 
