@@ -10,7 +10,10 @@ import {
   composerTextBus,
   fillComposer,
   getStoreState,
+  isIncognito,
+  newChat,
   rewindTo,
+  setNoMemory,
   setStoreState,
 } from '../state'
 import { Composer } from './Composer'
@@ -111,6 +114,18 @@ test('each conversation keeps its draft, and what could not be sent comes back t
   await press('Enter')
   await act(async () => refuse())
   expect(box().value).toBe('/loop b') // in b, which was there before, if without any message
+})
+
+test('a new chat stays incognito as long as what was written for it stands in the box', () => {
+  render(<Composer empty />)
+  act(() => setNoMemory(true))
+  type('Between us')
+  open('a')
+  act(() => newChat())
+  expect([box().value, isIncognito(getStoreState())]).toEqual(['Between us', true])
+  type('')
+  act(() => newChat())
+  expect(isIncognito(getStoreState())).toBe(false)
 })
 
 test('while a task runs, text is added to it and files have to wait', async () => {

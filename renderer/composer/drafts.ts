@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { foldStart } from '../content/texts/FoldedStart'
-import type { RendererState } from '../state'
+import { getStoreState, type RendererState, setStoreState } from '../state'
 import type { PendingAttachment } from './attachments/attachments'
 
 /** What was written and not sent. */
@@ -16,12 +16,13 @@ export interface ComposerDraft {
  * text that comes back, finds its place wherever the user has gone meanwhile. They last as long as the page.
  */
 const composerDrafts = new Map<string, ComposerDraft>()
+const newChatKey = 'new'
 const emptyDraft: ComposerDraft = { text: '', chips: [] }
 const listeners = new Set<() => void>()
 
 /** Which draft is shown. All new chats share one: they have no id before their first message. */
 export function draftKeyOf({ currentId }: Pick<RendererState, 'currentId'>): string {
-  return currentId ?? 'new'
+  return currentId ?? newChatKey
 }
 
 export function draftOf(key: string): ComposerDraft {
@@ -38,6 +39,8 @@ export function changeDraft(key: string, change: (draft: ComposerDraft) => Parti
   if (folded) Object.assign(draft, { folded: (draft.folded ?? '') + folded, text })
   if (draft.text || draft.folded || draft.chips.length) composerDrafts.set(key, draft)
   else composerDrafts.delete(key)
+  const draftWritten = composerDrafts.has(newChatKey)
+  if (draftWritten !== getStoreState().draftWritten) setStoreState(() => ({ draftWritten }))
   for (const listener of listeners) listener()
 }
 

@@ -49,6 +49,8 @@ export interface RendererState {
   draftProject: string | null
   draftFolders: string[]
   draftNoMemory: boolean
+  /** Its first message stands in the box. */
+  draftWritten: boolean
   /** Null: the default. */
   draftPower: PowerMode | null
   draftResearch: boolean
@@ -198,6 +200,7 @@ export function initialState(): RendererState {
     draftProject: null,
     draftFolders: [],
     draftNoMemory: false,
+    draftWritten: false,
     draftPower: null,
     draftResearch: false,
     draftUltracode: false,

@@ -114,7 +114,7 @@ export function freshDraft(state: RendererState, projectId?: string | null): Par
   const { settings } = state
   const project = settings?.projects.find(({ id }) => id === projectId)
   return {
-    draftNoMemory: false,
+    draftNoMemory: state.draftWritten && state.draftNoMemory, // what was written unseen must not be remembered later
     draftPower: null,
     draftResearch: false,
     draftUltracode: defaultUltracode({ settings }),
