@@ -231,7 +231,8 @@ function clearOf(title: FrameBox, number: FrameBox): FrameBox {
 }
 
 function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
-  const options = { size: 60, min: 18, max: 140, lines: 1 }
+  // Some companies have it nearly as high as the page.
+  const options = { size: 60, min: 18, max: 400, lines: 1 }
   const [block] = fitPlaceholder(context, [headingIn({ ...box, align: box.align ?? 'c' }, number)], box, options)
   const words = { ...block, valign: box.anchor ?? 'middle', nowrap: true }
   return [box.plate, textAt('Number', words, box.x, box.y, box.color ?? color)]
