@@ -12,7 +12,7 @@ import { isSquare, paletteOf, panelColor } from '../palette'
 import { panelLook, withoutLoudFills } from '../panels'
 import { hasBareFigures } from './bare-figures'
 import { blockArrow } from './block-arrows'
-import { closingBox } from './closing-box'
+import { closingBox, closingPlace } from './closing-box'
 import { drawnShapes, shapesOnLayout } from './drawn-shapes'
 import { figureShapes } from './figure-shapes'
 import { filledBoxes, headsOfBoxes } from './filled-boxes'
@@ -87,7 +87,7 @@ export async function boxesOf(
     sideBoxes: boxesOfSides,
     hasBareSides: !boxesOfSides && !sides && !boxes?.sides && drawnFor.some(isForBareSides),
     hasBareFigures: hasBareFigures(oldSlides, written, drawnFor),
-    closing: closingBox(allShapes, page),
+    closing: closingPlace(ofMaster, page) ?? closingBox(allShapes, page),
     arrow: blockArrow(shapes),
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     finish: ofVeils ? { ...boxFinish(shapes, page), ...ofVeils } : boxFinish(shapes, page),

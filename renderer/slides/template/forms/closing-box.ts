@@ -1,6 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { ClosingBox } from '../../../../shared/slides/house/box-looks'
 import { bottomOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../layouts'
 import { type DrawnShape, plateOf } from './drawn-shapes'
 
 /** The wide flat box in which a template's people sum a slide up, below all else on it. The one that most slides have. */
@@ -12,9 +13,34 @@ export function closingBox(slides: DrawnShape[][], page: Box): ClosingBox | unde
   return usual && { ...usual, isFixed: timesOf(usual) > 1 }
 }
 
+/** The filled place that several layouts have for such a sentence. */
+export function closingPlace(layouts: TemplateLayout[], page: Box): ClosingBox | undefined {
+  const found = layouts.flatMap(({ plates, texts }) => {
+    const plate = plates.find(one => one.t === 'rect' && !!one.fill && isWideAtFoot(one, page))
+    if (plate?.t !== 'rect') return []
+    const { look } = texts.find(({ look }) => !!look?.box && liesInside(look.box, plate, 1)) ?? {}
+    return look?.box && look.size && look.color ? [{ plate, look, inset: look.box.x - plate.x }] : []
+  })
+  const [first, ...others] = found
+  if (!first || others.length === 0) return undefined
+  const { plate, look, inset } = first
+  const { size = 16, color = '#000000', bold = false } = look
+  return {
+    place: boxOf(plate),
+    isFixed: true,
+    plate: { w: plate.w, h: plate.h, radius: plate.radius },
+    fill: plate.fill,
+    words: { font: 'body', size, color, bold },
+    align: 'l',
+    inset,
+  }
+}
+
+const isWideAtFoot = ({ y, w, h }: Box, page: Box) =>
+  w > 0.6 * page.w && h < 0.16 * page.h && w > 5 * h && y > 0.5 * page.h
+
 function readBox(box: DrawnShape, shapes: DrawnShape[], page: Box): Omit<ClosingBox, 'isFixed'> | undefined {
-  const isWide = box.w > 0.6 * page.w && box.h < 0.16 * page.h && box.w > 5 * box.h
-  const plate = isWide && box.y > 0.5 * page.h && (box.fill || box.stroke) ? plateOf(box) : undefined
+  const plate = isWideAtFoot(box, page) && (box.fill || box.stroke) ? plateOf(box) : undefined
   if (!plate || plate.outline) return undefined
   const others = shapes.filter(one => one !== box)
   const inside = others.filter(one => liesInside(one, box, 3))
