@@ -686,6 +686,8 @@ test('searches find names by pattern and lines by their text', async () => {
     'src/app',
     ...(sep === '\\' ? ['src\\*.tsx', 'src\\app'] : []),
     `${basename(space.path('.'))}/src/a*`,
+    space.path('src/*.tsx'),
+    space.path('src/App'),
   ])
     expect([query, await search({ query })]).toEqual([query, ['src/App.TSX']])
   expect(await search({ query: 'other/*.tsx' })).toEqual([])

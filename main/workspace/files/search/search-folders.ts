@@ -1,5 +1,5 @@
 import { closeSync, constants, openSync, readSync } from 'node:fs'
-import { basename, extname, join, sep } from 'node:path'
+import { basename, dirname, extname, join, sep } from 'node:path'
 import { textExtensions } from '../../../../shared/basics/file-types'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
@@ -74,7 +74,7 @@ class FolderSearch {
 
   constructor(private readonly request: SearchRequest) {
     this.query = searchable(request.query)
-    this.wantedName = this.query.replaceAll(sep, '/')
+    this.wantedName = fromFolders(request)
     this.patterns = /[*?]/.test(request.query) ? patternsIn(this.wantedName) : null
     this.hasFolders = this.wantedName.includes('/')
   }
@@ -126,6 +126,14 @@ class FolderSearch {
     if (found.length > room) this.result.cut = true
     this.result.sums.push(...columnSums(path, text, this.query))
   }
+}
+
+/** What the query says of names, and of the folders above them from the one on in which the search begins. */
+function fromFolders({ query, folders }: SearchRequest): string {
+  const plain = (path: string) => searchable(path).replaceAll(sep, '/')
+  const name = plain(query)
+  const above = folders.map(folder => plain(dirname(folder))).find(place => name.startsWith(`${place}/`))
+  return above ? name.slice(above.length) : name
 }
 
 /** In the text or the file's name. Query and text are `searchable`. */
