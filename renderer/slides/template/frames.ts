@@ -71,7 +71,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   const cover = coverAsWritten(house) ?? opening(beside.cover)
   const habits = {
     ...groundsOf(layouts, slides, examples),
-    faces: typefacesOf(chosen, ofMaster, slides),
+    faces: typefacesOf(chosen, slides),
     ink: inkBeside(chosen, examples.contents),
     // Who builds a cover by hand sets its title as all others.
     stressed: stressedParts(parts, layoutOf),

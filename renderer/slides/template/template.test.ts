@@ -509,10 +509,6 @@ test('the typefaces are those that its words are in, where the theme has only wh
   const below = '</a:p><a:p><a:r><a:t>Much more is said below</a:t></a:r></a:p>'
   const headed = { shapes: [title, inFace('Orbitron')(text).replace('</a:p>', below)] }
   expect(faces(await framesOf(master, [headed, headed, headed]))).toEqual(['Cochin', 'Cochin'])
-  // One layout has small labels in place of its points, and those keep their typeface.
-  const labelled = design('m', { obj: places.map(inFace('Courier')), twoObj: places, objTx: places })
-  const { habits } = await framesOf(labelled, [own, own, slide])
-  expect(habits?.faces.body.usual.latin).not.toBe('Courier')
 })
 
 test('without styles, a title looks as the sample words of its master do', async () => {

@@ -1,5 +1,4 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
-import { commonest } from '../../../../../shared/basics/commonest'
 import { isChineseFace } from '../../../../../shared/slides/fonts'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { PlaceLook } from '../../../../../shared/slides/template-designs'
@@ -10,27 +9,16 @@ import type { DesignedSlide } from '../designed-slide'
 import { atFoot, type SlideWord } from '../slide-word'
 import { firstWord, headingOf } from './headings'
 
-/**
- * Those in which a template writes its titles, and all else: by its layouts, and by the words on its slides. `sisters`: all
- * layouts of the master, of which one may have small labels for its points.
- */
-export function typefacesOf(
-  { title, context }: TemplateLayout,
-  sisters: TemplateLayout[],
-  slides: DesignedSlide[],
-): SlideHabits['faces'] {
+/** Those in which a template writes its titles, and all else: by its layouts, and by the words on its slides. */
+export function typefacesOf({ title, body, context }: TemplateLayout, slides: DesignedSlide[]): SlideHabits['faces'] {
   const written = slides.map(slide => ({ ...slide, words: slide.words.filter(({ ph }) => !atFoot.test(ph)) }))
   const titles = written.flatMap(slide => headingOf(slide) ?? firstWord(slide.words) ?? [])
   const isOther = (word: SlideWord) => !titles.includes(word) && !titleTypes.includes(word.ph)
   const others = written.flatMap(({ words }) => words).filter(isOther)
   const { major, minor } = context.theme
-  const [face] = commonest(
-    sisters.flatMap(({ body }) => body?.face ?? []),
-    ({ latin }) => latin,
-  )
   const [head, text] = [
     { ...major, ...given(title?.face) },
-    { ...minor, ...given(face) },
+    { ...minor, ...given(body?.face) },
   ]
   return {
     head: { usual: head, written: facesIn(titles, head) },
