@@ -248,6 +248,8 @@ export interface ResumePart {
   at: number
   /** Its request had failed. Otherwise, the program had ended. */
   failed?: true
+  /** The model writes its last words again: of the parts before this one, only so many stay once it has begun to. */
+  keeps?: number
 }
 
 /** A file sent with a message. */

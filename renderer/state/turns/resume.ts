@@ -1,6 +1,6 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import type { ResumableTask } from '../../../shared/channels/chat'
-import type { MessagePart } from '../../../shared/chat/conversation'
+import type { MessagePart, ResumePart } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -70,10 +70,11 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
       // By now, it may be another.
       ...(choice && { model: choice.model.id, providerName: choice.provider.name }),
       status: 'streaming',
-      parts: [
-        ...(task.said ? variant.parts : withoutLastWords(variant.parts)),
+      parts: takenUp(
+        variant.parts,
         { type: 'resume', at: Date.now(), ...(status === 'error' && { failed: true }) },
-      ],
+        task,
+      ),
     }),
     'now',
   )
@@ -81,10 +82,14 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
   return true
 }
 
-/** The model writes them again. */
-function withoutLastWords(parts: readonly MessagePart[]): MessagePart[] {
+/** Words that the model writes again stay until it does: it may not be reached. */
+function takenUp(parts: MessagePart[], resume: ResumePart, { said }: ResumableTask): MessagePart[] {
+  if (said) return [...parts, resume]
   const last = parts.findLastIndex(({ type }) => type !== 'text' && type !== 'reasoning')
-  return parts.slice(0, parts[last]?.type === 'resume' ? last : last + 1)
+  const before = parts[last]
+  const keeps = before?.type === 'resume' ? (before.keeps ?? last) : last + 1
+  const shown = before?.type === 'resume' && last === parts.length - 1 ? parts.slice(0, last) : parts
+  return [...shown, keeps < shown.length ? { ...resume, keeps } : resume]
 }
 
 function choiceOf(convId: string): ModelChoice | undefined {

@@ -649,8 +649,8 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
 })
 
 test.each([
-  [{ said: true }, 'first half|resume'],
-  [{}, 'resume'], // the model writes it again
+  [{ said: true }, 'first half|resume|more'],
+  [{}, 'resume|more'], // the model writes it again
 ])(
   'an answer that failed after some work can go on from there, and one without any is just asked again (%o)',
   async (kept, left) => {
@@ -666,9 +666,12 @@ test.each([
     await page.resumeTask(request.target as ReplyTarget)
     await pass()
     expect(requests().at(-1)).toMatchObject({ resume: requestId, target })
-    expect(stored(convId)).toEqual(['long task', `streaming: ${left}`])
+    expect(stored(convId)).toEqual(['long task', 'streaming: first half|resume']) // it may fail again
 
     const next = requests().at(-1) as ChatRequest
+    tell(next, text('more'))
+    await pass(1500)
+    expect(stored(convId)).toEqual(['long task', `streaming: ${left}`])
     practice.main.answers.tasksResumable = () => [{ ...task, requestId: next.requestId, step: 0, left: undefined }]
     tell(next, failure)
     await pass()
@@ -734,4 +737,30 @@ test('a picture that is still being made when its message is edited comes to the
   practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'q.png' } } as BackgroundGenEvent)
   await pass()
   expect(practice.main.callsOf('genBgAck').at(-1)).toEqual(['g#0', true])
+})
+
+test('what a crash has left of an answer stays until the model has begun to write it again', async () => {
+  const { request, convId } = await ask(await loadPage(), 'long task')
+  tell(request, text('first half'))
+  await pass(1500)
+  const target = request.target as ReplyTarget
+  let task = { requestId: request.requestId, target, step: 0, updatedAt: Date.now(), ask: '', resumed: 0 }
+  const page = await loadPage()
+  practice.main.answers.tasksResumable = () => [task]
+  await (await import('./resume')).resumeInterruptedTasks()
+  for (const [answer, left] of [
+    ['', 'first half|resume'],
+    ['', 'first half|resume'],
+    ['anew', 'resume|anew'],
+  ]) {
+    await pass()
+    const next = requests().at(-1) as ChatRequest
+    task = { ...task, requestId: next.requestId }
+    if (answer) tell(next, text(answer))
+    tell(next, { type: 'error', kind: 'network', message: 'offline', detail: '' })
+    await pass()
+    expect(stored(convId)).toEqual(['long task', `error: ${left}`])
+    page.setStoreState(() => ({ resumable: { [target.variantId]: task } }))
+    await page.resumeTask(target)
+  }
 })

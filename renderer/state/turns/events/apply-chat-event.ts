@@ -211,7 +211,17 @@ function settled(variant: MessageVariant, now: number): MessageVariant {
 
 /** A new part ends the thinking before it. */
 function append(variant: MessageVariant, part: MessagePart, now: number): MessageVariant {
-  return { ...variant, parts: [...closeReasoning(variant.parts, now), part] }
+  const isModels = part.type !== 'steer' && part.type !== 'note'
+  const before = isModels ? withoutRewritten(variant.parts) : variant.parts
+  return { ...variant, parts: [...closeReasoning(before, now), part] }
+}
+
+/** The model has begun to write again what it was writing when it was cut off. */
+function withoutRewritten(parts: MessagePart[]): MessagePart[] {
+  const at = parts.findLastIndex(({ type }) => type === 'resume')
+  const resume = parts[at]
+  if (resume?.type !== 'resume' || resume.keeps === undefined) return parts
+  return [...parts.slice(0, resume.keeps), without(resume, 'keeps'), ...parts.slice(at + 1)]
 }
 
 /** Parts off so many of the last characters of text. What stands before them is the end of an answer that went on. */
