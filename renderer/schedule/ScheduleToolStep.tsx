@@ -1,9 +1,10 @@
 import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../shared/chat/conversation'
-import { describeFireTime } from '../../shared/cron/describe'
+import { describeFireTime, describeSchedule } from '../../shared/cron/describe'
 import type { ScheduleToolMeta } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
 import { ToolStep } from '../content/steps/ToolStep'
+import { useClock } from '../content/texts/clock'
 import { joinFacts } from '../content/texts/join-facts'
 import { AlarmIcon, type Icon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
 import { openSchedules } from '../state'
@@ -22,7 +23,7 @@ const opOfTool: Record<string, Op> = {
 
 export const ScheduleToolStep = memo(function ScheduleToolStep({ part }: { part: ToolPart }) {
   const meta = toolMeta<ScheduleToolMeta>(part, 'schedule') ?? { kind: 'schedule', op: opOfTool[part.name] ?? 'cron' }
-  const [HeadIcon, verb, detail] = headOf(meta)
+  const [HeadIcon, verb, detail] = headOf(meta, useClock(true, 60_000)) // what is tomorrow today is today tomorrow
   const error = part.status === 'error' && (meta.error || translate('失败'))
   const taskId = meta.op.startsWith('task') && !error && meta.id
   return (
@@ -41,21 +42,14 @@ export const ScheduleToolStep = memo(function ScheduleToolStep({ part }: { part:
   )
 })
 
-function headOf({
-  op,
-  id,
-  name,
-  title,
-  label,
-  nextAt,
-  recurring,
-  paused,
-  reason,
-  count,
-}: ScheduleToolMeta): [Icon, string, string?] {
-  const next = nextAt ? describeFireTime(nextAt) : undefined
+function headOf(
+  { op, id, name, title, label, nextAt, recurring, paused, reason, count }: ScheduleToolMeta,
+  now: number,
+): [Icon, string, string?] {
+  const next = nextAt ? describeFireTime(nextAt, now) : undefined
   const counted = count === undefined ? undefined : translate('{0} 个', count)
-  const task = name && `${translate('「{0}」', name)} ${label}`
+  const plan = nextAt && recurring === false ? describeSchedule({ kind: 'once', at: nextAt }, now) : label
+  const task = name && `${translate('「{0}」', name)} ${plan}`
   switch (op) {
     case 'cron':
       if (recurring === false) return [ReminderIcon, translate('设了提醒'), joinFacts(title, next)]

@@ -56,7 +56,8 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   const after = (time: number) => (task.schedule.kind === 'once' ? null : nextTaskDue(task, time))
   const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), after)}` : ''}`
   const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
-  return { text, id, name, label, prompt, ...(nextAt && { nextAt }), ...(args.enabled === false && { paused: true }) }
+  const moment = task.schedule.kind === 'once' ? { nextAt: task.schedule.at, recurring: false } : nextAt && { nextAt }
+  return { text, id, name, label, prompt, ...moment, ...(args.enabled === false && { paused: true }) }
 }
 
 function limitsOf({ from, until, except }: Record<string, unknown>): TaskLimits | string {

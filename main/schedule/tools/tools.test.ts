@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ToolRun, Turn } from '../../chat'
-import { made, practiceSchedules } from '../schedule.fixture'
+import { at, made, practiceSchedules } from '../schedule.fixture'
 import { scheduleTools } from './tools'
 
 function withTools() {
@@ -94,6 +94,12 @@ test('a task takes the folder that fits best, and no call gives it an approval m
   expect((await s.call('scheduled_task_list', {}))?.text).toBe(
     `${id} "Log" — 工作日 18:00 (paused), folder /w/Proj\n  prompt: Read`,
   )
+})
+
+test("the card of a task for one time knows that time, also while it is paused: its words' tomorrow passes", async () => {
+  const plan = { name: 'Dentist', prompt: 'Go', schedule: { kind: 'once', at: '2025-06-03 09:00' }, enabled: false }
+  const moment = { nextAt: at('2025-06-03 09:00'), recurring: false }
+  expect((await withTools().call('scheduled_task_create', plan))?.meta).toMatchObject(moment)
 })
 
 test.each([
