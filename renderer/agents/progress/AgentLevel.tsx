@@ -82,8 +82,9 @@ function Call({ call: { name, args, status, result }, expanded }: { call: Workfl
   )
 }
 
-function Outcome({ agent: { id, result, error, schema }, expanded }: { agent: WorkflowAgentView; expanded: boolean }) {
-  if (!result && !error) return null
+function Outcome({ agent, expanded }: { agent: WorkflowAgentView; expanded: boolean }) {
+  const { id, status, result, error, schema } = agent
+  if (!result && (!error || status === 'stopped')) return null // that it was stopped stands above, and is no fault
   return (
     <>
       <h3>{translate(result ? '结果' : '出错')}</h3>

@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import type {
   OpenWorkflowParts,
   WorkflowAgentView,
@@ -68,6 +68,21 @@ test('keys lead down the four levels and back up to where one came from, and at 
   expect(await press('Escape', 'Escape')).toBe('工作流: audit')
   await press('Escape')
   expect(getStoreState().workflowsOpen).toBeNull()
+})
+
+test('an agent that was stopped is not told as one that failed', async () => {
+  const ended = (id: string, status: WorkflowAgentView['status'], error: string) => {
+    agentList.push({ ...agent(id, 'Check', status), error })
+    onTestFinished(() => void agentList.pop())
+  }
+  ended('e', 'stopped', 'stopped by you')
+  ended('f', 'failed', 'no answer')
+  await open('audit', [audit])
+  await press('ArrowDown', 'Enter', ...Array(3).fill('ArrowDown'), 'Enter')
+  screen.getByText('Do e')
+  expect(screen.queryByText('出错')).toBeNull()
+  await press('Escape', 'ArrowDown', 'Enter')
+  screen.getByText('no answer')
 })
 
 test('x and r mean the agent at hand while it works; otherwise x means the run', async () => {
