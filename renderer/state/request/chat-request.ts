@@ -121,7 +121,8 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
     ...(model.vision && { vision: true }),
     power: powerLimitsOf(power, settings, provider, model),
     tools: settings.webSearch.enabled || flags.research,
-    folders: allowedOf(conversation.folders, { settings }),
+    // Nobody has seen the folders of a scheduled run beside the message box: of one that isn't allowed, its answer tells.
+    folders: taskId ? conversation.folders : allowedOf(conversation.folders, { settings }),
     memory: settings.memory.enabled && !conversation.noMemory,
     ...(conversation.noMemory && { incognito: true }),
     ...(!isMediaModel(model.id) &&

@@ -526,6 +526,14 @@ test('a run that was missed at midnight names that time', async () => {
   expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body }])
 })
 
+test('a scheduled run asks for its folder also when that is no longer allowed, so that its answer tells', async () => {
+  await loadPage()
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', folder: '/gone' } as ScheduledTask
+  practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+  await pass()
+  expect(requests()).toMatchObject([{ folders: ['/gone'] }])
+})
+
 test('news of a scheduled run’s agents is taken up as its task allows, until the user has said something there', async () => {
   const page = await loadPage()
   const { answers, tell: tellPage } = practice.main

@@ -8,7 +8,7 @@ import { staysHere } from '../../../../shared/models/endpoints'
 import { resolveModelChoice } from '../../../../shared/models/model-choice'
 import { isChatModel } from '../../../../shared/models/model-kinds'
 import type { ModelChoice, ModelRef } from '../../../../shared/models/providers'
-import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../../shared/schedule'
+import type { ConversationCron, ScheduleRun } from '../../../../shared/schedule'
 import { localeTag, translate } from '../../../../shared/texts/translate'
 import { appendExchange } from '../../conversations/append-exchange'
 import { putConversation, updateConversation } from '../../conversations/conversation-cache'
@@ -133,16 +133,12 @@ function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, mo
     updatedAt: now,
     messages: [],
     modelRef: { providerId: provider.id, model: model.id },
-    folders: allowedFolder(task),
+    folders: task.folder ? [task.folder] : [],
     ...(task.power && { power: task.power }),
     titleLocked: true,
     titled: true,
     scheduled: { taskId: task.id, name: task.name },
   }
-}
-
-function allowedFolder({ folder }: ScheduledTask): string[] {
-  return folder && getStoreState().settings?.workspace.folders.includes(folder) ? [folder] : []
 }
 
 function startNotice({ task, due = Date.now(), catchUp }: ScheduleRun, convId: string) {
