@@ -52,8 +52,10 @@ export interface LayoutContext {
   /** How many section slides there have been, this one included. */
   part: number
   html?: ImportedSlide
-  /** The template's design that the slide has chosen itself. */
+  /** The template's design that the slide stands in. */
   design?: DesignFrame
+  /** Its writer asked for a usual layout: what stays empty there is none of his business. */
+  isDesignOurs?: boolean
   /** Where content begins that stands in a place of a design: the title over it is none of its business. */
   top?: number
   /** In some of the design's places, some words are stressed: then all points have to show what is. */

@@ -82,12 +82,13 @@ export function layoutDeck(
     const asMade = turns.next(designOf(housed.slide, designs))
     const titled = house?.on(housed.slide, i + 1, part, asMade)
     const { slide, design, mark }: TitledSlide = titled ?? { slide: housed.slide, design: asMade }
-    const own = { build: !!slide.build, isLast: ends.isLast, part, mark, html: housed.html, design }
+    const isDesignOurs = written.layout !== 'design'
+    const own = { build: !!slide.build, isLast: ends.isLast, part, mark, html: housed.html, design, isDesignOurs }
     const layIn = (frame?: TemplateFrame, { titleSize, wordsSize, down = 0 }: Evened = {}): Attempt => {
       const warnings: string[] = []
       const notes: string[] = []
       const copies = frame?.copy ? [frame.copy] : []
-      const tellIn = (list: string[]) => (text: string) => list.push(`slide ${i + 1} (${slide.layout}): ${text}`)
+      const tellIn = (list: string[]) => (text: string) => list.push(`slide ${i + 1} (${written.layout}): ${text}`)
       const inFrame = {
         frame: clearOfLine(design || !down ? frame : frame && withHeadingLower(frame, down), slide),
         contentFrame: contentFrameOf(slide, frame, page),

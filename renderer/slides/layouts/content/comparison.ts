@@ -18,7 +18,10 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 26, context)
   const { h, isOpen, fits, at } = headedColumns(slide.columns, room, title, context)
   if (!fits) context.warn('too much text in the columns')
-  return { els: layers(title, at(contentTop(room, h, context, isOpen ? 0.2 : undefined))) }
+  // Words on the page itself begin where all others of the house do, however few they are.
+  const top =
+    context.frame && isOpen && !isUpright(room) ? room.y : contentTop(room, h, context, isOpen ? 0.2 : undefined)
+  return { els: layers(title, at(top)) }
 }
 
 export interface HeadedColumns {

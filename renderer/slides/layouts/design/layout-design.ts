@@ -68,7 +68,7 @@ export function layoutDesign(
   if (!design.filled) {
     const lists = words.filter(({ isList }) => isList)
     if (areAllWords && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
-    if (!isDrawnOn) tellOfHoles(design.places, looks, context)
+    if (!isDrawnOn && !context.isDesignOurs) tellOfHoles(design.places, looks, context)
     const written = [...drawnOn, ...texts.values()]
     return { els: layers(fieldsForPictures(design.places, looks, context.page, written), ...els), bare: true }
   }

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import type { SlideSpec } from '../../../../shared/slides/deck'
-import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
+import { type SlideElement, type TextPara, usualPage } from '../../../../shared/slides/elements'
 import { languagesIn } from '../../../../shared/slides/language'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { layoutDeck } from '../layout-deck'
 import type { TextMeasurer } from '../pieces/measurer'
 import { onPageForWords } from './house-quotes'
 
@@ -69,4 +70,20 @@ test('a sentence takes the page for quotes only where nothing there waits for a 
   expect(placed(titled, places, [mark])).toBeUndefined()
   expect(named?.places).toEqual([{ text: 'Owls see more.' }, { text: 'Result  ·  Field notes' }])
   expect(placed({}, places, [mark])?.places?.[0]).toEqual({ text: 'Owls see me.' })
+})
+
+test("nobody who asked for a statement hears that the title's place is empty on the page that the company has for one", () => {
+  const title = { ...placeOf('Title', 28, 40), kind: 'title' as const, box: { x: 80, y: 440, w: 700, h: 40 } }
+  const filled = new Map<string, DesignFrame>([['own', { frame, places: [title, placeOf('Statement', 40, 160)] }]])
+  const warningsFor = (slide: SlideSpec) =>
+    layoutDeck({ title: 'Owls', theme: 'clarity', slides: [slide] }, theme, new Map(), {
+      page: usualPage,
+      drawings: new Map(),
+      html: new Map(),
+      template: { fonts: { head: {}, body: {} }, content: usual },
+      designs: { filled, forWords: { statement: 'own' } },
+    }).warnings
+  expect(warningsFor({ layout: 'statement', statement: 'Owls see more.' })).toEqual([])
+  const chosen = { layout: 'design', design: 'own', title: '', places: [{ text: 'Owls see more.' }] } as const
+  expect(warningsFor({ ...chosen, places: [...chosen.places] })).toEqual([expect.stringContaining('a title is empty')])
 })

@@ -130,9 +130,11 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
     color,
   )
   const top = frame?.body && title ? clearOf(title, frame.body, context) : 0
+  // Below its content, a title takes no room from where that begins.
+  const takesMore = box !== own && !!frame?.body && box.y < frame.body.y
   return {
     els: layers(frame?.plate ? { ...frame.plate } : (restOfTag(own) ?? (title && boxAround(title, context))), title),
-    bottom: frame?.body ? Math.max(top - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
+    bottom: frame?.body ? Math.max(top - 24, takesMore ? bottomOf(box) - 6 : 0) : bottomOf(box) + 2,
   }
 }
 

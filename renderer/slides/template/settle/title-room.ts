@@ -165,7 +165,8 @@ export function isFree(room: Box, under: SlideElement[], ground: Ground): boolea
  */
 export function withSpare(title: FrameBox, body: Box, { under }: TemplateFrame, ground: Ground): FrameBox {
   const pitch = 1.22 * (title.size ?? 28)
-  if (title.turn || isAlongSide(title) || body.y < title.y + 0.5 * title.h) return title
+  const isUnderBody = bottomOf(body) <= title.y + 1
+  if (title.turn || isAlongSide(title) || (!isUnderBody && body.y < title.y + 0.5 * title.h)) return title
   const own = reachOf(title)
   const others = under.filter(one => areaOf(overlapOf(drawnBox(one), own)) === 0)
   const evenness = ground.evenness(own)
@@ -181,8 +182,9 @@ export function withSpare(title: FrameBox, body: Box, { under }: TemplateFrame, 
     for (let h = most; h > 0; h -= grain) if (isOnSameGround(roomOf(h))) return h < most ? Math.max(0, h - footGap) : h
     return 0
   }
-  const above = farthest(title.y - 0.045 * ground.page.h, h => ({ ...own, y: own.y - h, h }))
-  const most = Math.max(0, body.y - bottomOf(title)) + pitch - 10
+  const over = title.y - (isUnderBody ? bottomOf(body) + 6 : 0.045 * ground.page.h)
+  const above = farthest(over, h => ({ ...own, y: own.y - h, h }))
+  const most = isUnderBody ? 0 : Math.max(0, body.y - bottomOf(title)) + pitch - 10
   return { ...title, spare: { above, below: farthest(most, h => ({ ...own, y: bottomOf(own), h })) } }
 }
 
