@@ -159,7 +159,7 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
       const inHouse = () => withPickedBar(withBothSeries(element.chart, look), els, look)
       const chart = isOnTemplate ? inHouse() : withMainSeries(element.chart, els)
       Object.assign(element, {
-        chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els), els),
+        chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els, element.y), els),
         said: saidOver(els),
         lang,
         group,

@@ -12,7 +12,7 @@ export interface MeasuredWords {
   room: number
   /** Its lines should be about as long as each other. Else only faults are mended, and the last line may be shorter. */
   isEven?: boolean
-  /** Its breaks are held whatever that takes: it is a title or a quote, in large letters. */
+  /** Its breaks are held whatever that takes: it is a title, a quote, or a few centred words. */
   isFirm?: boolean
 }
 

@@ -118,7 +118,6 @@ function heldSpaces(
     widths: pieces.map(widthOf),
     spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
     isEven: isHeading || align === 'c',
-    isFirm: isHeading && !isRemark,
     hasFirmHyphens,
   }
   // Lines that stand closer than their letters are high are no measure.
@@ -129,7 +128,9 @@ function heldSpaces(
     .map(share => share * (text.w - indent))
     .find(room => startsIn({ ...measured, room }).length + 1 === lines)
   if (!room) return new Set()
-  return new Set([...heldWords({ ...measured, room })].map(i => (starts[i] ?? 0) - 1))
+  // A few words under a figure or in a box are seen as a shape, as a title is.
+  const isFirm = (isHeading && !isRemark) || (align === 'c' && lines < 4)
+  return new Set([...heldWords({ ...measured, room, isFirm })].map(i => (starts[i] ?? 0) - 1))
 }
 
 const headings = ['Title', 'Quote', 'Statement', 'Takeaway']

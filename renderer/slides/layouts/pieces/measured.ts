@@ -6,9 +6,9 @@ import { unitOfAxis } from '../../charts/plot'
 
 /**
  * What a chart measures stands over it: if nothing else on the slide says it, that is the name of its only series. What
- * the line below says in more words isn't said twice.
+ * a heading over it or the line below says in more words isn't said twice. `top`: where the chart begins.
  */
-export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
+export function sayingWhat(chart: ChartSpec, slide: SlideElement[], top = 0): ChartSpec {
   const [first, ...others] = chart.series
   const captions = slide.flatMap(one => captionsIn(one))
   const isInCaption = (text: string) =>
@@ -16,8 +16,9 @@ export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
     captions.some(caption => wordsOf(text).every(word => wordsOf(caption).some(said => isForm(said, word))))
   if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
   if (!first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
-  const isSaid =
-    isInCaption(first.name) || bareLetters(wordsIn(slide.filter(isTitle))).includes(bareLetters(first.name))
+  // What stands beside it speaks of what follows from it.
+  const over = slide.filter(one => isTitle(one) || (one.t === 'text' && one.y + one.h / 2 < top))
+  const isSaid = isInCaption(first.name) || bareLetters(wordsIn(over)).includes(bareLetters(first.name))
   // A unit that stands over the chart needs the word for what it measures.
   return isSaid && !unitOfAxis(chart) ? chart : { ...chart, axis: first.name }
 }

@@ -77,6 +77,9 @@ test.each([
     { level: 1, runs: [{ text: 'Rain' }] },
   ]
   expect(sayingWhat(chart, [{ ...inPlace, paras: points } as SlideElement]).axis).toBe(name)
+  // A heading over it says so too, and what stands beside it doesn't.
+  const heading = { t: 'text', y: 80, h: 30, paras: [{ runs: [{ text: `${name}, by town` }] }] } as SlideElement
+  expect([120, 90].map(top => sayingWhat(chart, [heading], top).axis)).toEqual([undefined, name])
   // Alone, "(thousand)" would say nothing.
   expect(sayingWhat({ ...chart, unit: 'thousand' }, [below]).axis).toBe(name)
 })

@@ -95,11 +95,11 @@ export function endsFigures(table: Element): boolean {
   return 2 * atEnd.length > cells.length
 }
 
-/** Bars for what is done when lie on it: most of its rows say only what they are for. */
+/** Bars for what is done when lie on it: its rows say only what they are for. One may hold further dates. */
 export function isSchedule(table: Element): boolean {
   const [, ...rows] = descendants(table, 'tr').map(row => descendants(row, 'tc'))
   const bare = rows.filter(cells => cells.length > 2 && cells.filter(cell => cell.textContent?.trim()).length < 2)
-  return 2 * bare.length > rows.length
+  return bare.length > 1 && bare.length > rows.length - 2
 }
 
 const isCentred = ({ align }: CellWords) => align === 'ctr'

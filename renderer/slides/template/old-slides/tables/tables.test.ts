@@ -183,4 +183,7 @@ test('a schedule with bars on it is no model for a table of words', () => {
     return tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])?.lines?.rows?.color
   }
   expect([rowsIn(schedule, prices), rowsIn(schedule)]).toEqual(['#2040C0', '#C04020'])
+  // Under the figures of some offers, signs are drawn on their cells.
+  const figures = ['Price', 'Rooms'].map(name => row('C04020', name, '9', '12', '14'))
+  expect(rowsIn(table(row('C04020', '', 'A', 'B', 'C'), ...figures, ...bare), prices)).toBe('#C04020')
 })
