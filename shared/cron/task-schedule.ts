@@ -51,7 +51,8 @@ export function unclearSchedule(given: unknown): string | undefined {
   const { kind, time, day } = fieldsOf(given)
   if (kind === 'weekly' && !/^[0-6]$/.test(String(day)))
     return 'Error: a "weekly" schedule needs day (0 = Sunday to 6).'
-  return time && !timeOfDay.test(asText(time).trim()) ? 'Error: schedule.time must be "HH:MM" (24 hours).' : undefined
+  const isTime = /^([01]?\d|2[0-3]):[0-5]\d$/.test(asText(time).trim()) // a file's 24:00 is held at 23:00
+  return time && !isTime ? 'Error: schedule.time must be "HH:MM", from 00:00 to 23:59.' : undefined
 }
 
 /** Milliseconds, or a text. "2025-03-15 14:30" is local time, whatever follows it. */

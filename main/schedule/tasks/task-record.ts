@@ -94,13 +94,14 @@ export function changedTask(
   if (Object.keys(limits).length > 0) changed.limits = limits
   else delete changed.limits
   if (old && hasSameTimes(old, changed)) return changed
-  const never = (enabled || !old) && neverRuns(schedule, now)
+  const never = (enabled || !old) && neverRuns(schedule, limits, now)
   // Times before the change are never made up.
   return never || { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
 }
 
-function neverRuns(schedule: TaskSchedule, now: number): string | false {
+function neverRuns(schedule: TaskSchedule, { until }: TaskLimits, now: number): string | false {
   if (schedule.kind === 'once') return schedule.at <= now && refusals.passed()
+  if (until && until <= now) return refusals.passed()
   return schedule.kind === 'cron' && nextCronMatch(schedule.cron, now) === null && refusals.neverMatches(schedule.cron)
 }
 

@@ -155,6 +155,8 @@ test('limited work gives what it plans no freer mode, now or later', async () =>
   ])
 })
 
+const wrongTime = 'schedule.time must be "HH:MM", from 00:00 to 23:59.'
+
 test.each([
   ['cron_create', null, '写上到时候要做的事（prompt）。'],
   ['cron_create', { prompt: 'x' }, '给出 cron 表达式或时间。'],
@@ -167,7 +169,13 @@ test.each([
     { schedule: { kind: 'weekly', weekday: 2, time: '09:00' } },
     'a "weekly" schedule needs day (0 = Sunday to 6).',
   ],
-  ['scheduled_task_create', { schedule: { kind: 'daily', time: '3pm' } }, 'schedule.time must be "HH:MM" (24 hours).'],
+  ['scheduled_task_create', { schedule: { kind: 'daily', time: '3pm' } }, wrongTime],
+  ['scheduled_task_create', { schedule: { kind: 'daily', time: '24:00' } }, wrongTime],
+  [
+    'scheduled_task_create',
+    { name: 'x', prompt: 'y', schedule: { kind: 'hourly' }, until: '2024-06-05' },
+    '这个时间已经过了。',
+  ],
   [
     'scheduled_task_create',
     { folder: '/etc' },
