@@ -65,14 +65,19 @@ export function isUnchosen(color: string, theme: string, slides: Sheets['slides'
   return most >= 15 && (drawn.get(color) ?? 0) < 0.1 * most
 }
 
-/** All words on its slides are black, white or grey, and there are enough of them to tell. */
+/**
+ * All words on its slides are black, white or grey, and there are enough of them to tell. A house's main colour is none of
+ * these, however dark.
+ */
 export function isWrittenPlainly(designs: TemplateDesign[], template: Sheets): boolean {
   const letters = template.slides.flatMap(({ xml }) => xml.match(/(?<=<a:t>)[^<]+/g) ?? []).join('').length
   const isPlain = (design: TemplateDesign) => {
     const [scheme, slides] = [schemeColors(design.theme), slidesOf(design, template)]
     const layouts = design.layouts.filter(({ part }) => slides.some(({ layout }) => layout === part))
     const inks = [design.master, ...layouts, ...slides].flatMap(({ xml }) => inksIn(parseXml(xml), scheme))
-    return slides.length === 0 || inks.every(color => chroma(color) < 40)
+    const main = scheme.get('accent1') ?? ''
+    const isColored = (color: string) => chroma(color) >= (color.toUpperCase() === main ? 25 : 40)
+    return slides.length === 0 || !inks.some(isColored)
   }
   return template.slides.length >= 5 && letters >= 500 && designs.every(isPlain)
 }

@@ -92,7 +92,7 @@ export function describeTemplate(
       ', ',
       colors.accent && `main colour ${colors.accent}`,
       colors.accent2 && `second ${colors.accent2}`,
-      colors.isPlain && 'words have no colour',
+      colors.isPlain && 'for shapes and charts (its people write in black, white and grey)',
     ),
     faces && `typefaces: ${faces}`,
     free && freeText(free, parts),

@@ -111,22 +111,11 @@ async function importHtmlSlide(
     keepLinesWhole(html.body)
     centreInBoxes(html.body)
     const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
-    const els = readPage(html, reading).map(element => inUsualInk(element, theme))
+    const els = readPage(html, reading)
     return { els, warnings: [...reading.warnings, ...faultsOf(els, page)] }
   } finally {
     frame.remove()
   }
-}
-
-/** The accent is for shapes where a company has colours only for data: its words have none. */
-function inUsualInk(element: SlideElement, { accent, accentOfData }: DeckTheme): SlideElement {
-  if (element.t !== 'text' || !accentOfData) return element
-  const inked = (color: string) => (colorDistance(color, accentOfData) < 1 ? accent : color)
-  const paras = element.paras.map(para => ({
-    ...para,
-    runs: para.runs.map(run => (run.color ? { ...run, color: inked(run.color) } : run)),
-  }))
-  return { ...element, color: inked(element.color), paras }
 }
 
 function* faultsOf(els: SlideElement[], page: Box): Generator<string> {

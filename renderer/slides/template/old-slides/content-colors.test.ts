@@ -5,10 +5,14 @@ import { design, framesOf, plain } from '../template.fixture'
 const said = 'All that is to be said on this page. '.repeat(5)
 const box = (color: string) => block([100, 300, 300, 100], color)
 
-async function colorsOf(shapes: string[]) {
+const mark = (color: string) =>
+  words('!', [40, 420, 80, 30]).replace('<a:rPr sz="1800"/>', `<a:rPr sz="1800">${fill(color)}</a:rPr>`)
+
+async function colorsOf(shapes: string[], main = '4472c4') {
   const text = words(said, [40, 110, 880, 120])
   const slides = Array.from({ length: 5 }, () => ({ shapes: [placeholder('title'), text, ...shapes] }))
-  const { content } = await framesOf(design('m', plain), slides)
+  const house = { ...design('m', plain), theme: themeXml.replace('4472c4', main) }
+  const { content } = await framesOf(house, slides)
   return content.colors
 }
 
@@ -20,14 +24,17 @@ test.each([
   ],
   [
     'black but for one, the colour is for words, too',
-    [
-      box('C8327A'),
-      words('!', [40, 420, 80, 30]).replace('<a:rPr sz="1800"/>', `<a:rPr sz="1800">${fill('C8327A')}</a:rPr>`),
-    ],
+    [box('C8327A'), mark('C8327A')],
     { accents: ['#C8327A'], fills: ['#C8327A'] },
   ],
-])("where a house's words are %s", async (_, shapes, colors) => {
-  const { accents, fills } = (await colorsOf(shapes)) ?? {}
+  [
+    'black, or in a main colour that is nearly so, new ones have that, too',
+    [box('1C4332'), mark('1C4332')],
+    { accents: ['#1C4332'], fills: ['#1C4332'] },
+    '1C4332',
+  ],
+])("where a house's words are %s", async (_, shapes, colors, main?: string) => {
+  const { accents, fills } = (await colorsOf(shapes, main)) ?? {}
   expect({ accents: accents?.slice(0, 1), fills: fills?.slice(0, 1) }).toEqual(colors)
 })
 
@@ -38,11 +45,7 @@ test.each([
   'beside the green around its pages, a house has the orange of its boxes, and neither #%s nor #%s nor the red of a pasted page',
   async (...usual) => {
     const theme = ['4472c4', 'ed7d31'].reduce((xml, color, i) => xml.replace(color, usual[i] ?? ''), themeXml)
-    const shapes = [
-      placeholder('title'),
-      words(said, [40, 110, 880, 120]),
-      words('Now!', [40, 420, 80, 30]).replace('<a:rPr sz="1800"/>', `<a:rPr sz="1800">${fill('CC0000')}</a:rPr>`),
-    ]
+    const shapes = [placeholder('title'), words(said, [40, 110, 880, 120]), mark('CC0000')]
     const house = { ...design('m', plain, [block([0, 0, 960, 90], '007A3D')]), theme }
     const own = { shapes: [...shapes, block([100, 300, 100, 50], 'FF6600')] }
     const pasted = { shapes: [...shapes, block([100, 300, 800, 180], '800000')] }
