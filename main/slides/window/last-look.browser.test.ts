@@ -39,6 +39,11 @@ test.each<[string, string, RegExp | undefined]>([
   ['words that end with their bar', bar(165), /"Owls hunt by night" stands right at the edge/],
   ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
   ['words on squared paper', squares + owls, undefined],
+  [
+    'words under a panel',
+    owls + at('left:100px;top:180px;width:400px;height:80px;background:#bcd', ''),
+    /something is drawn over "Owls by night"/,
+  ],
   ['a line through words', owls + line(212), /a line runs through "Owls/],
   ['a line under words', owls + line(232), undefined],
   [

@@ -5,6 +5,7 @@ import { areaOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geomet
 import { describeElement, quoted } from '../layouts/pieces/warnings'
 import { renderStage, type StageOptions } from '../stage/stage'
 import type { GroundPainter } from './ground-painter'
+import { isHidden } from './hidden-words'
 import { isWrittenInShape, ornaments, ownTexts, tellingOf } from './looked'
 import { linesOf } from './set-lines'
 import { linesThrough } from './struck-words'
@@ -41,7 +42,7 @@ export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: 
       lines: text.turn ? [] : linesOf(text, stage),
     }))
     const seen = { slide, stage, texts }
-    const found = [...leftMarks(seen), ...cutLabels(seen)]
+    const found = [...leftMarks(seen), ...cutLabels(seen), ...hidden(seen)]
     // Words that are too many for their place are so at its edge, too.
     if (!isTold()) found.push(...(await atEdges(seen, painter)), ...(await struck(seen, painter)), ...lower(seen))
     for (const text of found) tell(text)
@@ -61,6 +62,14 @@ function leftMarks({ texts }: Seen): string[] {
     const [mark] = /\*\*|^#{1,4} |<\/?(?:b|i|p|div|span|strong|em)>|&(?:nbsp|amp|lt|gt);|\]\(http/m.exec(words) ?? []
     return mark ? [`"${describeElement(text)}" shows ${JSON.stringify(mark.trim())} as letters — write it without`] : []
   })
+}
+
+function hidden({ slide, texts }: Seen): string[] {
+  return texts
+    .filter(({ text, lines }) => isHidden(text, lines, slide))
+    .map(
+      ({ text }) => `something is drawn over "${describeElement(text)}" — move one of them, or choose another design`,
+    )
 }
 
 function cutLabels({ slide, stage }: Seen): string[] {

@@ -31,6 +31,7 @@ import { placeVisual } from './placed-visual'
 import { withRoomOfEmpty } from './room-of-empty'
 import { areNearlyEmpty } from './spread'
 import { risenNotes } from './under-tables'
+import { withWordsOnTop } from './under-words'
 import { type Filled, hasMarksOf, isLike, type OnDesign, wordsInPlaces } from './words-in-places'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
@@ -59,8 +60,8 @@ export function layoutDesign(
       ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
       : placeVisual(content, look, context, hasHeading(own, filled))
   })
+  const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
   tellOfCovered(drawnOn, [...texts.values()], context)
-  els.push(drawnOn)
   const areAllWords = !isDrawnOn && words.length === filled.length
   if (areAllWords && design.filled && hasGapAmong(design.places, looks)) context.warn(gapAmongAlike)
   if (design.hole && !isDrawnOn) context.warn(emptyBeside(design.hole))
@@ -70,11 +71,11 @@ export function layoutDesign(
     if (areAllWords && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
     if (!isDrawnOn && !context.isDesignOurs) tellOfHoles(design.places, looks, context)
     const written = [...drawnOn, ...texts.values()]
-    return { els: layers(fieldsForPictures(design.places, looks, context.page, written), ...els), bare: true }
+    const fields = fieldsForPictures(design.places, looks, context.page, written)
+    return { els: [...fields, ...withWordsOnTop(placed), ...drawnOn], bare: true }
   }
-  const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)
-  const inShapes = layers(...els)
+  const inShapes = layers(...els, drawnOn)
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: layers(titleOver(slide.title, context), inShapes), bare: true, onSlide }
