@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { setLanguage } from '../../../shared/texts/translate'
 import { dateGroupLabel, formatDateTime, formatDuration, greeting, relativeTime } from './time-labels'
 
@@ -25,6 +25,13 @@ test.each([
   ['2025-01-05T12:00', '2025年1月5日'],
 ])('%s is %s', (time, label) => {
   expect(relativeTime(at(time), at(now))).toBe(label)
+})
+
+test('yesterday begins at its midnight, also when it had 25 hours', () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  const [night, monday] = [at('2026-10-25T00:30'), at('2026-10-26T08:00')]
+  expect([dateGroupLabel(night, monday), relativeTime(night, monday)]).toEqual(['昨天', '昨天'])
 })
 
 test('an English date cannot be read with its day for the month', async () => {

@@ -3,8 +3,6 @@ import { getLanguage, localeTag, translate } from '../../../shared/texts/transla
 
 /** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */
 
-const day = 86_400_000
-
 /** The group of a list that a time belongs to. */
 export function dateGroupLabel(time: number, now = Date.now()): string {
   return dateGroup(time, now).label
@@ -12,9 +10,10 @@ export function dateGroupLabel(time: number, now = Date.now()): string {
 
 /** A date's group with its earliest time, so that long lists need to ask only once for each group. */
 export function dateGroup(time: number, now: number): { label: string; from: number } {
-  const today = startOfDay(now)
-  const recent = recentGroups.find(({ days }) => time >= today - days * day)
-  if (recent) return { label: translate(recent.label), from: today - recent.days * day }
+  for (const { days, label } of recentGroups) {
+    const from = startOfDay(now, days)
+    if (time >= from) return { label: translate(label), from }
+  }
   const date = new Date(time)
   const year = date.getFullYear()
   if (year !== new Date(now).getFullYear()) return { label: translate('{0} 年', year), from: +new Date(year, 0) }
@@ -34,11 +33,10 @@ const recentGroups = [
 
 export function relativeTime(time: number, now = Date.now()): string {
   const seconds = Math.max(0, Math.round((now - time) / 1000))
-  const today = startOfDay(now)
   if (seconds < 60) return translate('刚刚')
   if (seconds < 3600) return translate('{0} 分钟前', Math.floor(seconds / 60))
-  if (time >= today) return translate('{0} 小时前', Math.floor(seconds / 3600))
-  if (time >= today - day) return translate('昨天')
+  if (time >= startOfDay(now)) return translate('{0} 小时前', Math.floor(seconds / 3600))
+  if (time >= startOfDay(now, 1)) return translate('昨天')
   const sameYear = new Date(time).getFullYear() === new Date(now).getFullYear()
   return new Date(time).toLocaleDateString(localeTag(), {
     year: sameYear ? undefined : 'numeric',
@@ -84,7 +82,7 @@ export function greeting(now = new Date()): string {
   return translate(text ?? '')
 }
 
-/** The local midnight before a time. */
-export function startOfDay(time: number): number {
-  return new Date(time).setHours(0, 0, 0, 0)
+/** The local midnight before a time, or some days earlier: a day on which the clock is changed has 23 or 25 hours. */
+export function startOfDay(time: number, daysBefore = 0): number {
+  return new Date(time).setHours(-24 * daysBefore, 0, 0, 0)
 }
