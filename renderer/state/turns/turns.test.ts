@@ -517,6 +517,18 @@ test('a request to act in the browser is told on the desktop; that the user has 
   expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Sign in' }])
 })
 
+test('what a scheduled task has brought is told in the window too, and its chat stays marked', async () => {
+  const page = await loadPage()
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask
+  practice.main.answers.scheduleList = () => []
+  practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+  await pass()
+  for (const request of requests()) tell(request, text('All tidy.'), done)
+  await pass()
+  const { toasts, convs } = page.getStoreState()
+  expect([toasts, convs]).toMatchObject([[{ text: expect.stringMatching(/Daily.*All tidy/) }], [{ unseen: true }]])
+})
+
 test('a run that was missed at midnight names that time', async () => {
   await loadPage()
   const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask

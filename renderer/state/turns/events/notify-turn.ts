@@ -51,8 +51,8 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
     body: failed ? translate('没能完成：{0}', event.message) : result,
     convId,
   }
-  const wanted = before?.role === 'user' && before.scheduled?.kind === 'cron'
-  if (wanted) notifyEverywhere(note)
+  const timer = before?.role === 'user' ? before.scheduled?.kind : undefined
+  if (timer === 'cron' || timer === 'task') notifyEverywhere(note)
   else notifyUser({ ...note, hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs })
 }
 
