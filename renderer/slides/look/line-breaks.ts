@@ -128,8 +128,8 @@ function heldSpaces(
     .map(share => share * (text.w - indent))
     .find(room => startsIn({ ...measured, room }).length + 1 === lines)
   if (!room) return new Set()
-  // A few words under a figure or in a box are seen as a shape, as a title is.
-  const isFirm = (isHeading && !isRemark) || (align === 'c' && lines < 4)
+  // A few words under a figure, in a box or beside a chart are seen as a shape, as a title is.
+  const isFirm = lines < 4 ? measured.isEven : isHeading && !isRemark
   return new Set([...heldWords({ ...measured, room, isFirm })].map(i => (starts[i] ?? 0) - 1))
 }
 
