@@ -27,3 +27,16 @@ test("a number stands on its own ground's ink, and colours take turns only where
   expect(await plateOf([dark, dark, red, dark])).toEqual(['#FFFFFF', '#205040'])
   expect(await plateOf([dark, red, dark, red])).toEqual(['#FFFFFF', '#205040', '#A03020'])
 })
+
+test('the places that a layout has filled for numbers tell how these stand, too', async () => {
+  const idx = (i: number) => (place: string) => place.replace('type="body"', `$& idx="${20 + i}"`)
+  const places = [0, 1, 2].map(i => {
+    const spPr = `${xfrm([500, 120 + 70 * i, 48, 48])}<a:prstGeom prst="rect"/>${fill('FFC800')}`
+    return idx(i)(shape(spPr, textBody('00'), '<p:ph type="body"/>'))
+  })
+  const agenda = { ...plain, tx: [placeholder('title', [40, 20, 880, 60]), ...places] }
+  const numbers = [0, 1, 2].map(i => idx(i)(placeholder('body', undefined, `0${i + 1}`)))
+  const slide = { layout: 'm/tx', shapes: [placeholder('title', undefined, 'Agenda'), ...numbers] }
+  const { plate } = await framesOf(design('m', agenda), [slide])
+  expect(plate).toMatchObject({ w: 48, h: 48, fills: ['#FFC800'], one: '01' })
+})

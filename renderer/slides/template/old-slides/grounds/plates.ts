@@ -3,7 +3,9 @@ import { colorDistance, contrast } from '../../../../../shared/slides/colors'
 import type { Size, SlideElement } from '../../../../../shared/slides/elements'
 import type { NumberPlate, Plate } from '../../../../../shared/slides/house/box-looks'
 import type { FrameLabel } from '../../../../../shared/slides/template-frames'
+import { boxOf, liesInside } from '../../../layouts/pieces/geometry'
 import { parsePathData } from '../../../layouts/values/path-data'
+import type { TemplateLayout } from '../../layouts'
 import type { ExampleSlide, SlidePiece } from '../example-slide'
 import type { SlideWord } from '../slide-word'
 
@@ -11,17 +13,26 @@ interface Filled {
   plate: Plate
   fill?: string
   word: SlideWord
-  piece: SlidePiece
+  /** Where it begins. */
+  top: number
 }
 
 /** None for a shape that isn't filled with one colour, or holds other than one text. */
 function filledIn(piece: SlidePiece): Filled | undefined {
   const [[word, ...others], [element, ...more]] = [piece.words, piece.look?.els ?? []]
   const found = word && element && others.length + more.length === 0 ? plateOf(element) : undefined
-  return found && word && { ...found, word, piece }
+  return found && word && { ...found, word, top: piece.look?.box.y ?? 0 }
 }
 
-function plateOf(element: SlideElement): Omit<Filled, 'word' | 'piece'> | undefined {
+/** The layout may have a filled place for each number. */
+function filledPlace({ words: [word, ...others], look }: SlidePiece, { plates }: TemplateLayout): Filled | undefined {
+  if (!word?.ph || others.length > 0 || look) return undefined
+  const place = plates.find(one => liesInside(word.box, boxOf(one), 2))
+  const found = place && plateOf(place)
+  return found && { ...found, word, top: boxOf(place).y }
+}
+
+function plateOf(element: SlideElement): Omit<Filled, 'word' | 'top'> | undefined {
   if (element.t === 'rect' && (element.fill || element.stroke) && !element.alpha) {
     const { w, h, radius, fill, stroke, strokeW } = element
     return { plate: { w, h, radius, stroke, strokeW }, fill }
@@ -51,10 +62,10 @@ const isChineseNumber = /\p{Script=Han}/u
 export function numberPlate(slides: ExampleSlide[], paper: string, main = ''): NumberPlate | undefined {
   const numbers = slides.flatMap(({ pieces, layout }) => {
     const { page } = layout.context
-    const isSmall = ({ plate, piece }: Filled) =>
-      plate.w < 0.12 * page.w && plate.h < 0.15 * page.h && (piece.look?.box.y ?? 0) > 0.15 * page.h
+    const isSmall = ({ plate, top }: Filled) =>
+      plate.w < 0.12 * page.w && plate.h < 0.15 * page.h && top > 0.15 * page.h
     return pieces
-      .flatMap(piece => filledIn(piece) ?? [])
+      .flatMap(piece => filledIn(piece) ?? filledPlace(piece, layout) ?? [])
       .filter(one => isNumber.test(one.word.text) && !one.word.isField && isSmall(one))
   })
   const kindOf = ({ plate: { outline, radius } }: Filled) =>
