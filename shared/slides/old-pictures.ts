@@ -20,7 +20,8 @@ export const isDescribedAsStamp = (said: string) => stamp.test(said) && !look.te
 
 const customer = /customer|client|kunde|klant|客户|客戶|顧客|お客/i
 export const namesCustomer = (said: string) => customer.test(said)
-export const namesCustomerLogo = (said: string) => /logo|标志|标识|商标|ロゴ/i.test(said) && namesCustomer(said)
+export const namesLogo = (said: string) => /logo|标志|标识|商标|ロゴ/i.test(said)
+export const namesCustomerLogo = (said: string) => namesLogo(said) && namesCustomer(said)
 
 /** From this share on, a picture lies behind the whole slide. */
 export const wholePage = 0.8

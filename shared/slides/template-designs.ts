@@ -308,7 +308,11 @@ export const isWinding = ({ isGrid, isChain }: NamedDesign) => !!isGrid && !!isC
 
 /** No part can take the place of another, as each shows the thing that its words name, or leads to the next. */
 export const isInOrder = (design: NamedDesign) =>
-  !!design.things || !!design.isFixed || !!design.isLinked || isWinding(design)
+  !!design.things ||
+  !!design.isFixed ||
+  !!design.isLinked ||
+  isWinding(design) ||
+  design.places.some(({ person }) => person)
 
 export interface DesignPlace {
   kind: DesignPlaceKind
@@ -351,7 +355,12 @@ export interface DesignPlace {
   isNeeded?: boolean
   /** The path of the picture that the house has there as part of its page: it stays where a slide has no other. */
   housePicture?: string
+  /** Whom a portrait shows, and which place names them: it stays while that still does. */
+  person?: { name: string; order: number }
 }
+
+/** What it shows on the template's slide stays on a new one that has nothing else for it. */
+export const keepsOwnPicture = ({ housePicture, person }: DesignPlace) => !!housePicture || !!person
 
 /**
  * `figure`: for a number or a few very large letters. `content`: for points, a chart, a table or a picture. `room`: no

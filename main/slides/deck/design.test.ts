@@ -51,6 +51,9 @@ test("words stay in their order after a place that keeps the company's own pictu
   const written = { layout: 'design', design: 'Night', title: 'T', places: ['', 'Owls of the north', '3 May'] }
   const { places } = read(written, { w: 960, h: 540, designs: [night] }) as { places?: object[] }
   expect(places).toEqual([{}, { text: 'Owls of the north' }, { text: '3 May' }])
+  // It may be named by the number that the model was told.
+  const named = read({ ...written, places: [{ image: 'p2' }, 'Owls', '3 May'] }, { w: 960, h: 540, designs: [night] })
+  expect(named).toMatchObject({ errors: [], places: [{}, { text: 'Owls' }, { text: '3 May' }] })
 })
 
 test('two sides stand in the two places of the design they ask for, or it is told that they are drawn without it', () => {

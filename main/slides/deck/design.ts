@@ -8,7 +8,7 @@ import {
   placedLayouts,
   slideLayouts,
 } from '../../../shared/slides/deck'
-import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
+import { type DesignPlace, keepsOwnPicture, type NamedDesign } from '../../../shared/slides/template-designs'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, listOf, present, textField, textOf } from './fields'
 import { inFittingPlaces, isEmpty, isPicture, withPicturesInPlace } from './fitting-places'
@@ -74,12 +74,14 @@ export function normalizeDesign(
     (slide.title ? written[0] === slide.title : typeof written[0] === 'string')
   const title = textField(isAmongThem ? written.shift() : slide.title, 300)
   const hasRoom = rest.some(takesLayouts)
+  const staysIn = rest.some(keepsOwnPicture)
   const inOrder = written.map((content, i): PlaceContent => {
+    if (staysIn && isOfTemplate(content)) return {}
     const where = place.at(`place ${i + 1}`)
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
-  const endsInPictures = !!design.signs || rest.some(({ housePicture, isIcon }) => housePicture || isIcon)
+  const endsInPictures = !!design.signs || staysIn || rest.some(({ isIcon }) => isIcon)
   const sorted = endsInPictures ? withPicturesInPlace(inOrder, rest) : inOrder
   const needed = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
   const contents = partByPart(needed, rest, design.parts, place)
@@ -110,6 +112,9 @@ export function normalizeDesign(
     ...(slide.footer === false && { footer: false }),
   }
 }
+
+/** By the number that the model was told: where this picture is, it stays if nothing else is given. */
+const isOfTemplate = (content: unknown) => /^@?p\d+$/i.test(asText(isRecord(content) ? content.image : content))
 
 /** Who says less than there is room for hasn't left out the company's name on purpose. */
 function withHouseNames(contents: PlaceContent[], places: DesignPlace[], { houseNames }: DeckPage): PlaceContent[] {

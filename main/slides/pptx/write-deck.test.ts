@@ -106,6 +106,13 @@ test('words have the size and the fill of their place, and say so where the hous
   ])
 })
 
+test('a footer has settings of its own, without which another program shows it in no look', async () => {
+  const paras = [{ runs: [{ text: 'Owls' }] }]
+  const typed = ['ftr', 'body'].map(type => ({ ...text, paras, fills: { type }, inherits: { scale: 1, closer: 0 } }))
+  const { read } = await written([{ els: typed }])
+  expect(read(slide(1)).match(/<a:p>(<a:pPr)?/g)).toEqual(['<a:p><a:pPr', '<a:p>'])
+})
+
 test('words whose place was moved stand at its top or in its middle as they do in the preview', async () => {
   const inherits = { scale: 1, closer: 0 }
   const typed: SlideElement = { ...text, valign: 'top', fills: { type: 'title' } }

@@ -84,9 +84,13 @@ function textIn(content: PlaceContent = {}): string {
 const withItsSigns = (design: NamedDesign, contents: PlaceContent[]) =>
   keeping(({ order }) => !!design.signs?.includes(order), design, contents)
 
-/** So does what lies behind its page or along a side of it. */
-const withItsPictures = (design: NamedDesign, contents: PlaceContent[]) =>
-  keeping(({ housePicture }) => !!design.slide && !!housePicture, design, contents)
+/** So does what lies behind its page or along a side of it, and the portrait of somebody who is named again. */
+function withItsPictures(design: NamedDesign, contents: PlaceContent[]): [NamedDesign, PlaceContent[]] {
+  const rest = design.places.filter(({ kind }) => kind !== 'title')
+  const textAt = (place: number) => textIn(contents[rest.findIndex(({ order }) => order === place)])
+  const isNamed = ({ person }: DesignPlace) => !!person && textAt(person.order).includes(person.name)
+  return keeping(place => !!design.slide && (!!place.housePicture || isNamed(place)), design, contents)
+}
 
 function keeping(
   isKept: (place: DesignPlace) => boolean,

@@ -239,6 +239,34 @@ test("the house's picture at the side of such a slide stays, unless the new one 
   expect(countWith({ layout: 'design', design: 'dates', title: 'When', places })).toBe(8)
 })
 
+test('a portrait stays beside the name of whom it shows, and no other', () => {
+  const text = (order: number) => ({ kind: 'text' as const, order, letters: 40 })
+  const portrait = (order: number, name: string) => ({
+    ...text(order + 2),
+    kind: 'picture' as const,
+    person: { name, order },
+  })
+  const places = [
+    { ...text(0), kind: 'title' as const },
+    text(1),
+    text(2),
+    portrait(1, 'Ann Lee'),
+    portrait(2, 'Bo Ray'),
+  ]
+  const template = { designs: [{ name: 'team', part: 'layout', slide: 'team', places }], slides: [] }
+  const placesFor = (...texts: string[]) => {
+    const slides = [{ layout: 'design', design: 'team', title: 'Us', places: texts.map(text => ({ text })) }]
+    const job = inFewerParts({
+      deck: { slides } as unknown as DeckSpec,
+      template: template as unknown as TemplateParts,
+    })
+    return job.template.designs?.at(-1)?.places.map(({ order }) => order)
+  }
+  expect(placesFor('Ann Lee\nKeeper', '**Bo Ray**')).toEqual([0, 1, 2])
+  expect(placesFor('Ann Lee', 'Cy Roe')).toEqual([0, 1, 2, 4])
+  expect(placesFor('Bo Ray', 'Ann Lee')).toEqual([0, 1, 2, 3, 4])
+})
+
 test('the pictures at the parts of such a slide stay there, but for those that a new one has its own for', () => {
   const [, , columns] = designs
   const signs = [20, 21, 22]

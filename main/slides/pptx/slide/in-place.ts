@@ -14,6 +14,7 @@ export function writeInPlace(
   { outer, own, isResized }: NonNullable<TextElement['inherits']>,
   context: ShapeContext,
 ): string {
+  const isAtFoot = /^(?:ftr|dt|sldNum)$/.test(text.fills?.type ?? '')
   return wrap(
     'p:sp',
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name ?? '', context)), kindOfBox(text.fills ?? {})),
@@ -26,7 +27,7 @@ export function writeInPlace(
       ...text.paras.map(para =>
         writeParagraph(
           para,
-          { isBold: !!text.bold, letter: text.letter, own, isResized, size: ownSize(para, text) },
+          { isBold: !!text.bold, letter: text.letter, own, isResized, size: ownSize(para, text), isAtFoot },
           context,
         ),
       ),
@@ -42,7 +43,8 @@ function writeParagraph(
     own,
     isResized,
     size,
-  }: { isBold: boolean; letter?: number; own?: OwnLook; isResized?: boolean; size?: number },
+    isAtFoot,
+  }: { isBold: boolean; letter?: number; own?: OwnLook; isResized?: boolean; size?: number; isAtFoot: boolean },
   context: ShapeContext,
 ): string {
   const words = runsText(para.runs)
@@ -58,10 +60,9 @@ function writeParagraph(
     ...(para.isTurned && { algn: alignments[para.inherited?.align ?? 'l'], rtl: 0 }),
     ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
   }
-  // Without settings of its own, LibreOffice shows a number only where the layout has one, too.
-  const isNumber = para.runs.some(({ isPageNumber }) => isPageNumber)
+  // Without settings of its own, LibreOffice shows a footer in no look, and a number only where the layout has one, too.
   const isPlain =
-    !isNumber &&
+    !isAtFoot &&
     !para.isUnmarked &&
     !para.level &&
     !isRtl &&

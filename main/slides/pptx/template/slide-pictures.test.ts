@@ -44,6 +44,11 @@ test('the pictures that a finished deck would bring along are told by their plac
     ...['on 9 slides', 'on 9 slides'],
     'on the cover, except where yours takes its place',
   ])
+  const person = { name: 'Ann Lee', order: 5 }
+  const named = designs.map(one => ({ ...one, places: one.places.map(place => ({ ...place, person })) }))
+  const team = named.map(one => ({ ...one, places: [...one.places, ...one.places] }))
+  // One may be of whoever gave the talk, and several are of the house.
+  expect([named, team].map(all => besideReplaced(found, all, slides).small)).toEqual([['face.png'], []])
   // Numbers go on without what is known to be a face.
   const { told } = picturesOnSlides(slides, sheets, { size, media: {}, without: ['house.png'] })
   expect(told.map(({ part }) => part)).toEqual(['customer.png', 'face.png'])

@@ -10,7 +10,7 @@ import {
   type TemplatePart,
   type TemplateParts,
 } from '../../../../shared/slides/template'
-import type { NamedDesign } from '../../../../shared/slides/template-designs'
+import type { DesignPlace, NamedDesign } from '../../../../shared/slides/template-designs'
 import { HousePictures, isPhotograph, type ReadSlide, showsLogo } from './designs/house-pictures'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { isSeenThrough } from './drawings'
@@ -92,21 +92,34 @@ export function picturesOnSlides(
   }
 }
 
-/** Says of those that a design has a place for: there, the model's own is shown instead. */
+/**
+ * Says of those that a design has a place for: there, the model's own is shown instead. Of several people whom one names,
+ * the portraits may stay.
+ */
 export function besideReplaced(
-  { told, ...others }: SlidePictures,
+  { told, small, ...others }: SlidePictures,
   designs: NamedDesign[],
   slides: TemplateParts['slides'],
 ): SlidePictures {
-  const replaced = designs.flatMap(({ slide: part, places, isUntold }) => {
+  const shownIn = ({ slide: part, isUntold }: NamedDesign, places: DesignPlace[]) => {
     const slide = slides.find(one => one.part === part)
-    const orders = places.flatMap(({ kind, order }) => (kind === 'picture' && !isUntold ? order : []))
-    const leaves = slide && orders.length > 0 ? leavesOf(treeOf(slide.xml)) : []
-    return orders.flatMap(order => slide?.rels[leaves[order]?.picture ?? ''] ?? [])
+    const leaves = slide && places.length > 0 && !isUntold ? leavesOf(treeOf(slide.xml)) : []
+    return places.flatMap(({ order }) => slide?.rels[leaves[order]?.picture ?? ''] ?? [])
+  }
+  const replaced = designs.flatMap(one =>
+    shownIn(
+      one,
+      one.places.filter(({ kind }) => kind === 'picture'),
+    ),
+  )
+  const people = designs.flatMap(one => {
+    const portraits = one.places.filter(({ person }) => person)
+    return portraits.length > 1 ? shownIn(one, portraits) : []
   })
   const isReplaced = (part: string) => replaced.includes(part)
   return {
     ...others,
+    small: small.filter(part => !people.includes(part)),
     told: told.map(({ part, where, ...more }) => ({
       ...more,
       part,

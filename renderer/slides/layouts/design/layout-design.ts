@@ -15,7 +15,7 @@ import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { bottomOf, overlapOf } from '../pieces/geometry'
+import { bottomOf, overlapOf, touches } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { inQuotes, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
@@ -74,6 +74,7 @@ export function layoutDesign(
     const fields = fieldsForPictures(design.places, looks, context.page, written)
     return { els: [...fields, ...withWordsOnTop(placed), ...drawnOn], bare: true }
   }
+  if (!context.isDesignOurs) tellOfMissing(design.places, looks, context)
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)
   const inShapes = layers(...els, drawnOn)
     .filter(element => !onSlide.pictures.some(picture => picture === element))
@@ -230,6 +231,23 @@ function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { isLast, warn }:
   // There may be fewer people to ask.
   else if (!isLast && hasGapAmong(places, filled)) warn(gapAmongAlike)
 }
+
+/** Where a picture stood right over or beside what is said now, such as the portrait of whoever was named there. */
+function tellOfMissing(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
+  const words = filled.filter(({ kind }) => kind === 'text')
+  const missing = places.some(look => {
+    const { x, y, w, h } = look.outer
+    const around = { x: x - near, y: y - near, w: w + 2 * near, h: h + 2 * near }
+    const isEmpty = look.kind === 'picture' && !filled.includes(look) && Math.min(w, h) > 60
+    return isEmpty && words.some(({ outer }) => touches(outer, around))
+  })
+  if (missing) warn(missingPicture)
+}
+
+const near = 24
+
+const missingPicture =
+  'next to its words is a hole where the template has a picture — put one there (an {svg} that you draw will do, as with initials), or choose a design without'
 
 const gapAmongAlike = 'of the places that are alike, some are empty — fill them all, or choose a design with fewer'
 

@@ -1,5 +1,6 @@
 import type { ColumnContent, TableSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { namesLogo } from '../../../../shared/slides/old-pictures'
 import { movedPath } from '../../../../shared/slides/paths'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
@@ -97,7 +98,8 @@ function visualIn(
   }
   const media = pickMedia(figure)
   if (!media) return undefined
-  return kind === 'picture' && media.kind === 'image'
+  // Nobody cuts a part off a logo.
+  return kind === 'picture' && media.kind === 'image' && !namesLogo(look.sample)
     ? coverImage(media.value, box, context)
     : placeMedia(media, box, context)
 }

@@ -23,6 +23,7 @@ import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint, rels } from '../../template/template.fixture'
 import type { LayoutContext } from '../context'
 import { layoutDeck } from '../layout-deck'
+import { layers } from '../pieces/shapes'
 import { placeVisual } from './placed-visual'
 import { placeWords } from './placed-words'
 
@@ -349,6 +350,19 @@ test('html that goes past its place is told to be a picture, if it has words', (
   const context = { m, warn, theme: pickDeckTheme({}), page: usualPage, html } as unknown as LayoutContext
   for (const one of pages) placeVisual({ html: one }, look, context)
   expect(told).toEqual([expect.stringMatching(/400 × 300 px \("Owls" goes 30 px past its right edge\).* is a picture/)])
+})
+
+test('a photograph fills its place, and a logo is shown whole', () => {
+  const outer = { x: 0, y: 0, w: 200, h: 100 }
+  const sizes = new Map([['owl', { w: 400, h: 100 }]])
+  const m = { words: () => ({ paras: [], w: 0, h: 0, line: 0 }) }
+  const context = { m, theme: pickDeckTheme({}), page: usualPage, sizes } as unknown as LayoutContext
+  const shownIn = (sample: string) => {
+    const look = { kind: 'picture', outer, box: outer, levels: [], sample } as unknown as PlaceLook
+    return layers(placeVisual({ image: 'owl' }, look, context))
+  }
+  expect(shownIn('Your picture')).toMatchObject([{ h: 100, crop: [0.25, 0, 0.25, 0] }])
+  expect(shownIn('Logo of a friend')).toMatchObject([{ y: 25, w: 200, h: 50 }])
 })
 
 test('what an empty line parts stands apart wherever lines belong together, or paragraphs would run together', () => {

@@ -1,9 +1,14 @@
 import { ellipsize } from '../../../../../shared/basics/values'
 import type { Size } from '../../../../../shared/slides/elements'
 import { named } from '../../../../../shared/slides/layout-names'
-import { manySlides } from '../../../../../shared/slides/old-pictures'
+import { manySlides, namesLogo } from '../../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
+import {
+  type DesignPlace,
+  type DesignPlaceKind,
+  keepsOwnPicture,
+  type NamedDesign,
+} from '../../../../../shared/slides/template-designs'
 import { mostSlides } from '../presentation'
 
 const mostDesigns = 30
@@ -26,6 +31,7 @@ export function describeDesigns(
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const hasSmall = usable.some(({ places }) => places.some(({ kind, isSmall }) => isSmall && kind !== 'picture'))
+  const staysIn = ({ places }: NamedDesign) => places.some(keepsOwnPicture)
   const hasPictures = usable.some(({ places }) => places.some(({ kind }) => kind === 'picture'))
   const quote = designs.find(({ isForQuotes }) => isForQuotes)
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
@@ -35,7 +41,7 @@ export function describeDesigns(
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone: use the user's, or make or draw one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
-    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!line && !lineOver && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
+    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty${usable.some(staysIn) ? ', or with its own picture where that is said' : ''}.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!line && !lineOver && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
     line &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
     !line &&
@@ -180,7 +186,8 @@ function withTitleOf(design: NamedDesign, designs: NamedDesign[]): NamedDesign {
 function describePlaces({ places: all, parts = [], signs = [], things = [] }: NamedDesign): string {
   const [first = []] = parts
   const isSign = ({ order }: DesignPlace) => signs.includes(order)
-  const [places, pictures] = [all.filter(place => !isSign(place)), all.filter(isSign)]
+  const portraits = all.filter(({ person }) => person)
+  const [places, pictures] = [all.filter(place => !isSign(place) && !place.person), all.filter(isSign)]
   const isInPart = ({ order }: DesignPlace) => parts.flat().includes(order)
   const inParts = places.filter(isInPart)
   // The model fills them in this order.
@@ -193,7 +200,12 @@ function describePlaces({ places: all, parts = [], signs = [], things = [] }: Na
   )
   // One has room for a longer number.
   const isUneven = figures.some(({ letters }) => letters > 1.5 * (figures[0]?.letters ?? 0))
-  if (isMixed || isCut || isUneven) return places.map(place => describePlace(place, places.length)).join(' · ')
+  const people = portraits.length > 0 ? describePortraits(portraits) : []
+  if (isMixed || isCut || isUneven)
+    return places
+      .map(place => describePlace(place, places.length))
+      .concat(people)
+      .join(' · ')
   const part = places.filter(({ order }) => first.includes(order)).map(place => describePlace(place))
   return places
     .flatMap(place => {
@@ -207,7 +219,14 @@ function describePlaces({ places: all, parts = [], signs = [], things = [] }: Na
         ? `its pictures stay, each over its part: ${things.map(name => JSON.stringify(name)).join(', ')}`
         : [],
     )
+    .concat(people)
     .join(' · ')
+}
+
+function describePortraits(portraits: DesignPlace[]): string {
+  const names = portraits.map(({ person }) => JSON.stringify(person?.name)).join(', ')
+  const { extent, isRound } = portraits[0] ?? {}
+  return `the portraits of ${names} stay where the new slide names the same people in the same order; for anybody else, put one there as the last places ({image}, or initials in an {svg}, ${measuresOf(extent)}${isRound ? ', round' : ''})`
 }
 
 function describeSigns(pictures: DesignPlace[]): string {
@@ -221,7 +240,7 @@ const measuresOf = ({ w, h }: Size = { w: 0, h: 0 }) => `${w} × ${h} px`
 function describePlace(place: DesignPlace, among = Infinity): string {
   const {
     kind,
-    prompt,
+    prompt = '',
     letters,
     extent,
     isCount,
@@ -240,6 +259,8 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   if (place.isIcon) return `icon, a picture (${measuresOf(extent)})`
   if (extent && housePicture)
     return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
+  if (extent && kind === 'picture' && namesLogo(prompt))
+    return `picture ${JSON.stringify(ellipsize(prompt, 40))} (${measuresOf(extent)}${round}; shown whole)`
   if (extent)
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small}; the rest is cut off)`
   const said = upright

@@ -13,9 +13,9 @@ import { alongLine, inRows, reachIntoEachOther, withTheirNumbers } from './parts
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
   const leaves = read.find(({ slide }) => slide.part === design.slide)?.leaves ?? []
   const elsewhere = read.flatMap(({ slide, leaves }) => (slide.part === design.slide ? [] : [leaves]))
-  const all = design.places.flatMap(({ kind, order, housePicture }) => {
+  const all = design.places.flatMap(({ kind, order, housePicture, person }) => {
     const leaf = leaves[order]
-    return kind === 'title' || housePicture || !leaf || isOnMost(leaf, elsewhere, size) ? [] : leaf
+    return kind === 'title' || housePicture || person || !leaf || isOnMost(leaf, elsewhere, size) ? [] : leaf
   })
   const drawn = all.filter(({ isPlaced }) => !isPlaced)
   // What fills the layout's own places says something beside the parts that were drawn.
@@ -34,9 +34,9 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const counts = parts.map(([order = 0]) => order)
   const isCounted = !!countingOf(counts.map(order => leaves[order]?.words ?? ''))
   const end = Math.max(...parts.flat().map(order => bottomOf(leaves[order])))
-  const beside = ({ order, isOfLayout, housePicture }: DesignPlace): Partial<DesignPlace> => {
+  const beside = ({ order, isOfLayout, kind }: DesignPlace): Partial<DesignPlace> => {
     const { y = 0, h = size.cy } = leaves[order]?.box ?? {}
-    if (isOfLayout || housePicture || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
+    if (isOfLayout || kind === 'picture' || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
     return y + h / 2 > 0.9 * size.cy ? { isFoot: true } : { isUnderParts: true }
   }
   const inOrder = inTurn

@@ -11,9 +11,9 @@ test('a title is told with the letters of one line, or of a few short ones, and 
   const shapes = [placeholder('title', [40, 20, 780, 80]), placeholder('obj', [40, 120, 780, 40])]
   const aside = [placeholder('title', [40, 40, 200, 200]), placeholder('obj', [280, 40, 640, 440])]
   const part = (name: string, xml: string) => ({ part: name, xml, rels: {} })
-  const stamp = placeholder('pic', [800, 120, 120, 60])
+  const stamps = ['', 'Their logo'].map((asks, i) => placeholder('pic', [800, 120 + 80 * i, 120, 60], asks))
   const layouts = [
-    part('stamp', sheet('sldLayout', [stamp], { name: 'Stamp' })),
+    part('stamp', sheet('sldLayout', stamps, { name: 'Stamp' })),
     part('aside', sheet('sldLayout', aside, { name: 'Aside' })),
     part('facts', sheet('sldLayout', shapes, { name: 'Facts' })),
   ]
@@ -23,7 +23,9 @@ test('a title is told with the letters of one line, or of a few short ones, and 
   expect(designs[2]?.places[1]?.box?.h).toBe(366 * 12700)
   expect(designs[2]?.content).toEqual(designs[2]?.places[1]?.box)
   expect(designs[1]?.content).toMatchObject({ x: 280 * 12700, w: 640 * 12700 })
-  expect(describeDesigns(designs).join()).toContain('picture (120 × 60 px, small; the rest is cut off)')
+  expect(describeDesigns(designs).join()).toContain(
+    'picture (120 × 60 px, small; the rest is cut off) · picture "Their logo" (120 × 60 px; shown whole)',
+  )
 })
 
 test.each([

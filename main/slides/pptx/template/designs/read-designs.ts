@@ -8,6 +8,7 @@ import {
 } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
 import { named } from '../../../../../shared/slides/layout-names'
+import { namesLogo } from '../../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../../../shared/slides/prompts'
@@ -40,9 +41,12 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
   const read = masters.flatMap(master => layoutsOf(master, size).map(design => ({ ...design, look: master.look })))
   const texts = read.flatMap(({ places }) => places.map(({ prompt }) => prompt))
   const isTelling = ({ kind, prompt = '', isOwn }: ReadPlace) =>
-    !['picture', 'chart', 'table'].includes(kind) &&
-    (isOwn ||
-      (!howTo.test(prompt) && !isPrompt(prompt) && texts.filter(text => text === prompt).length <= 2 * masters.length))
+    (kind === 'picture' && namesLogo(prompt)) ||
+    (!['picture', 'chart', 'table'].includes(kind) &&
+      (isOwn ||
+        (!howTo.test(prompt) &&
+          !isPrompt(prompt) &&
+          texts.filter(text => text === prompt).length <= 2 * masters.length)))
   const names = new Set<string>()
   return read.map(({ name, look, part, places, content }) => {
     const isTwice = read.filter(other => other.name === name).length > 1

@@ -450,6 +450,33 @@ test('all pictures on a cover are part of it, unless there are words under each'
   expect([housePictures(), housePictures('Ann', 'Bo')]).toEqual([['cup.png', 'jar.png'], []])
 })
 
+test('portraits belong to the people who are named next to them, unless one of them shows something else', () => {
+  const peopleOn = (...names: string[]) => {
+    const cards = names.flatMap((name, i) => [
+      picture(`face${i}`, [40 + 300 * i, 120, 120, 120]),
+      words(`${name}\nKeeper`, [40 + 300 * i, 250, 220, 60]),
+    ])
+    const slides = [[], [], [], cards].map((more, i) => ({
+      part: `slide${i + 1}`,
+      layout: 'blank',
+      rels: Object.fromEntries(names.map((_, i) => [`face${i}`, `face${i}.png`])),
+      xml: sheet('sld', [
+        block([0, 0, 960, 9]),
+        block([0, 530, 960, 9]),
+        words('Whom to ask', [40, 24, 340, 40], 28),
+        ...more,
+        words('Owl Bank', [40, 440, 300, 40]),
+      ]),
+    }))
+    const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+    const size = { cx: 12192000, cy: 6858000 }
+    const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
+    return describeDesigns(designs).join('\n')
+  }
+  expect(peopleOn('Ann Lee', 'Bo Ray', 'Cy Roe')).toContain('· the portraits of "Ann Lee", "Bo Ray", "Cy Roe" stay')
+  expect(peopleOn('Ann Lee', 'Bo Ray', 'Our barn at night')).not.toContain('portraits')
+})
+
 test('a sign that returns goes, but for one that a disc was drawn for', () => {
   const disc = shape(`${xfrm([700, 300, 80, 80])}<a:prstGeom prst="ellipse"/>`)
   const signs = [[disc, picture('owl', [720, 320, 40, 40])], [picture('owl', [800, 100, 40, 40])]]

@@ -4,7 +4,7 @@ import type { Box } from '../../../../../shared/slides/elements'
 import { isStamp } from '../../../../../shared/slides/old-talk'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
-import type { DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template-designs'
+import { type DesignPlaceKind, keepsOwnPicture, type NamedDesign } from '../../../../../shared/slides/template-designs'
 import { isLabelInDrawing } from '../drawing-labels'
 import { HousePictures, type ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf, treeOf } from './leaves'
@@ -13,6 +13,7 @@ import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
 import { extentOf, isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
+import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 import { houseWords, isCountedLine, isInMargin, isOftenAtFoot, isPageNumber, isRunningHead } from './standing-words'
@@ -92,15 +93,16 @@ export function designsOn(
       kind === 'picture' && !isPlaced && Math.max(box.w, box.h) < 0.01 * size.cx
     const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || isSpeck(leaf) || icons.includes(order) ? order : []))
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
-    const places = leaves.flatMap((leaf, order) =>
+    const found = leaves.flatMap((leaf, order) =>
       isKept(leaf) || isGone(leaf) || isSpeck(leaf) || order === number
         ? []
         : placeOf(leaf, order, size, pictures.partOfPage(leaf, i)),
     )
+    const places = withPeople(found, size)
     const largest = titleAmong(places, size)
     const title = largest && !last && isHeadOfPart(largest, places, size) ? titleOver(largest, places, size) : largest
     const isLeftwards = runsLeftwards(leaves.map(({ words }) => words).join(' '))
-    const below = places.filter(place => place !== title && !place.housePicture)
+    const below = places.filter(place => place !== title && !keepsOwnPicture(place))
     const drawn = drawnNumbersIn(
       leaves,
       places.map(({ order }) => order),
@@ -116,6 +118,7 @@ export function designsOn(
       ...inOrder,
       ...inReadingOrder(onEach, isLeftwards),
       ...places.filter(({ housePicture }) => housePicture),
+      ...inOrder.flatMap(({ order }) => places.filter(({ person }) => person?.order === order)),
     ]
     const look = JSON.stringify(
       rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
