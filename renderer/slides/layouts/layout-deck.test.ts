@@ -518,20 +518,22 @@ test("dates run down a company's page where its title stands beside the content,
   expect(rowsIn({ x: 40, y: 30, w: 880, h: 60 }, { x: 40, y: 120, w: 880, h: 360 })).toBe(2)
 })
 
-test('the line under dates goes to the edge of the content, and so do the words of the last one', () => {
+test('a line of dates ends with the first and the last one, and their words reach both edges of the content', () => {
   const title = { x: 40, y: 30, w: 880, h: 60 }
   const body = { x: 40, y: 120, w: 880, h: 360 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
   const steps = ['May', 'June', 'July'].map(label => ({ label, text: 'Owls' }))
   const template = { fonts: { head: {}, body: {} }, content }
   const [slide] = lay([{ layout: 'timeline', title: 'When', steps }], {}, template).slides
-  const lines = slide?.els.flatMap(one => (one.t === 'line' ? [[one.x1, one.x2]] : []))
+  const lines = slide?.els.flatMap(one => (one.t === 'line' ? [one] : []))
   const discs = slide?.els.flatMap(one => (one.t === 'ellipse' ? [one] : [])) ?? []
-  const [last] = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Text' ? [one] : [])).slice(-1) ?? []
-  expect(discs).toHaveLength(3)
+  const texts = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Text' ? [one] : [])) ?? []
+  const middles = discs.map(({ x, w }) => x + w / 2)
+  expect(middles).toHaveLength(3)
   expect(Math.max(...discs.map(({ w }) => w))).toBeLessThanOrEqual(20)
-  expect(lines).toEqual([[body.x, body.x + body.w]])
-  expect(last && last.x + last.w).toBeCloseTo(body.x + body.w)
+  expect(lines).toMatchObject([{ x1: middles[0], x2: middles[2] }])
+  expect(texts.map(({ x, w }) => Math.round(x + w / 2))).toEqual(middles.map(Math.round))
+  expect([texts[0]?.x, rightOf(texts[2] ?? body)].map(x => Math.round(x ?? 0))).toEqual([40, 920])
 })
 
 test("what a company's slide says beside its chart is a little larger than its other words, but no headline", () => {
@@ -606,7 +608,7 @@ test("a statement without a title stands on the page for a company's large words
   ]).toEqual(['a', 'a', 'a'])
 })
 
-test("a quote in a company's template begins where its titles do, with the marks of the deck's language, and who says it below, also where a sign waits for a title", () => {
+test("a quote in a company's template has a stroke where its titles begin, with the marks of the deck's language, and who says it below, also where a sign waits for a title", () => {
   const body = { x: 50, y: 100, w: 860, h: 380 }
   const content: TemplateFrame = {
     part: 'a',
@@ -618,7 +620,11 @@ test("a quote in a company's template begins where its titles do, with the marks
   }
   const quoteIn = (quote: string, notes: string) => {
     const { slides } = lay([{ layout: 'quote', quote, notes }], {}, { fonts: { head: {}, body: {} }, content })
-    expect(slides[0]?.els.find(({ name }) => name === 'Quote')).toMatchObject({ x: content.title?.x })
+    const [stroke, words] = slides[0]?.els ?? []
+    expect([stroke, words]).toMatchObject([
+      { t: 'rect', x: content.title?.x },
+      { name: 'Quote', x: 76 },
+    ])
     return wordsOf(slides[0], 'Quote')
   }
   expect(quoteIn('Sklo!', 'Stará pec už nestačí, a proto chceme novou pro celou huť, která je úspornější.')).toBe(

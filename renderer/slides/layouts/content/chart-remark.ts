@@ -11,7 +11,7 @@ import { fitText, holdWords, type Sizes, shrinkToFloor, squeeze } from '../piece
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { finished, panelAt } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
-import { bar, type Layer, layers, movedDown } from '../pieces/shapes'
+import { bar, besideStroke, type Layer, layers, movedDown, strokeBefore } from '../pieces/shapes'
 import type { Takeaway } from '../pieces/takeaway'
 import { paragraph, plain, spaced, type TextBlock, type TextStyle, textAt } from '../pieces/text'
 import { figureOfBar, mainFigure } from '../values/main-figure'
@@ -60,7 +60,9 @@ export function remarkOfHouse(
   const [isHeld, isBeside] = [!!look.side, isFree || look.gap !== undefined]
   const top = !isFree && (isHeld || isBeside || look.isTall) ? Math.min(look.top, 0.25) * beside.h : 0
   const inset = insetOf(box, beside)
-  const [x, y] = [beside.x + inset.x + (look.side?.inset ?? 0), beside.y + top + inset.y]
+  const isAlone = !box && !look.side && !look.figure
+  const before = look.side?.inset ?? (isAlone ? besideStroke : 0)
+  const [x, y] = [beside.x + inset.x + before, beside.y + top + inset.y]
   const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
   const written = layers(wordsIn(room, takeaway, chart, look, context))
   const used = Math.max(...written.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
@@ -69,7 +71,7 @@ export function remarkOfHouse(
   const words = written.map(one => movedDown(one, down))
   // A few words would be lost in a box as high as the chart, unless that has one, too.
   const place =
-    isBeside || (look.isTall && used > 0.4 * room.h)
+    isBeside || (look.isTall && used > 0.25 * room.h)
       ? { ...beside, y: beside.y + top, h: beside.h - top }
       : { ...beside, y: beside.y + top + down, h: used + 2 * inset.y }
   const shadows = box?.shadows?.map(({ fill, x, y }) =>
@@ -81,7 +83,8 @@ export function remarkOfHouse(
   const board = box && (isUsual ? panelAt(place, 0, theme, 12) : finished(plateAt(box.plate, place, box.fill), theme))
   const { width = 0, color } = look.side ?? {}
   const side = color && bar({ ...beside, y: beside.y + top, w: width, h: beside.h - top }, color, houseRule)
-  return [shadows, board, side, ...words]
+  const stroke = isAlone && strokeBefore({ x: beside.x, y: y + down, h: used }, theme.accent)
+  return [shadows, board, side, stroke, ...words]
 }
 
 /** Pressed flat, what was drawn freely would be another thing. */

@@ -27,13 +27,14 @@ export const layoutChart: Layout<'chart'> = (
   const room = insideOutline(free, context)
   // In narrow room, words beside the chart would break after each of them.
   const under = isUpright(room) || room.w < 520
-  const words = takeaway && !under ? wordsBelow(takeaway, room, context) : undefined
+  const wide = captionBlock(note, room.w, context)
+  const most = { ...room, h: room.h - withGap(10, wide) }
+  const words = takeaway && !under ? wordsBelow(takeaway, most, context) : undefined
   if (words) {
-    const caption = captionBlock(note, room.w, context)
-    const box = { ...room, h: room.h - words.taken - withGap(10, caption) }
+    const box = { ...most, h: most.h - words.taken }
     const below = words.at(bottomOf(room) - words.h)
     const drawn: Layer = { t: 'chart', ...box, chart }
-    return { els: layers(title, drawn, caption.at(box.x, bottomOf(box) + 10), withStep(1, context, below)) }
+    return { els: layers(title, drawn, wide.at(box.x, bottomOf(box) + 10), withStep(1, context, below)) }
   }
   if (takeaway && !under && frame && remark) {
     const w = Math.round(room.w * limited(remark.width, 0.27, 0.36))
@@ -47,12 +48,12 @@ export const layoutChart: Layout<'chart'> = (
   }
   const w = takeaway && !under ? Math.round(room.w * 0.64) : room.w
   const caption = captionBlock(note, w, context)
-  const most = room.h - withGap(10, caption)
-  const place = under ? { w: room.w - 18, h: 0.25 * most } : { w: room.w - w - 36, h: most }
+  const height = room.h - withGap(10, caption)
+  const place = under ? { w: room.w - 18, h: 0.25 * height } : { w: room.w - w - 36, h: height }
   // Beside several series in a company's colours, one would say that a figure is of one of them.
   const stress = frame && chart.series.length > 1 ? undefined : stressBeside(chart, theme, theme.accent)
   const beside = wordsBeside(takeaway, place, stress, context)
-  const h = under ? Math.min(most - withGap(28, beside), 0.8 * w) : most
+  const h = under ? Math.min(height - withGap(28, beside), 0.8 * w) : height
   const box = { ...room, w, h }
   const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
   if (!takeaway) return { els: layers(els, withStep(1, context, aside)) }

@@ -2,13 +2,13 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor } from '../pieces/fit'
-import { contentTop, tallest, withGap } from '../pieces/geometry'
+import { tallest, topIn, withGap } from '../pieces/geometry'
 import { leastBeside } from '../pieces/long-lines'
 import { line, withStep } from '../pieces/shapes'
-import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { plain, spaced, subheadColor, subheadStyle } from '../pieces/text'
 import { usualSize } from './open-columns'
 import type { Tried } from './step-shapes'
-import { lineOfDates, signIn } from './stops'
+import { lineOfDates, overDates, signIn } from './stops'
 
 const gap = 28
 
@@ -30,9 +30,9 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   const w = 2 * pitch - gap
   const names = steps.flatMap(({ label }) => plain(label))
   const measure = (size: number) => {
-    const labelStyle = { ...subheadStyle(theme), ...spaced(1.1 * size, 1.3) }
+    const labelStyle = { ...subheadStyle(theme), ...spaced(1.1 * size, 1.3), align: 'c' as const }
     const labels = steps.map(({ label }) => m.words(label, w, labelStyle))
-    const texts = steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
+    const texts = steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent, align: 'c' }))
     const blocks = labels.map((label, i) => ({ label, text: texts[i], h: label.h + withGap(4, texts[i] ?? { h: 0 }) }))
     const sign = signIn(context, size)
     const side = (turn: number) => tallest(blocks.filter((_, i) => i % 2 === turn)) + air + sign.h / 2
@@ -57,24 +57,23 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   // In high room, the words stand further from the line, rather than leave the foot of the page bare.
   const spare = (0.9 * room.h - above - below) / 2
   const stem = spare < shortestStem ? 0 : Math.min(spare, longestStem)
-  const top = contentTop(room, above + below + 2 * stem, context)
+  const top = topIn(room, above + below + 2 * stem, overDates)
   const axis = top + above + stem
-  const last = blocks.at(-1)
-  const { leftOf, wordsOf, rail } = lineOfDates(room, count, [last?.label, last?.text], pitch - gap, sign, m)
+  const words = blocks.map(({ label, text }) => [label, ...(text ? [text] : [])])
+  const { middleOf, wordsAt, rail } = lineOfDates(room, words, sign, m)
   const stops = blocks.map(({ label, text, h }, i) => {
-    const x = leftOf(i)
+    const middle = middleOf(i)
     const isOver = i % 2 === 0
     // Those over the line begin at one height, too.
     const y = isOver ? top : axis + sign.h / 2 + air + stem
-    const middle = x + sign.h / 2
     const end = isOver ? y + h + 6 : y - 6
     return withStep(
       i + 1,
       context,
       stem > 0 && line([middle, axis], [middle, end], sign.look.rail.color, 1),
-      sign.at(x, axis, i),
-      textAt('Label', wordsOf(i, label), x, y, subheadColor(theme)),
-      text && textAt('Text', wordsOf(i, text), x, y + label.h + 4, theme.text),
+      sign.at(middle, axis, i),
+      wordsAt('Label', i, label, y, subheadColor(theme)),
+      text && wordsAt('Text', i, text, y + label.h + 4, theme.text),
     )
   })
   return [[rail(axis), stops], axis + stem + below, size]

@@ -40,7 +40,7 @@ async function drawnOn(deck: DeckSpec, own: Partial<DeckTheme>, ...boxes: string
   const { slides, notes } = layoutDeck(deck, theme, new Map(), options)
   const title = slides[0]?.els.find(({ name }) => name === 'Card Title')
   return [
-    slides.map(({ els }) => els.filter(one => one.t === 'rect' && !one.tpl).length),
+    slides.map(({ els }) => els.filter(one => one.t === 'rect' && !one.tpl && one.w > 4).length),
     title?.t === 'text' && title.color,
     notes.length,
   ]

@@ -10,6 +10,9 @@ import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, line, type Point } from '../pieces/shapes'
 import { plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
+/** Of what a page has free besides a line of dates: it is a drawing, and hangs from no title. */
+export const overDates = 0.4
+
 /** Where a company has no signs of its own: fine ones, that go with the letters of the dates. */
 export function stopIn({ stops, accent }: DeckTheme, letters: number): StopLook {
   const size = limited(0.6 * letters, 12, 20)
@@ -27,10 +30,9 @@ export const railAt = (from: Point, to: Point, { rail }: StopLook): SlideElement
 })
 
 interface Sign {
-  look: StopLook
   h: number
-  isNumbered?: boolean
-  /** That of date `i`, which begins at `x` and has its middle at `y`. */
+  look: StopLook
+  /** That of date `i`, with its middle at this point. */
   at(x: number, y: number, i: number): Layer
 }
 
@@ -38,44 +40,43 @@ interface Sign {
 export function signIn({ m, theme }: LayoutContext, letters: number): Sign {
   const look = stopIn(theme, letters)
   const { plate } = theme
-  if (!plate) return { look, h: look.size, at: (x, y) => discAt([x + look.size / 2, y], look, theme) }
+  if (!plate) return { look, h: look.size, at: (x, y) => discAt([x, y], look, theme) }
   const h = 40
+  const w = (h * plate.w) / plate.h
   const numberAt = (i: number) => m.text(plain(countedAs(i, plate)), 2 * h, { ...spaced(20, 1.3), bold: true })
   const at = (x: number, y: number, i: number) =>
-    numberOnPlate(textAt('Number', { ...numberAt(i), h }, x, y - h / 2, theme.text), i, plate)
-  return { look, h, isNumbered: true, at }
+    numberOnPlate(textAt('Number', { ...numberAt(i), h }, x - w / 2, y - h / 2, theme.text), i, plate)
+  return { look, h, at }
 }
 
 /** Dates beside each other on a line. */
 interface DateLine {
-  leftOf(i: number): number
-  /** The words of date `i`, as wide as they can be there. */
-  wordsOf(i: number, words: TextBlock): TextBlock
+  middleOf(i: number): number
+  /** The words of date `i`, over or under the middle of its sign. */
+  wordsAt(name: string, i: number, block: TextBlock, y: number, color: string): Layer
   rail(y: number): SlideElement
 }
 
 /**
- * Across the whole content: time goes on. The words of the last date reach its right edge, and take no more than they need,
- * so that the line has no empty stretch after them. Behind the last of numbers, it would lead on to another. `leastW`: of their column.
+ * From the first date to the last: a longer line would lead on to another one. All are equally far from each other, and the
+ * words of the outer ones, which take no more than they need, reach both edges of the content. `words`: all that each has.
  */
 export function lineOfDates(
   { x, w }: Pick<Box, 'x' | 'w'>,
-  count: number,
-  last: (TextBlock | undefined)[],
-  leastW: number,
-  { look, h, isNumbered }: Sign,
+  words: TextBlock[][],
+  { look, h }: Sign,
   m: TextMeasurer,
 ): DateLine {
-  const lastW = snugWidth(
-    last.flatMap(block => block ?? []),
-    leastW,
-    m,
-  )
-  const leftOf = (i: number) => x + (i * (w - lastW)) / Math.max(1, count - 1)
+  const last = words.length - 1
+  const [firstW, lastW] = [snugWidth(words[0] ?? [], h, m), snugWidth(words[last] ?? [], h, m)]
+  const middleOf = (i: number) => x + firstW / 2 + (i * (w - (firstW + lastW) / 2)) / Math.max(1, last)
   return {
-    leftOf,
-    wordsOf: (i, words) => (i === count - 1 ? m.text(words.paras, lastW, words) : words),
-    rail: y => railAt([x, y], [isNumbered ? leftOf(count - 1) + h / 2 : x + w, y], look),
+    middleOf,
+    wordsAt(name, i, block, y, color) {
+      const w = i === 0 ? firstW : i === last ? lastW : block.w
+      return textAt(name, m.text(block.paras, w, block), middleOf(i) - w / 2, y, color)
+    },
+    rail: y => railAt([middleOf(0), y], [middleOf(last), y], look),
   }
 }
 

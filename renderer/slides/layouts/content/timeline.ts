@@ -2,7 +2,18 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor, squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
+import {
+  bottomOf,
+  columnsIn,
+  contentTop,
+  isUpright,
+  limited,
+  rightOf,
+  sum,
+  tallest,
+  topIn,
+  withGap,
+} from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
 import { remarkUnder } from '../pieces/remark'
 import { layers, line, type Point, station, withStep } from '../pieces/shapes'
@@ -13,7 +24,7 @@ import { houseSteps } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 import { areMereBoxes, type Drawn, type Tried } from './step-shapes'
-import { discAt, lineOfDates, railAt, signIn, stopIn } from './stops'
+import { discAt, lineOfDates, overDates, railAt, signIn, stopIn } from './stops'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
@@ -95,10 +106,10 @@ function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
     tried => m.width(names, tried) <= reserve * w,
   )
   const sign = signIn(context, look.size)
-  const labels = steps.map(({ label }) => m.words(label, w, look))
+  const labels = steps.map(({ label }) => m.words(label, w, { ...look, align: 'c' }))
   const above = tallest(labels) + 14
   const textsAt = (size: number) =>
-    steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent }))
+    steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent, align: 'c' }))
   const fits = (tried: TextBlock[]) => above + sign.h + 14 + tallest(tried) <= room.h
   const from = Math.max(14, Math.min(1.2 * usual, 24, look.size - 2))
   const [long, areFound] = inLongLines({ from, to: leastBeside(usual) }, textsAt, texts => texts, fits, m)
@@ -106,19 +117,18 @@ function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
     ? [long]
     : squeeze({ from, to: 11.5, step: 0.5 }, textsAt, tried => fits(tried) && holdWords(tried, m))
   const h = above + sign.h + 14 + tallest(texts)
-  const top = contentTop(room, h, context)
+  const top = topIn(room, h, overDates)
   const axis = top + above + sign.h / 2
-  const text = texts.at(-1)
-  const last = [labels.at(-1), text && { ...text, h: tallest(texts) }]
-  const { leftOf, wordsOf, rail } = lineOfDates(room, steps.length, last, 0.5 * w, sign, m)
+  const words = labels.map((label, i) => [label, ...texts.slice(i, i + 1)])
+  const { middleOf, wordsAt, rail } = lineOfDates(room, words, sign, m)
   const stops = labels.map((label, i) => {
-    const [x, text] = [leftOf(i), texts[i]]
+    const text = texts[i]
     return withStep(
       i + 1,
       context,
-      sign.at(x, axis, i),
-      textAt('Label', wordsOf(i, label), x, top + above - 14 - label.h, subheadColor(theme)),
-      text && textAt('Text', wordsOf(i, text), x, axis + sign.h / 2 + 14, theme.text),
+      sign.at(middleOf(i), axis, i),
+      wordsAt('Label', i, label, top + above - 14 - label.h, subheadColor(theme)),
+      text && wordsAt('Text', i, text, axis + sign.h / 2 + 14, theme.text),
     )
   })
   return [[rail(axis), stops], top + h, texts[0]?.size ?? 0]

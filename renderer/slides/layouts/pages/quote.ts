@@ -8,7 +8,7 @@ import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { headingLetters, largeTitle, reserve, shrink } from '../pieces/fit'
-import { limited, narrowed, withGap } from '../pieces/geometry'
+import { limited, middleAcross, narrowed, withGap } from '../pieces/geometry'
 import { inLargeWords, onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
@@ -47,17 +47,19 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   // Without a title, they are in the middle of the page rather than of the room below one.
   const isAlone = !title && !background && context.top === undefined
   const up = frame && isAlone ? 0.2 * area.y : 0
-  const y = area.y - up + (area.h - quote.h - withGap(26, author)) / 2
+  const gap = align ? 44 : 26
+  const y = area.y - up + (area.h - quote.h - withGap(gap, author)) / 2
   const edge = page.isLed && !isMarked && bar({ x: page.room.x, y: y + 4, w: 4, h: quote.h - 8 }, ink.accent)
+  const below = align && bar({ x: middleAcross(room) - 30, y: y + quote.h + 24, w: 60, h: 3 }, ink.accent)
   const els = layers(
     background && photoVeil(background, context, 0.6),
     title?.els,
     textAt('Label', label, x, y - 40, ink.muted),
-    edge,
+    edge || below,
     isMarked && textAt('Mark', mark, x - markW, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
-    textAt('Author', author, align ? room.x : x, y + quote.h + 26, isAsTitled ? ink.text : ink.muted),
+    textAt('Author', author, align ? room.x : x, y + quote.h + gap, isAsTitled ? ink.text : ink.muted),
   )
   return { els, bare: !!background }
 }
@@ -70,7 +72,7 @@ interface QuotePage {
   room: Box
   /** They begin at its edge, as all that a company writes begins where its titles do. */
   isAtEdge: boolean
-  /** On the program's own pages, a mark or a bar before them stands where the title begins. */
+  /** A mark or a bar before them stands where the title begins. */
   isLed?: boolean
   /** Where titles stand in the middle, so does all that is said alone on a page. */
   align?: 'c'
@@ -92,7 +94,7 @@ function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
   const { align = 'l', turn } = frame?.title ?? {}
   const isAtEdge = !!frame?.title && align === 'l' && !turn
   const isCentred = align === 'c'
-  const isLed = !frame && !!title && theme.titleAlign !== 'c'
+  const isLed = isAtEdge || (!frame && !!title && theme.titleAlign !== 'c')
   return {
     title,
     area,

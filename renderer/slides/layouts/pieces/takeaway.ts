@@ -7,7 +7,7 @@ import { shrinkToFloor } from './fit'
 import { bottomOf, limited, rightOf, withGap } from './geometry'
 import { forSentences, inkOn, panelAt } from './panels'
 import { plateAt } from './plates'
-import { bar, type Layer } from './shapes'
+import { bar, besideStroke, type Layer, strokeBefore } from './shapes'
 import { mailAddress, paragraph, spaced, textAt } from './text'
 
 export interface Takeaway {
@@ -23,8 +23,8 @@ const gap = 18
 
 /**
  * The line that sums a slide up. In a company's template it stands in the box that its people have for that, or else on
- * the page itself, no louder than the content. `summedUp`: the size of the words above it, under which it would look like a
- * footnote.
+ * the page itself, behind a stroke, no louder than the content. `summedUp`: the size of the words above it, under which it
+ * would look like a footnote.
  */
 export function takeawayBox(
   words: string | undefined,
@@ -42,8 +42,14 @@ export function takeawayBox(
   const isContact = mailAddress.test(words ?? '')
   const size = isContact ? Math.min(usual, 18) : usual
   if (frame && !theme.panel?.isForMessages) {
-    const block = m.words(words, w, { ...spaced(size, 1.4), stress: theme.accent })
-    return { size, h: block.h, taken: withGap(gap, block), at: y => textAt('Takeaway', block, x, y, theme.text) }
+    const inset = isContact ? 0 : besideStroke
+    const block = m.words(words, w - inset, { ...spaced(size, 1.4), stress: theme.accent })
+    const at = (y: number) =>
+      block.paras.length > 0 && [
+        inset > 0 && strokeBefore({ x, y, h: block.h }, theme.accent),
+        textAt('Takeaway', block, x + inset, y, theme.text),
+      ]
+    return { size, h: block.h, taken: withGap(gap, block), at }
   }
   const inset = theme.isOpen ? 0 : 24
   const block = m.words(words, w - 2 * inset, { ...spaced(size, 1.4), bold: !isContact, stress: ink.accent })

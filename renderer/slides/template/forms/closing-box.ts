@@ -44,14 +44,17 @@ function readBox(box: DrawnShape, shapes: DrawnShape[], page: Box): Omit<Closing
   if (!plate || plate.outline) return undefined
   const others = shapes.filter(one => one !== box)
   const inside = others.filter(one => liesInside(one, box, 3))
-  const [text, ...more] = [box, ...inside].filter(one => one.words)
-  const [line, ...lines] = text?.words?.lines ?? []
+  const texts = [box, ...inside].filter(one => one.words)
+  const lines = texts.flatMap(one => one.words?.lines ?? [])
+  // A heading or a figure may lead the sentence.
+  const [line, lead, ...more] = lines.toSorted((one, other) => other.text.length - one.text.length)
+  const isLed = !lead || (lead === lines[0] && lead.text.length < 0.5 * (line?.text.length ?? 0))
+  const [text] = texts.toSorted((one, other) => one.x - other.x)
   // One of several alike is a row of a list, and what has words below it sums nothing up.
   const isLike = ({ w, h }: Box) => Math.abs(w - box.w) < 3 && Math.abs(h - box.h) < 3
   const isBelow = (one: DrawnShape) => !!one.words && one.y > bottomOf(box) - 4 && one.y < 0.88 * page.h
   const isLast = !others.some(one => isLike(one) || isBelow(one))
-  if (!text?.words || !line || lines.length > 0 || more.length > 0 || !isLast || !isSentence(line.text))
-    return undefined
+  if (!text?.words || !line || !isLed || more.length > 0 || !isLast || !isSentence(line.text)) return undefined
   const { text: _, ...words } = line
   const signs = signsOn(box, inside)
   const beside = Math.max(0, ...(signs ?? []).map(({ x, w }) => x + w)) + 16

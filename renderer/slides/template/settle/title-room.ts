@@ -100,7 +100,10 @@ export function inLineWithTitle(
     return isBetween && w > 0.7 * body.w ? { x, w } : []
   })
   // A mark may stand before the title, and the body under both.
-  if (rules.some(rule => Math.abs(rule.x - body.x) < 5)) return undefined
+  const marks = under
+    .map(boxOf)
+    .filter(one => rightOf(one) <= title.x && overlapOf({ ...one, x: title.x }, title).h > 0)
+  if ([...rules, ...marks].some(({ x }) => Math.abs(x - body.x) < 5)) return undefined
   // A title may end before a logo, while the content goes as near to the right edge as to the left one.
   const whole = { x: title.x, w: Math.max(rightOf(title), rightOf(body) + body.x - title.x) - title.x }
   const { x, w } = rules.find(rule => isNear(rule.x)) ?? whole
