@@ -52,6 +52,20 @@ test('bars are as long as new numbers say, and the number at the end of each sta
   })
 })
 
+test('slanted ends, which count nothing, are as long on each bar', () => {
+  const slanted = [440, 240, 80].flatMap((w, i) => [
+    leaf([100, 100 * i, w, 60]),
+    leaf([110 + w, 100 * i, 150, 60], `£${w - 40},000`),
+  ])
+  expect(drawnAnew(slanted, { 1: '£100', 3: '£50', 5: '£25' })).toEqual({
+    ...{ 0: [0, 0], 1: [0, 0] },
+    ...{ 2: [0, 0], 3: [0, 0] },
+    ...{ 4: [0, 60], 5: [60, 0] },
+  })
+  const tooLong = slanted.map(one => ({ ...one, box: { ...one.box, h: one.box.h / 2 } }))
+  expect(drawnAnew(tooLong, { 1: '£100', 3: '£50', 5: '£25' })).toBeUndefined()
+})
+
 test('columns grow upwards, under their numbers and over the years', () => {
   const columns = [100, 300, 200].flatMap((h, i) => [
     leaf([100 + 100 * i, 500 - h, 80, h]),

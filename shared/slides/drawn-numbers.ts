@@ -17,6 +17,8 @@ export interface DrawnNumbers {
   isUpright?: boolean
   /** How long the bar behind each is, which stands for the whole. */
   whole?: number
+  /** How much of each length is in its slanted or pointed ends, which count nothing. */
+  ends?: number
   /** That is all of them together. */
   isOfSum?: boolean
   counted?: CountedShapes
@@ -123,7 +125,8 @@ function barsFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumber
     const near = numbers.filter(one => middleOf(one.box) > from && middleOf(one.box) < box.y + box.h)
     return near.toSorted((one, other) => other.box.x - one.box.x)[0]
   })
-  const unit = unitOf(bars, own)
+  const ends = [0, endsOf(bars, own)].find(length => unitOf(bars, own, length))
+  const unit = unitOf(bars, own, ends)
   const [track] = tracks
   if (!unit || (track && tracks.length !== bars.length)) return undefined
   const sum = sumOf(own.map(one => one?.value ?? 0))
@@ -133,6 +136,7 @@ function barsFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumber
   return {
     places: bySize(own),
     bars: areAtEnds ? drawn : drawn.map(({ end: _, ...bar }) => bar),
+    ...(ends && { ends }),
     ...(track && { whole: track.box.w, isOfSum: Math.abs(track.box.w / unit / sum - 1) < 0.04 }),
   }
 }
@@ -176,13 +180,28 @@ function orderedIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefin
   return sorted.length > 2 && isSmaller ? { places: sorted.map(({ number }) => number.order) } : undefined
 }
 
-/** How long one of what they count is, if their lengths answer to their numbers. Hardly anything is still drawn as a little. */
-function unitOf(bars: Shape[], own: (Numbered | undefined)[]): number | undefined {
+/** What all bars have beyond their numbers, if slanted or pointed ends can be as long: no longer than a bar is high. */
+function endsOf(bars: Shape[], own: (Numbered | undefined)[]): number {
+  const sorted = bars
+    .map(({ box }, i) => ({ ...box, value: own[i]?.value ?? 0 }))
+    .toSorted((one, other) => one.value - other.value)
+  const [least, most] = [sorted[0], sorted.at(-1)]
+  if (!least || !most || sorted.length < 3 || least.value === most.value) return 0
+  const ends = least.w - (least.value * (most.w - least.w)) / (most.value - least.value)
+  return ends > 0 && ends <= most.h ? ends : 0
+}
+
+/**
+ * How long one of what they count is, if their lengths answer to their numbers, but for their ends. Hardly anything is still
+ * drawn as a little.
+ */
+function unitOf(bars: Shape[], own: (Numbered | undefined)[], ends = 0): number | undefined {
   const numbers = own.flatMap(one => one ?? [])
-  const [most, longest] = [Math.max(...numbers.map(({ value }) => value)), Math.max(...bars.map(({ box }) => box.w))]
+  const lengths = bars.map(({ box }) => box.w - ends)
+  const [most, longest] = [Math.max(...numbers.map(({ value }) => value)), Math.max(...lengths)]
   const isTold = new Set(numbers).size === bars.length && haveOneUnit(numbers)
-  const isRight = bars.every(({ box }, i) => Math.abs(box.w / longest - (own[i]?.value ?? 0) / most) < 0.03)
-  return isTold && isRight && bars.some(({ box }) => box.w < 0.9 * longest) ? longest / most : undefined
+  const isRight = lengths.every((length, i) => Math.abs(length / longest - (own[i]?.value ?? 0) / most) < 0.03)
+  return isTold && isRight && lengths.some(length => length < 0.9 * longest) ? longest / most : undefined
 }
 
 /**
@@ -202,7 +221,7 @@ export function stretchesFor(drawn: DrawnNumbers, textOf: (place: number) => str
   if (drawn.areas) return redrawnAreas(drawn.areas, valueAt)
   const parts = known[0]?.unit === '%' ? 100 : drawn.isOfSum ? sumOf(known.map(({ value }) => value)) : 0
   if (bars) {
-    const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn.whole, parts)
+    const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn, parts)
     return drawn.isUpright ? new Map([...lying].map(([order, stretch]) => [order, upright(stretch)])) : lying
   }
   const isInOrder = places.every((place, i) => i === 0 || valueAt(place) < valueAt(places[i - 1] ?? place))
@@ -226,19 +245,24 @@ function inStack(bars: DrawnBar[], valueAt: ValueAt): Map<number, Stretch> {
   )
 }
 
-function fromOneLine(bars: DrawnBar[], valueAt: ValueAt, whole = 0, parts = 0): Map<number, Stretch> {
-  const longest = Math.max(...bars.map(({ w }) => w))
+function fromOneLine(
+  bars: DrawnBar[],
+  valueAt: ValueAt,
+  { whole = 0, ends = 0 }: DrawnNumbers,
+  parts: number,
+): Map<number, Stretch> {
+  const longest = Math.max(...bars.map(({ w }) => w)) - ends
   const usual = whole && parts ? whole / parts : longest / Math.max(...bars.map(({ place }) => valueAt(place)))
   const last = Math.max(...bars.map(({ x, w, end = { x, w } }) => Math.max(x + w, end.x + end.w)))
   const isOn = ({ x, w, end }: DrawnBar, length: number) => !!end && end.x < x + w - slack && length >= end.w
   // A number after its bar stays on the page.
-  const roomFor = ({ x, w, end }: DrawnBar) => (end ? last - x - end.w - Math.max(0, end.x - x - w) : Infinity)
+  const roomFor = ({ x, w, end }: DrawnBar) => (end ? last - x - end.w - Math.max(0, end.x - x - w) - ends : Infinity)
   const scales = bars.map(bar => (isOn(bar, valueAt(bar.place) * usual) ? Infinity : roomFor(bar) / valueAt(bar.place)))
   const scale = Math.min(usual, ...scales)
   return new Map(
     bars.flatMap((bar): [number, Stretch][] => {
       const { order, place, x, w, end } = bar
-      const length = Math.min(whole || Infinity, Math.max(valueAt(place) * scale, 0.01 * longest))
+      const length = Math.min(whole || Infinity, ends + Math.max(valueAt(place) * scale, 0.01 * longest))
       const own: [number, Stretch] = [order, { across: 0, wider: length - w }]
       if (!end) return [own]
       const isPushedOff = end.x < x + w - slack && !isOn(bar, length)

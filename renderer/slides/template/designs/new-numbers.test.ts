@@ -29,3 +29,23 @@ test('dots swap their colours where they stand, and a ring ends elsewhere', () =
   expect(said('gd', 'fmla')).toEqual(['', '', 'val 60000,val 120000'])
   expect(nodes.map(node => children(node).length)).toEqual(nodes.map(() => children(nodes[2]).length))
 })
+
+test('a longer or shorter bar has its slanted end as it was, and one with round ends no knot', () => {
+  const outlined = (points: string) => {
+    const path = points.replace(/(\d+),(\d+)/g, '<a:lnTo><a:pt x="$1" y="$2"/></a:lnTo>')
+    const outline = `<a:custGeom><a:pathLst><a:path w="100" h="20">${path}</a:path></a:pathLst></a:custGeom>`
+    return shape(`${xfrm([0, 0, 50, 10])}${outline}`)
+  }
+  const slanted = outlined('10,0 100,0 90,20 0,20')
+  const round = outlined('10,0 90,0 100,10 90,20 10,20')
+  const root = rootOf(sheet('sld', [slanted, slanted, round]))
+  const nodes = root ? descendants(root, 'sp') : []
+  const wider = (points: number) => ({ wider: points * 12_700 })
+  drawNewNumbers(nodes, new Map([25, -42, -42].map((points, order) => [order, wider(points)])))
+  const across = nodes.map(node => descendants(node, 'pt').map(one => Number(one.getAttribute('x'))))
+  expect(across).toEqual([
+    [10, 150, 140, 0],
+    [10, 16, 6, 0],
+    [10, 90, 100, 90, 10],
+  ])
+})

@@ -1,5 +1,5 @@
 import type { Stretch } from '../../../../shared/slides/drawn-numbers'
-import { attribute, child, children } from '../nodes'
+import { attribute, child, children, descendants, whole } from '../nodes'
 import { correct } from './correct-place'
 import { scaleIn } from './spread-parts'
 
@@ -15,7 +15,25 @@ export function drawNewNumbers(nodes: Element[], stretches: ReadonlyMap<number, 
     if (node && model) colorLike(model, node)
     if (node && arc) drawArc(arc, node)
     // They are in the measures of the file.
-    if (node) correct(node, stretch, scaleIn(node))
+    if (!node) continue
+    const before = widthOf(node)
+    correct(node, stretch, scaleIn(node))
+    if (before) keepEnds(node, widthOf(node) / before)
+  }
+}
+
+const widthOf = (node: Element) => whole(child(node, 'spPr', 'xfrm', 'ext'), 'cx') ?? 0
+
+/** Only the middle of an outline gets longer or shorter, as far as that goes: a slanted end has the same slant on all bars. */
+function keepEnds(shape: Element, wider: number): void {
+  for (const path of children(child(shape, 'spPr', 'custGeom', 'pathLst'), 'path')) {
+    const length = whole(path, 'w') ?? 0
+    const more = Math.round(length * (wider - 1))
+    const points = descendants(path, 'pt').map(point => ({ point, x: whole(point, 'x') ?? 0, y: whole(point, 'y') }))
+    const [left, right] = [points.filter(({ x }) => x <= length / 2), points.filter(({ x }) => x > length / 2)]
+    if (right.some(one => left.some(({ x, y }) => y === one.y && x > one.x + more))) continue
+    path.setAttribute('w', String(length + more))
+    for (const { point, x } of right) point.setAttribute('x', String(x + more))
   }
 }
 
