@@ -42,5 +42,7 @@ test('pages read and save stored files, allowed folders, data and the web, and n
   ]) {
     expect([await media.read(source), await media.open(source)]).toEqual([null, false])
   }
+  rmSync(path)
+  await expect(media.open(`zivel-file://att/${stored}`)).rejects.toThrow('文件已不在了')
   rmSync(dir, { recursive: true })
 })

@@ -53,15 +53,16 @@ export class MediaSources {
     return true
   }
 
-  /** With the program that the system has for it. */
+  /** With the program that the system has for it. False when it has none. */
   async open(source: string): Promise<boolean> {
     const { shell } = this.services.platform
     const path = this.localPathOf(source)
-    if (path && isFile(path) && startsSomething(path)) {
+    if (path && !isFile(path)) throw new Error(translate('文件已不在了'))
+    if (path && startsSomething(path)) {
       shell.showInFolder(path)
       return true
     }
-    if (path) return isFile(path) && (await shell.openPath(path)) === ''
+    if (path) return (await shell.openPath(path)) === ''
     return isWebAddress(source) && shell.openAddress(source)
   }
 

@@ -1,9 +1,13 @@
 import { translate } from '../../../shared/texts/translate'
-import { ipcClient, showToast } from '../../state'
+import { cleanIpcError, ipcClient, showToast } from '../../state'
 
 /** Opens a file in the program that the system has for its kind. */
 export async function openFile(src: string): Promise<void> {
-  if (!(await ipcClient.openFile(src))) showToast(translate('没有找到可以打开这个文件的程序'), 'error')
+  try {
+    if (!(await ipcClient.openFile(src))) showToast(translate('没有找到可以打开这个文件的程序'), 'error')
+  } catch (error) {
+    showToast(cleanIpcError(error), 'error')
+  }
 }
 
 export async function showInFolder(path: string): Promise<void> {
