@@ -46,7 +46,9 @@ export async function runVideoTool(
     if (context.signal.aborted || error instanceof StudioCancelled) return videoToolError(op, translate('已停止'))
     const message = messageOf(error)
     log('video tool failed:', name, message)
-    const advice = /could not be (opened|decoded)|no sound could be read/.test(message) ? ` — ${convertFirst}` : ''
+    const advice = /could not be (opened|decoded)|decod(er|ing) error|no sound could be read/i.test(message)
+      ? ` — ${convertFirst}`
+      : ''
     return videoToolError(op, withNames(describeStudioError(message), message, context), `Error: ${message}${advice}`)
   }
 }

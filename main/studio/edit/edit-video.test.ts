@@ -150,3 +150,12 @@ test('a film that was made waits for room on a full disk', async () => {
   expect((await turn.call('edit_video', clips('v1'), ({ progress }) => stages.push(progress?.stage))).ok).toBe(true)
   expect(stages.at(-1)).toContain('磁盘满了')
 })
+
+test('of a video that is damaged further on, the model hears how it may be mended', async () => {
+  const runStudio = () => Promise.reject(new Error('v1: Decoder error.'))
+  const turn = turnOn({ attachments, window: { runStudio } } as unknown as Studio)
+  await turn.send('a.mp4', bytes)
+  expect((await turn.call('edit_video', clips('v1'))).text).toMatch(
+    /^Error: v1: Decoder error\..*convert it with ffmpeg/,
+  )
+})
