@@ -22,6 +22,7 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   const { id, name, arguments: args } = call
   const isRepeat = !turn.repeats.allows(call)
   turn.calledTools.add(name)
+  turn.measureLimits()
   turn.emit({ type: 'tool_start', id, name, args })
   const refusal = refuseForeign(turn, call) ?? (isRepeat ? refuseRepeat(turn, call) : null)
   const answer = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))

@@ -91,9 +91,9 @@ function goOnFrom(turn: RunningTurn, left: TurnCheckpoint): void {
   const messages = left.model === turn.request.model ? whole : withPlainCallIds(whole)
   const note = left.left !== 'failure' ? resumed : whole.at(-1)?.role === 'assistant' ? writesOn : goesOn
   turn.dialogue.replace(withNote(withSystemOf(turn.messages, messages), note), left.taskStart)
-  turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
   const calls = messages.slice(turn.dialogue.taskStart).flatMap(callsIn)
   for (const { function: call } of calls) turn.calledTools.add(call.name)
+  turn.step = Math.max(0, Math.min(left.step, turn.measureLimits().steps - 1))
 }
 
 /** Folders, approvals and other settings may have changed since: what the model is told of them has to be as it is now. */

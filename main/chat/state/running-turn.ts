@@ -145,10 +145,10 @@ export class RunningTurn implements Turn {
     return !this.sub?.def.readOnly
   }
 
-  /** To be called again when the folders or the local context are known. */
+  /** To be called again when the folders or the local context are known, or an errand on a website has begun. */
   measureLimits(): TurnLimits {
     this.limits = limitsOf(this.request, {
-      hasFolders: this.roots.length > 0,
+      isWork: this.roots.length > 0 || this.calledTools.has('browser' satisfies ToolName),
       budget: this.settings.agent.budget,
       isLocal: this.isLocal || this.isOllama,
       ollamaContext: this.ollamaContext,

@@ -16,7 +16,8 @@ export interface TurnLimits {
 }
 
 interface Surroundings {
-  hasFolders: boolean
+  /** In folders or on a website, where every look, edit and click takes a round. */
+  isWork: boolean
   /** The budget in the settings, for requests that bring none. */
   budget: number
   /** The model runs on this computer, or in Ollama wherever that is. */
@@ -31,12 +32,12 @@ const smallWindow = 32_000
 
 export function limitsOf(
   { power, research }: Pick<ChatRequest, 'power' | 'research'>,
-  { hasFolders, budget, isLocal, ollamaContext }: Surroundings,
+  { isWork, budget, isLocal, ollamaContext }: Surroundings,
 ): TurnLimits {
   const localWindow = isLocal ? (ollamaContext ?? (power?.sure ? power.window : 0)) : 0
-  const withoutFolders = Math.max(power?.steps ?? plainSteps, research ? workSteps : 0)
+  const plain = Math.max(power?.steps ?? plainSteps, research ? workSteps : 0)
   return {
-    steps: hasFolders ? (power?.workSteps ?? workSteps) : withoutFolders,
+    steps: isWork ? (power?.workSteps ?? workSteps) : plain,
     foldAt: power?.foldAt || defaultFoldBudget,
     budget: Math.max(0, power ? power.budget : budget),
     localWindow,
