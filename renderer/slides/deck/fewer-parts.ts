@@ -113,7 +113,7 @@ function keeping(
 
 /** The last part is often in a colour of its own: it is the one before it that is left out, where the parts have no order. */
 function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
-  const { parts = [], signs = [], places, name } = design
+  const { parts = [], signs = [], places, name, gone = [] } = design
   const [title, ...rest] = places
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
   const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
@@ -123,7 +123,10 @@ function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [Name
     isInOrder(design) ? all.slice(0, count) : [...all.slice(0, count - 1), ...all.slice(-1)]
   const without = <Part>(all: Part[]) => (isInOrder(design) ? all.slice(count) : all.slice(count - 1, -1))
   const shown = withLast(parts)
-  const others = rest.flatMap(({ order }) => ([...parts.flat(), ...signs].includes(order) ? [] : order))
+  const leftOut = without(parts).flat()
+  const portraits = rest.flatMap(({ order, person }) => (person && leftOut.includes(person.order) ? order : []))
+  const held = [...parts.flat(), ...signs, ...portraits]
+  const others = rest.flatMap(({ order }) => (held.includes(order) ? [] : order))
   const placeOf = (order: number) => places.filter(place => place.order === order)
   return [
     {
@@ -131,6 +134,7 @@ function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [Name
       name: `${name} in ${count} parts`,
       places: [title, ...[...shown.flat(), ...others, ...withLast(signs)].flatMap(placeOf)],
       parts: [...shown, ...without(parts)],
+      gone: [...gone, ...portraits],
       ...(signs.length > 0 && { signs: [...withLast(signs), ...without(signs)] }),
       shown: count,
     },

@@ -265,6 +265,11 @@ test('a portrait stays beside the name of whom it shows, and no other', () => {
   expect(placesFor('Ann Lee\nKeeper', '**Bo Ray**')).toEqual([0, 1, 2])
   expect(placesFor('Ann Lee', 'Cy Roe')).toEqual([0, 1, 2, 4])
   expect(placesFor('Bo Ray', 'Ann Lee')).toEqual([0, 1, 2, 3, 4])
+  // Whoever is left out takes it along.
+  const [third, face] = [text(5), { ...portrait(5, 'Cy Roe'), order: 6 }]
+  Object.assign(template.designs[0] ?? {}, { places: [...places.slice(0, 3), third, ...places.slice(3), face] })
+  Object.assign(template.designs[0] ?? {}, { parts: [[1], [2], [5]] })
+  expect(placesFor('Ann Lee', 'Bo Ray')).toEqual([0, 1, 2])
 })
 
 test('the pictures at the parts of such a slide stay there, but for those that a new one has its own for', () => {

@@ -121,6 +121,34 @@ test('of three things that each part names, the first two stay in their shapes, 
   expect(shown).toEqual(texts.map((middle, i) => [`tpl:${i}.png`, expect.closeTo(middle), 240]))
 })
 
+test('portraits that begin where the names do go on doing so, and that of whoever is left out goes', async () => {
+  const names = ['Ann Lee', 'Bo Ray', 'Cy Roe']
+  const cards = names.flatMap((name, i) => [
+    picture(`p${i}`, [40 + 220 * i, 120, 180, 180]),
+    words(name, [40 + 220 * i, 310, 200, 60]),
+  ])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Us'), ...cards])
+  const place = (kind: 'title' | 'text' | 'picture', order: number) => ({ kind, order, letters: 40 })
+  const portraits = names.map((name, i) => ({ ...place('picture', 2 * i + 1), person: { name, order: 2 * i + 2 } }))
+  const places = [place('title', 0), ...[2, 4, 6].map(order => place('text', order)), ...portraits]
+  const media = Object.fromEntries(names.map((_, i) => [`${i}.png`, `data:image/png;base64,${i}`]))
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media },
+    slides: [{ part: 's1', layout: 'm/obj', rels: { p0: '0.png', p1: '1.png', p2: '2.png' }, xml }],
+    designs: [{ name: 'team', part: 'm/obj', slide: 's1', parts: [[2], [4], [6]], places }],
+  }
+  const slides = [{ layout: 'design', design: 'team', title: 'Us', places: [{ text: 'Ann Lee' }, { text: 'Bo Ray' }] }]
+  const fewer = inFewerParts({ deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec, template })
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const asked = fewer.deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
+  const read = await readDesigns(fewer.template, { names: asked, frames, page: usualPage }, paint)
+  const [two] = [...read.values()]
+  const [, ...texts] = two?.places.map(({ outer }) => outer.x) ?? []
+  const shown = two?.filled?.([], []).under.flatMap(one => (one.t === 'image' ? [[one.src, one.x]] : []))
+  expect(shown).toEqual(texts.map((x, i) => [`tpl:${i}.png`, expect.closeTo(x)]))
+})
+
 test('of the lines over three parts, two get as wide as the parts that are left', async () => {
   const steps = [0, 1, 2].flatMap(i => [
     block([40 + 300 * i, 120, 280, 3]),

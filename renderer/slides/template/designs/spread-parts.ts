@@ -235,6 +235,9 @@ function moved(box: Box, from: Box, to: Box, isFixed: boolean) {
   const [more, down] = [to.w - from.w, to.y - from.y]
   const start = to.x - from.x
   if (box.w > 0.6 * from.w && !isFixed) return { across: start, wider: more, down }
-  const isCentred = Math.abs(middleAcross(box) - middleAcross(from)) < 0.1 * from.w
+  const aside = Math.abs(middleAcross(box) - middleAcross(from))
+  // One that is nearly as wide begins where its words do.
+  const isAtStart = Math.abs(box.x - from.x) < 1 && aside > 2
+  const isCentred = aside < 0.1 * from.w && !isAtStart
   return { across: start + (isCentred ? more / 2 : middleAcross(box) > middleAcross(from) ? more : 0), down }
 }
