@@ -42,7 +42,7 @@ export function normalizeTable(value: unknown, place: Place): TableSpec {
   const written = listOf(present(table, 'rows', 'data')).filter(row => typeof row !== 'string' || !isPipeRule(row))
   const lists = place.first(written, 24).map(row => cellsOf(row, names))
   const [widest = []] = [names, ...lists].toSorted((one, other) => other.length - one.length)
-  const columns = place.first(widest, 10).length
+  const columns = place.first(widest, 14).length
   const header = names.slice(0, columns)
   const rows = lists.map(cells => cells.slice(0, columns).map(cell => textField(cell, 300)))
   // It may be told by its name.

@@ -94,7 +94,7 @@ test('the model is told what there was no room for', async () => {
     series: [{ name: 'owls', values: weeks }],
     highlight: [1, 2],
   }
-  const wide = { layout: 'table', title: 'd', rows: [['a'], weeks.slice(0, 12)] }
+  const wide = { layout: 'table', title: 'd', rows: [['a'], weeks.slice(0, 16)] }
   expect(
     await read({ slides: [wrong, { layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline, chart, wide] }),
   ).toMatchObject({
@@ -104,7 +104,7 @@ test('the model is told what there was no room for', async () => {
       'slide 2 (timeline): there is room for 7 of its 9 entries only — put the others on another slide',
       'slide 3 (chart): there is room for 40 of its 52 entries only — put the others on another slide',
       'slide 3 (chart): highlight names one label or series, so only "1" is picked out',
-      'slide 4 (table): there is room for 10 of its 12 entries only — put the others on another slide',
+      'slide 4 (table): there is room for 14 of its 16 entries only — put the others on another slide',
     ],
   })
 })

@@ -198,6 +198,6 @@ export function holdsWords(text: TextElement, { m }: Pick<LayoutContext, 'm'>): 
         ...(inherited && { inherited: { ...inherited, indent: 0, mark: null } }),
       })),
     )
-    return paras.length === 0 || m.width(paras, text) <= w - (inherited?.indent ?? 0) + 0.1
+    return paras.length === 0 || m.width(paras, text) <= w - (inherited?.indent ?? 0) + 0.01
   })
 }

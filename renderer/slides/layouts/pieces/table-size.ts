@@ -111,10 +111,14 @@ export function squeezeTable(
   const { m } = context
   if (table.size) return [tableInSize(table, table.size, room, context), true]
   const sized = fitTable(table, room, sizes, m)
+  if (shareWidth(rowsOf(table), sized.size, room.w, m).narrowest > room.w + 0.5) context.warn(tooManyColumns)
   if (sized.h <= room.h) return [sized, true]
   const squeezed = fitTable(table, room, { start: readable, flat: readable, least: smallestSize - 1 }, m)
   return [squeezed, squeezed.h <= room.h && squeezed.size >= readable - 0.5]
 }
+
+const tooManyColumns =
+  'its table has more columns than its width has room for, so that words are broken in them — use shorter words, or fewer columns'
 
 /** Words in a place begin a little further in than that does, and a house's tables may begin where they do. */
 export function withEdgesOfHouse<Room extends Pick<Box, 'x' | 'w'>>(room: Room, { table }: DeckTheme): Room {
