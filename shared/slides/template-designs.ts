@@ -165,6 +165,8 @@ export interface PlaceLook {
   housePicture?: ImageElement
   /** On that, what its people drew for words, which new ones there need as well. */
   panels?: SlideElement[]
+  /** On a disc that the layout draws: what people write there by hand, each as they have it. */
+  marks?: { text: string; els: SlideElement[] }[]
   /** The layout itself shows a picture there. */
   isShown?: boolean
   /** How much narrower than its box new words should be: it is filled up to its edges. */
@@ -339,6 +341,8 @@ export interface DesignPlace {
   isRound?: boolean
   /** For an icon, on a disc or a little box that the layout draws. */
   isIcon?: boolean
+  /** What people write there by hand, on a disc that the layout draws: H, M or L. */
+  marks?: string[]
   /** It counts the parts of its slide: 1, 2, 3. */
   isCount?: boolean
   /** Of a finished slide: its layout has this place, too, which any page there may leave empty. */

@@ -24,6 +24,7 @@ import { besideNumbers } from './beside-numbers'
 import { aboveDrawn, drawnOver, tellOfCovered } from './drawn-over'
 import { fieldsForPictures } from './empty-pictures'
 import { plateOf } from './feet'
+import { markIn, tellOfBareDiscs } from './marks'
 import { isFilled, notesFromTop } from './notes-at-foot'
 import { fitOverNext } from './over-next'
 import { asPicked, isPicked } from './picked'
@@ -52,6 +53,7 @@ export function layoutDesign(
     const look = texts.has(own) || !design.filled ? own : withRoomOfEmpty(own, looks, design)
     const text = texts.get(look)
     if (text) return [plateOf(look), text]
+    if (look.marks) return markIn(look, look.marks, content)
     if ('chart' in content && look.outer.w * look.outer.h < leastChart) context.warn(littleRoom)
     if ('layout' in content) return placeLayout(content, look, context, layoutSlide)
     if (content.isQuote) return placeOn(quoteIn(content), look, context, layoutSlide)
@@ -219,7 +221,9 @@ function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolea
 }
 
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
-function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { isLast, warn }: LayoutContext): void {
+function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], context: LayoutContext): void {
+  const { isLast, warn } = context
+  tellOfBareDiscs(places, filled, context)
   const empty = places.filter(look => !filled.includes(look) && !look.housePicture && !look.isShown)
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
   const count = empty.filter(({ kind }) => kind === hole?.kind).length

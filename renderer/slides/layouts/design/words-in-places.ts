@@ -150,8 +150,8 @@ function isLargest([title, ...others]: PlaceLook[]): boolean {
 }
 
 /** In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. */
-function isTyped(content: PlaceContent, { kind }: PlaceLook, isOnSlide: boolean): content is ColumnContent {
-  const takesWords = kind !== 'room' && !(isOnSlide && ['picture', 'chart', 'table'].includes(kind))
+function isTyped(content: PlaceContent, { kind, marks }: PlaceLook, isOnSlide: boolean): content is ColumnContent {
+  const takesWords = kind !== 'room' && !marks && !(isOnSlide && ['picture', 'chart', 'table'].includes(kind))
   return !('layout' in content) && takesWords && !!(content.text || content.bullets)
 }
 

@@ -21,6 +21,7 @@ import { leadIn, looksOfLines, smallerBelow, withLeadOfOthers } from './filled-p
 import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { columnsInUsualSize, likeUsualPage } from './like-usual-page'
+import { marksOn } from './marks-on-discs'
 import { onOldSlide } from './on-old-slide'
 import { pickedLook } from './picked-places'
 import { type MasterPlaces, readPlaceLook } from './place-look'
@@ -240,9 +241,11 @@ function placesOn(
   ground: Ground,
 ): PlaceLook[] {
   const covers = coversOn(layout, parts)
-  const asMade = design.places.flatMap(({ kind, order, box, housePicture }) => {
+  const asMade = design.places.flatMap(({ kind, order, box, housePicture, marks }) => {
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
     if (box && kind === 'picture' && order < 0) return { ...onDrawing(box, layout.context.k), isShown: !!housePicture }
+    if (box && marks)
+      return { ...onDrawing(box, layout.context.k), kind, marks: marksOn(covers, marks, layout.context) }
     const look = lookOf(kind, placeholders[order])
     const own = look && housePicture ? { ...look, ...asShownIn(covers, housePicture, look, layout.context) } : look
     return (own && box ? withHeight(box.h * layout.context.k, own) : own) ?? []

@@ -84,9 +84,19 @@ function describeEach(usable: NamedDesign[], all: NamedDesign[], slides: Templat
 }
 
 function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
-  const places = [describePlaces(withTitleOf(design, designs)), ...describeDrawn(design)].join(' · ')
+  const [marked, others] = [design.places.filter(({ marks }) => marks), design.places.filter(({ marks }) => !marks)]
+  const places = [
+    describePlaces(withTitleOf({ ...design, places: others }, designs)),
+    ...describeMarks(marked),
+    ...describeDrawn(design),
+  ].join(' · ')
   const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
   return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
+}
+
+function describeMarks(discs: DesignPlace[]): string[] {
+  const known = discs[0]?.marks?.map(mark => JSON.stringify(mark)).join(', ')
+  return known ? [`for each of its ${discs.length} discs, from the first line on, one of ${known}`] : []
 }
 
 /** Where the file closes with a few words on a layout that its other pages don't have, or only sections, a new deck does as well. */

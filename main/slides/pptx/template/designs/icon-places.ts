@@ -31,7 +31,7 @@ export function iconPlaces(
 }
 
 /** Little ones, on which the layout itself has nothing. */
-function emptyPlates(leaves: Leaf[], { cx, cy }: TemplateParts['size']): Box[] {
+export function emptyPlates(leaves: Leaf[], { cx, cy }: TemplateParts['size']): Box[] {
   const isLittle = ({ w, h }: Box) => w * h < 0.06 * cx * cy && Math.max(w, h) < 2 * Math.min(w, h)
   return leaves.flatMap(({ kind, fill, isPlaced, box }, i) => {
     const isPlate = kind === 'drawn' && !!fill && !isPlaced && isLittle(box)
@@ -58,8 +58,8 @@ function iconBoxes(plates: Box[], leaves: Leaf[]): Box[] {
 
 const moved = (box: Box, x: number, y: number): Box => ({ ...box, x: box.x + x, y: box.y + y })
 
-const isOn = ({ x, y, w, h }: Box, plate: Box) =>
+export const isOn = ({ x, y, w, h }: Box, plate: Box) =>
   x >= plate.x && y >= plate.y && x + w <= plate.x + plate.w && y + h <= plate.y + plate.h
 
-const isAsLarge = (one: Box, other: Box) =>
+export const isAsLarge = (one: Box, other: Box) =>
   Math.abs(one.w - other.w) < 0.02 * other.w && Math.abs(one.h - other.h) < 0.02 * other.h

@@ -5,6 +5,7 @@ import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/temp
 import { HousePictures, isPhotograph } from './house-pictures'
 import { iconPlaces } from './icon-places'
 import { type Leaf, leavesOf, treeOf } from './leaves'
+import { markPlaces } from './mark-places'
 import type { OwnSlides } from './own-slides'
 import { extentOf, frameOf, isAt, overlaps } from './places'
 import { layoutOf } from './read-designs'
@@ -30,7 +31,11 @@ export function withHousePictures(
     }
     const withPicture = (place: DesignPlace) =>
       place.kind === 'picture' ? { ...place, housePicture: shownAt(place.order) } : place
-    const drawnOn = [...photographOn(layout, size), ...iconPlaces(layout, read, size)]
+    const drawnOn = [
+      ...photographOn(layout, size),
+      ...iconPlaces(layout, read, size),
+      ...markPlaces(layout, read, size),
+    ]
     return { ...design, places: [...design.places.map(withPicture), ...drawnOn] }
   })
 }
