@@ -3,7 +3,7 @@ export const layoutDescriptions = [
   'title: the opening slide — title, subtitle, authors, affiliation, venue, date',
   'agenda: the parts of the talk — items (up to 10), title (default "目录" / "Outline"), current (the number of the part about to start; the others are dimmed: one agenda slide before each part shows where the talk is)',
   'section: a divider before a part — title, subtitle, number ("01")',
-  'bullets: title, bullets (3–6 short points; a point is a text, or {text, sub: [sub-points]}), kicker (one takeaway line, in a box at the bottom)',
+  'bullets: title, bullets (3–6 short points; a point is a text, or {text, sub: [sub-points]}), kicker (one takeaway line, set apart below them)',
   'statement: one big sentence (the key message, the research question, the main finding) — statement, title (a small label above it), source',
   'figure: title and one of image (a picture id), video (a video id; it plays in PowerPoint), svg (an SVG document: a schematic, a framework or architecture diagram, an annotated illustration), mermaid (Mermaid code: flowchart, sequence, class, timeline, mindmap…), html (HTML + CSS without scripts, drawn as a picture; pictures by id: <img src="i3">; design it for a box of about 848 × 360 px, or 500 × 360 beside bullets); caption; bullets (2–4 short notes beside the figure; leave them out to show it large)',
   'image: one picture or video filling the whole slide — image or video, with title and text over its bottom (both optional)',

@@ -28,6 +28,9 @@ const quoteMarkFace: FontTriple = {
 /** What a large mark takes at the left of its words. */
 const markW = 58
 
+/** The same of a bar, which words have that stand in their own marks. */
+const barW = 26
+
 export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const { m, theme, frame } = context
   const { background } = slide
@@ -49,7 +52,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const up = frame && isAlone ? 0.2 * area.y : 0
   const gap = align ? 44 : 26
   const y = area.y - up + (area.h - quote.h - withGap(gap, author)) / 2
-  const edge = page.isLed && !isMarked && bar({ x: page.room.x, y: y + 4, w: 4, h: quote.h - 8 }, ink.accent)
+  const edge = !align && !isMarked && bar({ x: x - barW, y: y + 4, w: 4, h: quote.h - 8 }, ink.accent)
   const below = align && bar({ x: middleAcross(room) - 30, y: y + quote.h + 24, w: 60, h: 3 }, ink.accent)
   const els = layers(
     background && photoVeil(background, context, 0.6),
@@ -159,7 +162,7 @@ function placeOf(
   const isLine = !!frame && block.h < 1.5 * block.line
   const narrow = isLine ? m.width(block.paras, block) : narrowestFor(block, m)
   const inset = isAtEdge ? 0 : (room.w - narrow) / 2
-  if (isLed) return { x: room.x + (isMarked ? markW : 26), w: room.w - inset }
+  if (isLed) return { x: room.x + (isMarked ? markW : barW), w: room.w - inset }
   if (align) return { x: room.x + inset - 0.03 * narrow, w: 1.06 * narrow }
   // In a company's template, the mark at the left counts, too.
   const shift = frame && isMarked ? markW / 2 : 0

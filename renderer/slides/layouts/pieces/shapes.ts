@@ -29,9 +29,9 @@ export function bar(box: Box, fill: string, name?: string): RectElement {
 /** Between a stroke and the words that it marks. */
 export const besideStroke = 16
 
-/** Before words that stand alone on the page, which would look left over there. */
+/** Before words that stand alone on the page, which would look left over there. As high as a letter, it would be read as one. */
 export function strokeBefore({ x, y, h }: Omit<Box, 'w'>, color: string): RectElement {
-  return bar({ x, y: y + 3, w: 3, h: Math.max(10, h - 6) }, color, 'Stroke')
+  return bar({ x, y: y - 3, w: 3, h: h + 6 }, color, 'Stroke')
 }
 
 export type Point = [x: number, y: number]
