@@ -134,7 +134,11 @@ export interface PlaceLook {
   /** Its lines are breaks of one paragraph. */
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */
-  lead?: Partial<Pick<LevelLook, 'color' | 'size'>> & {
+  lead?: Partial<Pick<LevelLook, 'color' | 'size' | 'face' | 'bold' | 'italic'>> & {
+    /** It is larger than all others, as a figure is over its words: how many letters it has at most. */
+    letters?: number
+    /** How those under it look, one by one, and the last of them all that follow. */
+    below?: LevelLook[]
     /** It has none of the marks that the others have. */
     isUnmarked?: boolean
   }

@@ -170,13 +170,14 @@ export const marksOneBar = (theme: DeckTheme) =>
 
 const mainColor = ({ accentOfData, accentOfShapes, accent }: DeckTheme) => accentOfData ?? accentOfShapes ?? accent
 
-/** A house in a cool colour mostly keeps a warm one for the one thing that counts. */
+/** A house in a cool colour mostly keeps a warm one for the one thing that counts. A dull gold would be weaker than all else. */
 function signalOf({ isPlain }: Pick<ColoredChart, 'isPlain'>, theme: DeckTheme): string | undefined {
   const second = theme.series[1]
   const isSignal =
     isPlain &&
     second &&
     isWarm(second) &&
+    chroma(second) >= 100 &&
     ![mainColor(theme), theme.bg].some(isWarm) &&
     contrast(second, theme.bg) >= 1.8
   return isSignal ? second : undefined

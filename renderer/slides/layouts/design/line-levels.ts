@@ -128,11 +128,14 @@ function amongPoints(lines: Line[], isForLists: boolean, hasDeeper: boolean): Li
 /** The heading over the others is as large as a house has it there, and no point either. Among points, only a bold line is one. */
 export function withLeadingLine(lines: Line[], { kind, lead }: PlaceLook): Line[] {
   const [first, ...rest] = lines
-  const isMarked = lines.some(({ text }) => text.includes('**'))
-  const isLead = (!isMarked && kind === 'text') || (!!first && (isBold(first) || first.isHeading))
-  if (!lead || !first || rest.length === 0 || !isLead) return lines
-  const { size = first.size, isUnmarked } = lead
-  return [{ ...first, isLead, size, ...(isUnmarked && { isHeading: true }) }, ...rest]
+  if (!lead || !first || rest.length === 0) return lines
+  const { size = first.size, isUnmarked, letters = Infinity } = lead
+  // One of several that have others under them is over these alone.
+  const isOneOfHeads = !!rest[0]?.level && rest.some(({ level }) => !level)
+  const isOther = lead.letters ? isOneOfHeads : lines.some(({ text }) => text.includes('**'))
+  const isLead = (kind === 'text' && !isOther) || isBold(first) || first.isHeading
+  if (!isLead || first.text.replaceAll('**', '').length > letters) return lines
+  return [{ ...first, isLead, ...(!lead.letters && { size }), ...(isUnmarked && { isHeading: true }) }, ...rest]
 }
 
 export const overPoints = (lines: Line[]): Line[] =>

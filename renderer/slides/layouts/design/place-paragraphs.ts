@@ -103,8 +103,18 @@ function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (L
     const usual =
       people?.[i] ?? each?.[i] ?? headed ?? ((isLast && look.last) || (isNext && look.next) || levelIn(look, level))
     const own = usual && look.overPoints ? aroundPoints(line, usual, look.overPoints) : usual
-    return own && size ? { ...own, size: Math.max(own.size, size) } : own
+    const led = own && !people && !each ? besideLead(own, i, lines, look) : own
+    return led && size ? { ...led, size: Math.max(led.size, size) } : led
   })
+}
+
+/** The first line as a house writes it there, and those under it as they look under such a line. */
+function besideLead(own: LevelLook, i: number, lines: Line[], { lead }: PlaceLook): LevelLook {
+  if (!lead || !lines[0]?.isLead) return own
+  const { color = own.color, face, bold = own.bold, italic = own.italic, letters, below = [] } = lead
+  const size = (letters && lead.size) || own.size
+  if (i === 0) return { ...own, size, color, bold, italic, face: { ...own.face, ...face } }
+  return (lines.every(({ level }) => !level) && (below[i - 1] ?? below.at(-1))) || own
 }
 
 /** Where only the first level was made smaller, points under it would be larger. */
@@ -205,12 +215,11 @@ function runsFor(
   return (line: Line, own: LevelLook): TextRun[] => {
     const { text, isHeading, isOverPoints, isLead } = line
     const face = faceOf(own)
-    const lead = isLead ? look.lead : undefined
-    const color = lead?.color ?? own.color
+    const isBold = isLead ? look.lead?.bold !== false : isHeading || isOverPoints
     const usual: Omit<TextRun, 'text'> = {
-      color: color === first?.color ? undefined : color,
+      color: own.color === first?.color ? undefined : own.color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
-      ...((lead || isHeading || isOverPoints) && { bold: true }),
+      ...(isBold && { bold: true }),
       ...(isCurrent !== undefined && { bold: isCurrent }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(own.underline && { underline: true }),

@@ -292,6 +292,23 @@ test('lines that each had a look of their own keep it one by one, and on a layou
   expect(new Set(looksOf(points.paras).map(([size]) => size)).size).toBe(1)
 })
 
+test('a figure over its words is as large as slides have it on their layout, and a longer line there is none', async () => {
+  const line = (look: string, text: string) => `<a:p><a:r><a:rPr ${look}</a:rPr><a:t>${text}</a:t></a:r></a:p>`
+  const figure = line(`sz="5400" b="1">${fill('007A3D')}<a:latin typeface="Georgia"/>`, '+23%')
+  const old = [figure, line('b="1">', 'more owls'), line('>', 'They came in spring.')].join('')
+  const looksOf = async (...points: string[]) => {
+    const { paras } = await pointsOnSlide(old, points, true)
+    return paras.map(({ runs: [run], inherited }) => [Math.round(inherited?.size ?? 0), run?.color, !!run?.bold])
+  }
+  const plain = [20, undefined, false]
+  const [head, label] = [
+    [54, '#007A3D', true],
+    [20, undefined, true],
+  ]
+  expect(await looksOf('+21%', 'more bats', 'They left.', 'They rest.')).toEqual([head, label, plain, plain])
+  expect(await looksOf('More bats than ever', 'They left.')).toEqual([plain, plain])
+})
+
 test('whom to ask is no point among others, in the file as in its picture', async () => {
   const mark = '<a:pPr marL="250000" indent="-250000"><a:buFont typeface="Arial"/><a:buChar char="•"/></a:pPr>'
   const old = `<a:p>${mark}<a:r><a:t>Old</a:t></a:r></a:p>`

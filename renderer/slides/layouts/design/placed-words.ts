@@ -119,7 +119,8 @@ function typeset(
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
   const isParted = content.bullets ? hasPointsOverOthers(content) : areParted(content.text ?? '', look)
   const areOldPeople = look.people?.isOfLayout && !!look.people.likeOld(paras.map(({ runs }) => runsText(runs)))
-  const isSpaced = apart !== undefined || !!look.distances || isParted || areOldPeople
+  const isLed = !!look.lead?.below && paras.length > 1
+  const isSpaced = apart !== undefined || !!look.distances || isParted || areOldPeople || isLed
   const inherits = {
     ...shrinking,
     own: look.own,

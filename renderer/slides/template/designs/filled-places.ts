@@ -1,7 +1,7 @@
 // How the template's own slides fill a layout's place, where that isn't as the layout says.
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
-import { colorOf, sizeOf } from '../drawing/text'
+import { colorOf, faceOf, sizeOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import { child, children, flag, rootOfSlide, whole } from '../nodes'
 import { type Placeholder, placeholdersOf } from '../placeholders'
@@ -34,16 +34,21 @@ export function looksOfLines(
   master: MasterPlaces,
   { context }: TemplateLayout,
   media: TemplateParts['media'],
-): Pick<PlaceLook, 'headed' | 'people' | 'overPoints' | 'isFirstOverRest' | 'hasPlainLines' | 'next' | 'isNext'> {
+): Partial<PlaceLook> {
   const lists = listsIn(place, slides)
   const lookOf: LookOf = (sp, line, level = 0) => {
     const own = { level: asLevel(sp, line), rels: context.rels }
     return readLevel([own, ...levelSources(place, level + 1, master, context)], context, media)
   }
-  return {
+  const looks = {
     headed: headsOn(lists, lookOf),
     people: peopleOn(lists, lookOf),
     overPoints: headsOverPoints(lists, lookOf),
+  }
+  const lead = Object.values(looks).some(Boolean) ? undefined : largerFirst(lists, lookOf)
+  return {
+    ...looks,
+    ...(lead && { lead }),
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
     hasPlainLines: lists.length > 0 && lists.every(hasPlainLines),
     ...besideFigure(lists, lookOf),
@@ -91,6 +96,25 @@ function hasPlainLines({ sp }: FilledPlace): boolean {
       return !level && !isOver && !sentenceEnd.test(paragraph?.textContent?.trim() ?? '')
     })
   )
+}
+
+/** One line in larger letters than all below it, which somebody gave it by hand: a figure, a name or what sums up the rest. */
+function largerFirst(lists: FilledPlace[], lookOf: LookOf): PlaceLook['lead'] {
+  const all = lists.map(({ sp }) => levelsIn(sp).map(line => ({ ...line, look: lookOf(sp, line, line.level) })))
+  const isOver = all.every(([first, ...others]) => {
+    const isByHand = !!whole(child(first?.run, 'rPr'), 'sz')
+    return !!first && isByHand && others.every(({ look }) => look.size < 0.95 * first.look.size)
+  })
+  const [[first, ...others] = []] = all
+  if (!first || !isOver) return undefined
+  const { size, color, face, bold = false, italic } = first.look
+  const longest = Math.max(...all.map(([line]) => line?.paragraph?.textContent?.trim().length ?? 0))
+  const isFigure = others.every(({ look }) => look.size < 0.65 * size)
+  return {
+    ...{ size, color, face, bold, italic },
+    letters: Math.max(isFigure ? 8 : 30, 2 * longest),
+    ...(others.every(({ level }) => level === first.level) && { below: others.map(({ look }) => look) }),
+  }
 }
 
 /** Two lines, of which the first is much smaller, as "Price" over what that is. */
@@ -150,9 +174,12 @@ export function leadIn(
   if (texts.length < least || !isLed) return undefined
   const heads = texts.flatMap(([first]) => first ?? [])
   const looks = heads.map(head => child(head, 'r', 'rPr'))
+  const latin = onlyOne(looks.map(look => faceOf(look, 'latin', context)))
   return {
     color: onlyOne(looks.map(look => colorOf(look, context))),
     size: onlyOne(looks.map(look => sizeOf(look, context))),
+    ...(latin && { face: { latin } }),
+    ...(looks.every(look => flag(look, 'i')) && { italic: true }),
     isUnmarked: heads.every(head => child(head, 'pPr', 'buNone')) || undefined,
   }
 }
@@ -173,18 +200,26 @@ function onlyOne<Value>(values: Value[]): Value | undefined {
   return others.length === 0 ? first : undefined
 }
 
-/** Covers on which all lines of a place but the first are smaller, by hand. */
-export function smallerBelow(
+/** Covers on which all lines of a place but the first are smaller, plainer or in another typeface, by hand. */
+export function plainerBelow(
   { levels: [first] }: PlaceLook,
   place: Placeholder,
   covers: TemplateParts['slides'],
   { context }: TemplateLayout,
 ): Pick<PlaceLook, 'next' | 'isNext'> | undefined {
-  const below = listsIn(place, covers).flatMap(({ lines }) => lines.slice(1))
-  const sizes = below.map(line => 127 * context.k * (whole(child(line, 'r', 'rPr'), 'sz') ?? 0))
-  const [size = 0] = sizes
-  const isSmaller = !!first && size > 0 && size < 0.95 * first.size && sizes.every(one => one === size)
-  return isSmaller ? { next: { ...first, size }, isNext: i => i > 0 } : undefined
+  const below = listsIn(place, covers).flatMap(({ lines }) => lines.slice(1).map(line => child(line, 'r', 'rPr')))
+  if (!first || below.length === 0) return undefined
+  const own = {
+    size: onlyOne(below.map(look => sizeOf(look, context))) ?? first.size,
+    color: onlyOne(below.map(look => colorOf(look, context))) ?? first.color,
+    bold: onlyOne(below.map(look => flag(look, 'b'))) ?? first.bold,
+  }
+  const latin = onlyOne(below.map(look => faceOf(look, 'latin', context))) ?? first.face.latin
+  const isSmaller = own.size < 0.95 * first.size
+  const isPlainer = own.size <= first.size && ((first.bold && !own.bold) || latin !== first.face.latin)
+  return isSmaller || isPlainer
+    ? { next: { ...first, ...own, face: { ...first.face, latin } }, isNext: i => i > 0 }
+    : undefined
 }
 
 const isBold = (para: Element) => children(para, 'r').every(run => flag(child(run, 'rPr'), 'b'))

@@ -318,12 +318,13 @@ test('the number that a layout writes on every slide is also seen on a finished 
   expect(names.map(name => designs.get(name)?.frame.num?.isFilled)).toEqual([true, undefined])
 })
 
-test('below the first line of a cover, others are smaller where its people write them so', async () => {
-  const sizesWith = async (...sizes: string[]) => {
+test('below the first line of a cover, others are smaller or not bold where its people write them so', async () => {
+  const bold = '<a:lstStyle><a:lvl1pPr><a:defRPr b="1"/></a:lvl1pPr></a:lstStyle>'
+  const below = async (...sizes: string[]) => {
     const paras = ['', ...sizes].map(size => `<a:p><a:r><a:rPr ${size}/><a:t>Owls</a:t></a:r></a:p>`).join('')
     const sub = placeholder('subTitle', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, paras)
     const parts = {
-      ...design('m', { title: [placeholder('subTitle')] }),
+      ...design('m', { title: [placeholder('subTitle').replace('<a:p>', `${bold}$&`)] }),
       size: { cx: 12192000, cy: 6858000 },
       others: [],
       slides: [{ part: 's', layout: 'm/title', rels, xml: sheet('sld', [sub]) }],
@@ -331,10 +332,12 @@ test('below the first line of a cover, others are smaller where its people write
       designs: [{ name: 'Cover', part: 'm/title', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
     }
     const designs = await readDesigns(parts, { names: ['Cover'], frames: {}, page: usualPage }, paint)
-    return designs.get('Cover')?.places[0]?.next?.size
+    const { next } = designs.get('Cover')?.places[0] ?? {}
+    return [Math.round(next?.size ?? 0), next?.bold]
   }
-  expect(await sizesWith('sz="1200"', 'sz="1200"')).toBeCloseTo(12)
-  expect(await sizesWith('sz="1200"', '')).toBeUndefined()
+  expect(await below('sz="1200"', 'sz="1200"')).toEqual([12, true])
+  expect(await below('b="0"', 'b="0"')).toEqual([20, false])
+  expect(await below('sz="1200"', '')).toEqual([0, undefined])
 })
 
 test('the first paragraph of a remark beside the content is bold, and in its colour, where the slides have it so, also on sister layouts', async () => {

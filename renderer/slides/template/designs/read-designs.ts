@@ -17,7 +17,7 @@ import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../p
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
-import { leadIn, looksOfLines, smallerBelow, withLeadOfOthers } from './filled-places'
+import { leadIn, looksOfLines, plainerBelow, withLeadOfOthers } from './filled-places'
 import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { columnsInUsualSize, likeUsualPage } from './like-usual-page'
@@ -221,7 +221,7 @@ function looksOn(
       look && {
         ...inStyle(asWritten(look, habits?.faces), isInner(layout) ? habits?.titles : undefined),
         isShared,
-        ...(kind === 'text' && layout.type === 'title' && smallerBelow(look, one, covers, layout)),
+        ...(kind === 'text' && layout.type === 'title' && plainerBelow(look, one, covers, layout)),
         ...(/^(text|content)$/.test(kind) && {
           lead: leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout),
         }),
