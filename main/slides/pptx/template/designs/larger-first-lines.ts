@@ -20,7 +20,13 @@ export function withLargerFirstLines(
       const shape = layout.shapes[place.order]
       const box = frameOf(childOf(shape, 'p:spPr', 'a:xfrm'))
       const [first = 0, below = first] = [1, 2].map(level => sizeOn(level, shape))
-      if (!/^(text|content|figure)$/.test(place.kind) || !box || below >= 0.9 * first) return place
+      if (!/^(text|content|figure)$/.test(place.kind) || !box) return place
+      const filled = leaves.filter(one => one.isPlaced && isAt(box, one.box, size) && one.lines.includes('\n'))
+      const [led] = filled
+      // Some write it so by hand.
+      if (led && place.kind === 'text' && filled.every(({ isLed }) => isLed))
+        return { ...place, firstLine: Math.floor(0.85 * letterRows(box, led.size).perLine) }
+      if (below >= 0.9 * first) return place
       const listsAmong = (all: Leaf[]) =>
         all.flatMap(one => (one.isPlaced && isAt(box, one.box, size) && one.lines.includes('\n') ? one.lines : []))
       const lists = listsAmong(leaves)

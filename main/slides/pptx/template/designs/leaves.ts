@@ -23,6 +23,8 @@ export interface Leaf {
   /** The same, with its lines apart. */
   lines: string
   size: number
+  /** Its first line is larger than all below it. */
+  isLed: boolean
   /** Relationship id of the picture in it. */
   picture?: string
   /** What its people or programs wrote about it. */
@@ -93,6 +95,8 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const body = childOf(element, 'p:txBody')
   const words = body ? textInside(body).trim() : ''
   const run = elementsOf(body).flatMap(paragraph => childOf(paragraph, 'a:r', 'a:rPr') ?? [])[0]
+  const spoken = elementsOf(body).filter(paragraph => childOf(paragraph, 'a:r'))
+  const sizes = spoken.map(line => numberIn(childOf(line, 'a:r', 'a:rPr'), 'sz') || inherited?.size || 1800)
   const blip = childOf(element, 'p:blipFill', 'a:blip') ?? childOf(element, 'p:spPr', 'a:blipFill', 'a:blip')
   const picture = blip && attributeOf(blip.attributes, 'r:embed')
   const type = attributeOf(place?.attributes ?? '', 'type') ?? ''
@@ -108,6 +112,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     words,
     lines: linesIn(body).join('\n').trim(),
     size: numberIn(run, 'sz') || inherited?.size || 1800,
+    isLed: sizes.length > 1 && sizes.every((size, i) => i === 0 || size < 0.95 * (sizes[0] ?? 0)),
     isTitle: titleTypes.includes(type),
     isPlaced: !!place,
     isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
