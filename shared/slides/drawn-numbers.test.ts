@@ -66,6 +66,16 @@ test('slanted ends, which count nothing, are as long on each bar', () => {
   expect(drawnAnew(tooLong, { 1: '£100', 3: '£50', 5: '£25' })).toBeUndefined()
 })
 
+test('with round ends, no bar is shorter than high, however little it shows', () => {
+  const round = [600, 300, 50, 50].flatMap((w, i) => [
+    leaf([100, 100 * i, w, 50]),
+    leaf([110 + w, 100 * i, 100, 50], `${[60, 30, 3, 1][i]} g`),
+  ])
+  expect(drawnAnew(round, { 1: '60 g', 3: '2 g', 5: '30 g', 7: '1 g' })).toMatchObject({
+    ...{ 0: [0, 0], 2: [0, -250], 4: [0, 250], 6: [0, 0] },
+  })
+})
+
 test('columns grow upwards, under their numbers and over the years', () => {
   const columns = [100, 300, 200].flatMap((h, i) => [
     leaf([100 + 100 * i, 500 - h, 80, h]),

@@ -19,6 +19,8 @@ export interface DrawnNumbers {
   whole?: number
   /** How much of each length is in its slanted or pointed ends, which count nothing. */
   ends?: number
+  /** With round ends, none is shorter than it is high. */
+  least?: number
   /** That is all of them together. */
   isOfSum?: boolean
   counted?: CountedShapes
@@ -137,6 +139,7 @@ function barsFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumber
     places: bySize(own),
     bars: areAtEnds ? drawn : drawn.map(({ end: _, ...bar }) => bar),
     ...(ends && { ends }),
+    ...(bars.some(isDot) && { least: first.h }),
     ...(track && { whole: track.box.w, isOfSum: Math.abs(track.box.w / unit / sum - 1) < 0.04 }),
   }
 }
@@ -191,6 +194,9 @@ function endsOf(bars: Shape[], own: (Numbered | undefined)[]): number {
   return ends > 0 && ends <= most.h ? ends : 0
 }
 
+/** What is left of a bar with round ends for a small number. */
+const isDot = ({ box }: Pick<Shape, 'box'>) => isNear(box.w, box.h)
+
 /**
  * How long one of what they count is, if their lengths answer to their numbers, but for their ends. Hardly anything is still
  * drawn as a little.
@@ -200,7 +206,10 @@ function unitOf(bars: Shape[], own: (Numbered | undefined)[], ends = 0): number 
   const lengths = bars.map(({ box }) => box.w - ends)
   const [most, longest] = [Math.max(...numbers.map(({ value }) => value)), Math.max(...lengths)]
   const isTold = new Set(numbers).size === bars.length && haveOneUnit(numbers)
-  const isRight = lengths.every((length, i) => Math.abs(length / longest - (own[i]?.value ?? 0) / most) < 0.03)
+  const tooLong = lengths.map((length, i) => length / longest - (own[i]?.value ?? 0) / most)
+  const wrong = bars.filter((_, i) => Math.abs(tooLong[i] ?? 0) >= 0.03)
+  const isRight =
+    wrong.length < bars.length - 1 && wrong.every(one => isDot(one) && (tooLong[bars.indexOf(one)] ?? 0) > 0)
   return isTold && isRight && lengths.some(length => length < 0.9 * longest) ? longest / most : undefined
 }
 
@@ -248,7 +257,7 @@ function inStack(bars: DrawnBar[], valueAt: ValueAt): Map<number, Stretch> {
 function fromOneLine(
   bars: DrawnBar[],
   valueAt: ValueAt,
-  { whole = 0, ends = 0 }: DrawnNumbers,
+  { whole = 0, ends = 0, least = 0 }: DrawnNumbers,
   parts: number,
 ): Map<number, Stretch> {
   const longest = Math.max(...bars.map(({ w }) => w)) - ends
@@ -262,7 +271,10 @@ function fromOneLine(
   return new Map(
     bars.flatMap((bar): [number, Stretch][] => {
       const { order, place, x, w, end } = bar
-      const length = Math.min(whole || Infinity, ends + Math.max(valueAt(place) * scale, 0.01 * longest))
+      const length = Math.min(
+        whole || Infinity,
+        Math.max(least, ends + Math.max(valueAt(place) * scale, 0.01 * longest)),
+      )
       const own: [number, Stretch] = [order, { across: 0, wider: length - w }]
       if (!end) return [own]
       const isPushedOff = end.x < x + w - slack && !isOn(bar, length)

@@ -256,6 +256,16 @@ describe('example slides', () => {
     expect(frames.cover?.under).toMatchObject([{ fill: '#AA0002' }])
   })
 
+  test('the badge on which a logo stands on a cover comes with it', async () => {
+    const [badge, logo] = [block([700, 250, 120, 120], 'AA0003'), picture('photo', [710, 260, 100, 100])]
+    const coverWith = async (...drawn: string[]) => {
+      const opening = { shapes: [words('Name', [50, 200, 500, 80], 44), ...drawn] }
+      return (await framesOf(design('m', plain), [opening, ...Array(9).fill(page)])).cover?.under?.map(({ t }) => t)
+    }
+    expect(await coverWith(badge, logo)).toEqual(['rect', 'image'])
+    expect(await coverWith(logo, block([700, 100, 120, 120], 'AA0003'))).toEqual(['image'])
+  })
+
   test('of a talk that was given, the lower half of the cover stays, and the bar beside one sentence goes', async () => {
     const half = block([0, 300, 960, 240], 'AA0008')
     const first = { shapes: [half, words('Owls at night', [63, 104, 828, 121], 40)] }

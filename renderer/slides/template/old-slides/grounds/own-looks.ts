@@ -6,7 +6,7 @@ import { isPerson } from '../../../../../shared/slides/names'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import { isMeeting, isSecret, isStamp, isUnfinished } from '../../../../../shared/slides/old-talk'
 import type { FrameBox } from '../../../../../shared/slides/template-frames'
-import { bottomOf, liesInside } from '../../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside } from '../../../layouts/pieces/geometry'
 import type { DesignedSlide } from '../designed-slide'
 import type { ExampleSlide, SlidePiece } from '../example-slide'
 import { OldDeck, saidIn } from '../old-deck'
@@ -35,12 +35,12 @@ export function withoutContent(old: ExampleSlide[], page: Box, hasCover = false)
         const word = piece.words.find(one => isTypedAtFoot(one, page))
         return word ? { piece, word } : []
       })[0]
-    const looks = pieces
-      .filter(piece => !chapters.includes(piece))
-      // The strip behind what each slide has at its foot waits for the new words.
-      .map(piece =>
-        fixtures.includes(piece) ? piece.whole : piece === foot?.piece ? piece.look : deck.ownLook(piece, i),
-      )
+    const others = pieces.filter(piece => !chapters.includes(piece))
+    // The strip behind what each slide has at its foot waits for the new words.
+    const own = others.map(piece =>
+      fixtures.includes(piece) ? piece.whole : piece === foot?.piece ? piece.look : deck.ownLook(piece, i),
+    )
+    const looks = own.map((look, at) => look ?? plateUnder(own.slice(at + 1), others[at]))
     const content = pieces.flatMap((piece, at) => {
       const box = fixtures.includes(piece) || looks[at] ? undefined : (piece.whole ?? piece.look)?.box
       return box && box.y > 0.15 * page.h && bottomOf(box) < 0.95 * page.h && box.x > 0.03 * page.w ? box.x : []
@@ -70,6 +70,17 @@ export function withoutContent(old: ExampleSlide[], page: Box, hasCover = false)
       text: words.map(({ text }) => text).join(' '),
     }
   })
+}
+
+/** What is drawn right under a picture that stays, and not much larger, frames it. */
+function plateUnder(
+  above: (SlideLook | undefined)[],
+  { look, words }: Partial<SlidePiece> = {},
+): SlideLook | undefined {
+  if (!look || look.hasPicture || words?.length) return undefined
+  const isFramed = (one?: SlideLook) =>
+    !!one?.hasPicture && liesInside(one.box, look.box, 1) && areaOf(one.box) > 0.4 * areaOf(look.box)
+  return above.some(isFramed) ? look : undefined
 }
 
 /** Beside the house's initials there is room for one. */
