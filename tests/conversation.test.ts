@@ -182,6 +182,25 @@ test('letters typed anywhere go into the message box, unless a dialog is open', 
   await page.keyboard.press('Escape')
 })
 
+test('of a title too long for its row, the first word is read in any script', async () => {
+  const { page } = program
+  for (const word of ['Gartenarbeit', 'מחברת', 'بستان']) {
+    await page.keyboard.press('Control+n')
+    await say(page, `${word} `.repeat(12))
+    await finished()
+    const title = page.locator('.conv-open .ell').filter({ hasText: word })
+    await title.waitFor()
+    const hidden = await title.evaluate((row, length) => {
+      const first = document.createRange()
+      first.setStart(row.firstChild as Text, 0)
+      first.setEnd(row.firstChild as Text, length)
+      const [inner, outer] = [first.getBoundingClientRect(), row.getBoundingClientRect()]
+      return Math.max(outer.left - inner.left, inner.right - outer.right)
+    }, word.length)
+    expect(hidden, word).toBeLessThan(1)
+  }
+})
+
 test('who declines to delete a chat by keyboard is back in its row, though the pointer is elsewhere', async () => {
   const { page } = program
   await page.locator('.composer textarea').hover()

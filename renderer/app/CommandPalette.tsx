@@ -161,7 +161,7 @@ function PaletteLine({ item: { id, icon: ItemIcon, label, hint }, index, on, onP
       onClick={onRun}
     >
       <ItemIcon />
-      <span className="ell">{label}</span>
+      <span className="ell title">{label}</span>
       {hint && <small>{hint()}</small>}
       {on && <EnterKeyIcon />}
     </button>

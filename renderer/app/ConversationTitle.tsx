@@ -42,7 +42,7 @@ export function ConversationTitle({ id }: { id: string }) {
         onClick={() => setOpen(!open)}
       >
         {/* Another title is another element, so that it comes in anew. */}
-        <span key={title} className={classNames('ell', title !== firstTitle && 'fresh')}>
+        <span key={title} className={classNames('ell title', title !== firstTitle && 'fresh')}>
           {title}
         </span>
         <DownIcon weight="bold" />

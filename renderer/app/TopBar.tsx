@@ -53,7 +53,7 @@ function ProjectCrumb() {
         onClick={() => startChat(project.id)}
       >
         <ProjectIcon color={project.color} size={14} />
-        <span className="ell">{project.name}</span>
+        <span className="ell title">{project.name}</span>
       </button>
       {inChat && <RightIcon className="crumb-end" weight="bold" />}
     </>

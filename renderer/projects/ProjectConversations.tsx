@@ -23,7 +23,7 @@ export function ProjectConversations({ project }: { project: Project }) {
       <h2>{translate('项目里的对话 · {0}', inside.length)}</h2>
       {inside.slice(0, 12).map(({ id, title, updatedAt }, i) => (
         <button key={id} type="button" style={{ '--i': i }} onClick={() => void openConversation(id)}>
-          <span className="ell">{title}</span>
+          <span className="ell title">{title}</span>
           <small>{dateGroupLabel(updatedAt)}</small>
         </button>
       ))}

@@ -25,7 +25,7 @@ export function ProjectHome({ project }: { project: Project }) {
     <div className="project-home">
       <h1>
         <ProjectIcon color={color} open size={26} />
-        <span className="ell">{name}</span>
+        <span className="ell title">{name}</span>
         <IconButton tip={translate('项目设置')} onClick={edit}>
           <SettingsIcon />
         </IconButton>

@@ -34,7 +34,7 @@ export function RewindTurnList({ turns, selected, disabled, onSelect }: RewindTu
             disabled={disabled}
             onClick={() => onSelect(turn.message.id)}
           >
-            <span className="ell">{turnWords(turn.message)}</span>
+            <span className="ell title">{turnWords(turn.message)}</span>
             <small className="ell">
               {rewindRowTime(turn.message.createdAt)}
               {turn.folded && (

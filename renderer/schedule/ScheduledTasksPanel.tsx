@@ -99,7 +99,7 @@ function TaskRow({ task, now, open, onToggle }: TaskRowProps) {
         />
         <button type="button" className="task-name" aria-expanded={open} onClick={onToggle}>
           <span>
-            <b className="ell">{name}</b>
+            <b className="ell title">{name}</b>
             {running && <span className="tag wait">{translate('运行中')}</span>}
           </span>
           <small className="ell num">{scheduleLine(task, now)}</small>

@@ -53,7 +53,7 @@ export const ConversationItem = memo(function ConversationItem({
             onContextMenu={byRightClick(setMenuOpen)}
           >
             {/* Another title is another element, so that it fades in. */}
-            <span key={title} className={classNames('ell', title !== firstTitle && 'fresh')}>
+            <span key={title} className={classNames('ell title', title !== firstTitle && 'fresh')}>
               {title}
             </span>
           </button>

@@ -65,7 +65,7 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
           onKeyDown={toggleByKey}
           onContextMenu={byRightClick(setMenuOpen)}
         >
-          <span className="ell">{name}</span>
+          <span className="ell title">{name}</span>
         </button>
         <ChatMark mark={mark} />
         {!open && !mark && chats.length > 0 && <span className="proj-count num">{chats.length}</span>}

@@ -37,7 +37,7 @@ function TaskRow({ task, linked }: { task: UsageTask; linked: boolean }) {
   return (
     <ConversationRow className="usage-task" convId={linked ? convId : undefined}>
       <span className="usage-task-text">
-        <b className="ell">{title || translate('（没有文字）')}</b>
+        <b className="ell title">{title || translate('（没有文字）')}</b>
         <small className="ell">{joinFacts(...taskDetails(task))}</small>
       </span>
       <span className="usage-task-tokens" data-tip={joinFacts(...tip)}>

@@ -43,7 +43,7 @@ function Hits({ hits }: { hits: ChatSearchHit[] }) {
     <div className="chat-hits">
       {hits.map(({ id, title, at, snippet }) => (
         <button key={id} type="button" className="chat-hit" onClick={() => void openConversation(id)}>
-          <b className="ell">{title || translate('新对话')}</b>
+          <b className="ell title">{title || translate('新对话')}</b>
           <small>{relativeTime(at)}</small>
           <span>{memoryPreviewText(snippet)}</span>
         </button>
