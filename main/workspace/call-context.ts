@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { DeckRecord } from '../../shared/chat/chat'
 import { modeOf } from '../../shared/tools/leave'
 import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../chat'
-import { conversationIdPattern, type NamedFile, namedFilesOf, type Program, samePath } from '../shell'
+import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
 import type { DrawPdfPage, FileToolContext, FillPdfForm, PdfPageSizes, StampPdf, TakePdfPages } from './files/file-tool'
@@ -13,13 +13,6 @@ import { resultOf } from './tables/calculate'
 /** Folder of the copies that are taken before changes. */
 export function backupsIn(dataDir: string): string {
   return join(dataDir, 'backups')
-}
-
-/** A turn may take hours. A folder that the user no longer allows is closed from the next call on. */
-export function stillOpen({ roots, request, settings }: Turn): string[] {
-  const allowed = settings.workspace.folders
-  // Its own worktrees and memory have never been in the settings.
-  return roots.filter(root => !request.folders.includes(root) || allowed.some(folder => samePath(folder, root)))
 }
 
 /** How the call asks the user. */
@@ -44,7 +37,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
   const { dataDir, platform, attachments } = program
   return {
     ...approverOf(turn, call),
-    roots: stillOpen(turn),
+    roots: turn.roots,
     commands: turn.settings.workspace.commands,
     free: turn.sub?.free ?? [],
     signal: turn.signal,

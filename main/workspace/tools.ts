@@ -4,7 +4,7 @@ import type { ToolResult } from '../../shared/tools/tool'
 import { failedCall } from '../../shared/tools/tool-failure'
 import { mediaListText, type ToolFamily, type ToolRun, type Turn } from '../chat'
 import type { Program } from '../shell'
-import { approverOf, fileContextOf, type SlidesHelp, shellContextOf, stillOpen } from './call-context'
+import { approverOf, fileContextOf, type SlidesHelp, shellContextOf } from './call-context'
 import { WorkReview } from './checks/work-review'
 import { runCommandTask } from './commands/command-task'
 import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
@@ -41,7 +41,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           review.follow(result)
           return result
         },
-        lendMedia: (path, signal) => lendMedia(path, stillOpen(turn), program, signal),
+        lendMedia: (path, signal) => lendMedia(path, turn.roots, program, signal),
         review: () => review.run(),
       }
     },
@@ -93,7 +93,7 @@ async function runCall({ program, registry, slides, known }: Means, turn: Turn, 
   if (isFileTool(name)) return runFileTool(name, args, { ...fileContextOf(program, turn, call, slides), known })
   return runCommand(args, {
     ...approverOf(turn, call),
-    roots: stillOpen(turn),
+    roots: turn.roots,
     commands: turn.settings.workspace.commands,
     shell: request => runCommandTask(registry, shellContextOf(turn, call), request),
   })
@@ -111,7 +111,7 @@ export function monitorTools({ platform }: Program, registry: TaskRegistry): Too
         run: call =>
           runMonitorTool(call.args, {
             ...approverOf(turn, call),
-            roots: stillOpen(turn),
+            roots: turn.roots,
             commands: turn.settings.workspace.commands,
             registry,
             task: shellContextOf(turn, call),

@@ -11,6 +11,7 @@ import { familyOf, startChat, textIn } from '../chat/engine.fixture'
 import { type Program, storeFile } from '../shell'
 import type { SlidesHelp } from './call-context'
 import type { TaskRegistry } from './commands/shell-task'
+import { calculationTools } from './tables/calculate'
 import { chatFileTools, workspaceTools } from './tools'
 import { Workspace } from './workspace.fixture'
 
@@ -54,7 +55,7 @@ const edit = (from: string, to: string) =>
   `#call edit_file ${JSON.stringify({ path: 'add.js', old_string: from, new_string: to })} #then`
 
 test('a folder that is no longer allowed is closed at once, also for an answer that works in it', async () => {
-  const space = new Workspace({ 'a.txt': 'mine' })
+  const space = new Workspace({ 'a.txt': 'mine', 'b.csv': '7,8' })
   const program = {} as Program
   const workspace = { ...settingsDefaults.workspace, folders: [space.root], mode: 'full' as const }
   const forbid = () => {
@@ -63,16 +64,15 @@ test('a folder that is no longer allowed is closed at once, also for an answer t
   }
   const chat = await startChat({
     settings: { workspace },
-    families: [workspaceTools(program, registry), familyOf({ forbid })],
+    families: [workspaceTools(program, registry), calculationTools(program), familyOf({ forbid })],
   })
   Object.assign(program, chat.program)
   const read = '#call read_file {"path": "a.txt"} #then'
-  await chat.ask(`${read} #call forbid {} #then ${read} #call write_file {"path": "b.txt", "content": "x"}`, {
-    folders: [space.root],
-  })
+  const others = `#call calculate {"files": ["b.csv"], "code": "1"} #call write_file {"path": "b.txt", "content": "x"}`
+  await chat.ask(`${read} #call forbid {} #then ${read} ${others}`, { folders: [space.root] })
   const results = chat.service.toolResults()
-  expect(results.map(text => text.includes('没有打开任何本地文件夹'))).toEqual([false, false, true, true])
   expect(results[0]).toContain('mine')
+  expect(results.slice(2)).toEqual(Array(3).fill(expect.stringContaining('没有打开任何本地文件夹')))
 })
 
 test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, which repairs it', async () => {

@@ -13,7 +13,7 @@ import type { PlanStep, ToolDeclaration } from '../../../shared/tools/tool'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import type { OwnStep, ToolName } from '../../../shared/tools/tool-facts'
 import { apiStyleOf, lastUserText, taskWords } from '../../models'
-import { attachmentsIn, attachmentsOnCard } from '../../shell'
+import { attachmentsIn, attachmentsOnCard, samePath } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import type { ToolFamily, ToolOffer } from '../tool-family'
 import type { AgentSteps, NestedTurn, OwnCard, ReadingSizes, SharedResource, SubRun, TokenLedger, Turn } from '../turn'
@@ -65,7 +65,8 @@ export class RunningTurn implements Turn {
   ollamaContext: number | undefined
 
   // What it may do
-  roots: string[] = []
+  /** The folders with which it began. */
+  opened: string[] = []
   limits: TurnLimits
   readonly ledger: TokenLedger
   readonly media: SubRun['index']
@@ -133,6 +134,14 @@ export class RunningTurn implements Turn {
     return this.engine.program.settings.current
   }
 
+  /** A turn may take hours: a folder that the user no longer allows is closed at once. */
+  get roots(): string[] {
+    const { request, settings } = this
+    const isAllowed = (root: string) => settings.workspace.folders.some(folder => samePath(folder, root))
+    // An agent's worktree and memory have never been in the settings.
+    return this.opened.filter(root => !request.folders.includes(root) || isAllowed(root))
+  }
+
   get messages(): ProviderMessage[] {
     return this.dialogue.messages
   }
@@ -148,7 +157,7 @@ export class RunningTurn implements Turn {
   /** To be called again when the folders or the local context are known, or an errand on a website has begun. */
   measureLimits(): TurnLimits {
     this.limits = limitsOf(this.request, {
-      isWork: this.roots.length > 0 || this.calledTools.has('browser' satisfies ToolName),
+      isWork: this.opened.length > 0 || this.calledTools.has('browser' satisfies ToolName),
       budget: this.settings.agent.budget,
       isLocal: this.isLocal || this.isOllama,
       ollamaContext: this.ollamaContext,

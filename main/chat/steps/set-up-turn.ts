@@ -107,10 +107,10 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
 function openFolders(turn: RunningTurn): void {
   const { request, sub, settings } = turn
   if (sub?.roots) {
-    turn.roots = sub.roots
+    turn.opened = sub.roots
     return
   }
-  turn.roots = existingFolders(request.folders, settings.workspace.folders)
+  turn.opened = existingFolders(request.folders, settings.workspace.folders)
   const missing = request.folders.filter(folder => !turn.roots.includes(folder))
   if (missing.length === 0) return
   turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join(translate('、'))))

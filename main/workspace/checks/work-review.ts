@@ -2,7 +2,7 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { isInsideFolders, log } from '../../shell'
-import { approverOf, stillOpen } from '../call-context'
+import { approverOf } from '../call-context'
 import { planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
 import { isProjectCheckCommand } from './test-command'
@@ -36,7 +36,7 @@ export class WorkReview {
     if (workspace.verify === false || changed.size === 0 || this.checks >= mostChecks) return null
     if (turn.sub && [...changed].every(isNewText)) return null // its report in a file, which no test reads
     try {
-      const roots = stillOpen(turn)
+      const { roots } = turn
       const plan = await planChangeCheck({ roots, changed, commands: workspace.commands, modelTest })
       if (!plan) return null
       this.checks++
