@@ -66,6 +66,22 @@ test('in a folder that the user has renamed since, nothing is undone, and no sec
   expect(space.read('a.txt')).toBe('old')
 })
 
+test('a folder that the model itself moved or deleted comes back, though it is allowed by its own name too', async () => {
+  const space = new Workspace({ 'inner/a.txt': 'old' })
+  const folders = [space.root, space.path('inner')]
+  const { backupDir, trash } = space.context
+  for (const [tool, args] of [
+    ['move_file', { from: 'inner', to: 'other' }],
+    ['delete_file', { path: 'inner' }],
+  ] as const) {
+    await undoIn(space, folders)((await space.run(tool, args)).meta)
+    expect(space.read('inner/a.txt')).toBe('old')
+    const { meta } = await space.run(tool, args)
+    expect(await rewindFiles([{ ...meta, at: 1 }], { backupDir, trash, folders })).toMatchObject({ restored: 1 })
+    expect(space.read('inner/a.txt')).toBe('old')
+  }
+})
+
 test('changes of a file that are taken back from first to last leave it as it was', async () => {
   const space = new Workspace({ 'a.txt': 'one' })
   const undo = undoIn(space)
