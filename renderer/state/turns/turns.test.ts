@@ -768,15 +768,17 @@ test('what a crash has left of an answer stays until the model has begun to writ
   const page = await loadPage()
   practice.main.answers.tasksResumable = () => [task]
   await (await import('./resume')).resumeInterruptedTasks()
-  for (const [answer, left] of [
-    ['', 'first half|resume'],
-    ['', 'first half|resume'],
-    ['anew', 'resume|anew'],
-  ]) {
+  const added: ChatEvent = { type: 'steer', id: 's', text: 'in French' }
+  for (const [event, left] of [
+    [null, 'first half|resume'],
+    [added, 'first half|resume|in French'],
+    [null, 'first half|resume|in French|resume'],
+    [text('anew'), 'resume|in French|resume|anew'],
+  ] as const) {
     await pass()
     const next = requests().at(-1) as ChatRequest
     task = { ...task, requestId: next.requestId }
-    if (answer) tell(next, text(answer))
+    if (event) tell(next, event)
     tell(next, { type: 'error', kind: 'network', message: 'offline', detail: '' })
     await pass()
     expect(stored(convId)).toEqual(['long task', `error: ${left}`])

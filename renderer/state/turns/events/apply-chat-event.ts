@@ -218,9 +218,9 @@ function append(variant: MessageVariant, part: MessagePart, now: number): Messag
 
 /** The model has begun to write again what it was writing when it was cut off. */
 function withoutRewritten(parts: MessagePart[]): MessagePart[] {
-  const at = parts.findLastIndex(({ type }) => type === 'resume')
+  const at = parts.findLastIndex(part => part.type === 'resume' && part.keeps !== undefined)
   const resume = parts[at]
-  if (resume?.type !== 'resume' || resume.keeps === undefined) return parts
+  if (resume?.type !== 'resume') return parts
   return [...parts.slice(0, resume.keeps), without(resume, 'keeps'), ...parts.slice(at + 1)]
 }
 
