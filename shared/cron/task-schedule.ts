@@ -51,7 +51,7 @@ export function unclearSchedule(given: unknown): string | undefined {
   const { kind, time, day } = fieldsOf(given)
   if (kind === 'weekly' && !/^[0-6]$/.test(String(day)))
     return 'Error: a "weekly" schedule needs day (0 = Sunday to 6).'
-  const isTime = /^([01]?\d|2[0-3]):[0-5]\d$/.test(asText(time).trim()) // a file's 24:00 is held at 23:00
+  const isTime = /^([01]?\d|2[0-3]):[0-5]\d$/.test(asText(time).trim()) // 24:00 would become 23:00
   return time && !isTime ? 'Error: schedule.time must be "HH:MM", from 00:00 to 23:59.' : undefined
 }
 

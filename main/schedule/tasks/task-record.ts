@@ -2,10 +2,12 @@
 
 import { lowerCaseId } from '../../../shared/basics/random-id'
 import { asText, isRecord, listOf } from '../../../shared/basics/values'
-import { nextCronMatch, parseCron } from '../../../shared/cron/cron'
+import { parseCron } from '../../../shared/cron/cron'
+import { describeTask } from '../../../shared/cron/describe'
 import { parseScheduleArg } from '../../../shared/cron/task-schedule'
-import type { ScheduledTask, TaskLimits, TaskRunEntry, TaskSchedule } from '../../../shared/schedule'
+import type { ScheduledTask, TaskLimits, TaskRunEntry } from '../../../shared/schedule'
 import { refusals } from '../refusals'
+import { nextTaskDue } from './next-due'
 
 const oneOf =
   (...values: string[]) =>
@@ -94,15 +96,17 @@ export function changedTask(
   if (Object.keys(limits).length > 0) changed.limits = limits
   else delete changed.limits
   if (old && hasSameTimes(old, changed)) return changed
-  const never = (enabled || !old) && neverRuns(schedule, limits, now)
+  // Where earlier limits leave no time, it is only switched off: switched on again, it has none.
+  const never = (enabled || !old) && neverRuns({ schedule, limits: limitsIn(changes.limits) }, now)
   // Times before the change are never made up.
   return never || { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
 }
 
-function neverRuns(schedule: TaskSchedule, { until }: TaskLimits, now: number): string | false {
+function neverRuns({ schedule, limits }: Pick<ScheduledTask, 'schedule' | 'limits'>, now: number): string | false {
+  if (schedule.kind === 'manual') return false
   if (schedule.kind === 'once') return schedule.at <= now && refusals.passed()
-  if (until && until <= now) return refusals.passed()
-  return schedule.kind === 'cron' && nextCronMatch(schedule.cron, now) === null && refusals.neverMatches(schedule.cron)
+  const next = nextTaskDue({ enabled: true, schedule, limits }, now)
+  return next === null && refusals.neverMatches(describeTask({ schedule, limits }, now))
 }
 
 /** The editor sends the schedule along with every change. */

@@ -1,5 +1,5 @@
 import { dayKey } from '../../../shared/basics/format'
-import { lastCronMatch, nextCronMatch } from '../../../shared/cron/cron'
+import { lastCronMatch } from '../../../shared/cron/cron'
 import { scheduleToCron } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
@@ -9,6 +9,7 @@ import { ClockWatch } from '../clock-watch'
 import { refusals } from '../refusals'
 import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { taskFireDelay } from '../spread'
+import { nextTaskDue } from './next-due'
 import { changedTask, hasSameTimes, storedTask } from './task-record'
 
 const taskHistoryLimit = 40
@@ -213,20 +214,6 @@ export class ScheduledTaskStore implements TaskConsents {
   private write(): boolean {
     return this.file.write({ tasks: this.tasks })
   }
-}
-
-/** The first time after that one, without those that are left out. */
-export function nextTaskDue(
-  { enabled, schedule, lastDue = 0, limits = {} }: ScheduledTask,
-  after: number,
-): number | null {
-  if (!enabled) return null
-  if (schedule.kind === 'once') return schedule.at > lastDue ? schedule.at : null
-  const cron = scheduleToCron(schedule)
-  const { from = 0, until = Number.POSITIVE_INFINITY, except = [] } = limits
-  let next = cron === null ? null : nextCronMatch(cron, Math.max(after, from - 1))
-  while (cron && next !== null && except.includes(dayKey(next))) next = nextCronMatch(cron, next)
-  return next !== null && next <= until ? next : null
 }
 
 /** Of all the times that have passed since that one, without those that are left out. */

@@ -5,7 +5,7 @@ import type { ScheduledTask, TaskLimits } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest } from '../../../shared/tools/tool'
 import { refusals } from '../refusals'
-import { nextTaskDue } from '../tasks/task-store'
+import { nextTaskDue } from '../tasks/next-due'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 

@@ -173,8 +173,8 @@ test.each([
   ['scheduled_task_create', { schedule: { kind: 'daily', time: '24:00' } }, wrongTime],
   [
     'scheduled_task_create',
-    { name: 'x', prompt: 'y', schedule: { kind: 'hourly' }, until: '2024-06-05' },
-    '这个时间已经过了。',
+    { name: 'x', prompt: 'y', schedule: { kind: 'daily', time: '07:00' }, until: '2025-06-02' },
+    '「每天 07:00，到6月2日为止」永远不会有匹配的时间。',
   ],
   [
     'scheduled_task_create',
