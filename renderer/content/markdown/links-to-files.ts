@@ -3,8 +3,11 @@ export const linkToFile = /^\[([^[\]\n]+)\]\(((?:file:\/\/|[a-z]:[\\/]|\\\\|~?\/
 
 /** The path that a link means, such as `C:\Users\Mia\a.pdf`, `file:///home/mia/a.pdf` or `src/main.ts#L12`. */
 export function pathInLink(href: string): string | null {
-  if (/^(?!file:|[a-z]:[\\/])[a-z][\w+.-]*:/i.test(href)) return null
-  const path = href.replace(/^file:\/\/(?:\/(?=[a-z]:))?/i, '').replace(/#L\d.*$/, '')
+  if (/^(?!file:|[a-z]:[\\/])[a-z][\w+-]*:/i.test(href)) return null // "main.ts:12" is no scheme
+  const path = href
+    .replace(/^file:\/{2,3}(?=[a-z]:)/i, '')
+    .replace(/^file:(?:\/\/(?=\/))?/i, '') // of `file://nas/a.pdf` the name of the computer stays
+    .replace(/#L\d.*$/, '')
   try {
     return decodeURIComponent(path)
   } catch {

@@ -54,6 +54,10 @@ test.each([
   ['So [*it*](C:\\Mia Roth\\.a (1).pdf).', '<span data-path="C:\\Mia Roth\\.a (1).pdf" data-tip='],
   ['[it](file:///C:/a%20b.txt)', 'data-tip="C:/a b.txt">it</span>'],
   ['[main.ts](src/main.ts#L12)', 'data-tip="src/main.ts">main.ts</span>'],
+  ['[it](main.ts:12)', 'data-path="main.ts:12"'],
+  ['[it](file://nas/my files/a.pdf)', 'data-path="//nas/my files/a.pdf"'],
+  ['[it](file:///home/mia/a.pdf)', 'data-path="/home/mia/a.pdf"'],
+  ['[it](javascript:alert)', '<p>it</p>'],
   ['C:\\\\a\\\\.b, \\\\\\\\nas\\\\c, 1\\. für:\\$5', 'C:\\a\\.b, \\\\nas\\c, 1. für:$5'],
 ])('%j becomes %s', (text, part) => {
   expect(html(text)).toContain(part)
