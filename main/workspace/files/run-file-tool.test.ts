@@ -5,6 +5,7 @@ import {
   constants,
   linkSync,
   mkdirSync,
+  mkdtempSync,
   openSync,
   readdirSync,
   readFileSync,
@@ -19,7 +20,7 @@ import { basename, join, sep } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
 import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
 import { repeated } from '../../../tests/documents/office-files'
@@ -711,6 +712,16 @@ test('searches find names by pattern and lines by their text', async () => {
   )
   expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
+})
+
+test.skipIf(sep === '/')('a whole path is found also in a folder that lies directly on a drive', async () => {
+  const space = new Workspace()
+  const folder = mkdtempSync('C:\\tavrin-')
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, 'a.txt'), '')
+  space.context.roots = [folder]
+  for (const query of [join(folder, '*.txt'), join(folder, 'a')])
+    expect((await space.run('search_files', { query })).meta.count).toBe(1)
 })
 
 test.skipIf(lacks.links)(

@@ -132,7 +132,8 @@ class FolderSearch {
 function fromFolders({ query, folders }: SearchRequest): string {
   const plain = (path: string) => searchable(path).replaceAll(sep, '/')
   const name = plain(query)
-  const above = folders.map(folder => plain(dirname(folder))).find(place => name.startsWith(`${place}/`))
+  const places = folders.map(folder => plain(dirname(folder)).replace(/\/$/, '')) // `D:\` has a separator of its own
+  const above = places.find(place => name.startsWith(`${place}/`))
   return above ? name.slice(above.length) : name
 }
 
