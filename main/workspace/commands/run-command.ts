@@ -36,14 +36,14 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   if (!commands) throw new ToolInputError(translate('运行命令没有开启（设置 → 本地文件 → 允许运行命令和脚本）'))
   const command = valueText(args.command).trim()
   if (!command) throw new ToolInputError(translate('缺少命令'))
-  const cwd = await openFolder(args.cwd, roots)
+  const cwd = await workingFolder(args.cwd, roots)
   const background = args.run_in_background === true
   const title = translate(background ? '在后台运行命令' : '运行命令')
   const question = { risk: 'command', title, detail: command, cwd } as const
   if (!(await approveAction(context, question, () => isSafeCommand(command, cwd, roots)))) {
     return { ok: false, denied: true, text: deniedText(), meta: { kind: 'cmd', command, cwd } }
   }
-  await openFolder(cwd, roots) // the question may have been open for long
+  await workingFolder(cwd, roots) // the question may have been open for long
   const description = typeof args.description === 'string' ? args.description.trim().slice(0, 80) : ''
   return shell({
     command,
@@ -54,7 +54,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   })
 }
 
-async function openFolder(argument: unknown, roots: readonly string[]): Promise<string> {
+async function workingFolder(argument: unknown, roots: readonly string[]): Promise<string> {
   const path = resolveToolPath(argument, roots)
   if (!(await statOf(path))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', path))
   return path
