@@ -768,7 +768,7 @@ test('what a crash has left of an answer stays until the model has begun to writ
   const page = await loadPage()
   practice.main.answers.tasksResumable = () => [task]
   await (await import('./resume')).resumeInterruptedTasks()
-  const added: ChatEvent = { type: 'steer', id: 's', text: 'in French' }
+  const added: TurnEvent = { type: 'steer', id: 's', text: 'in French' }
   for (const [event, left] of [
     [null, 'first half|resume'],
     [added, 'first half|resume|in French'],
