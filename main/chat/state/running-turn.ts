@@ -11,7 +11,7 @@ import type { ApiFormat } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tools/tool'
 import { toolName } from '../../../shared/tools/tool-declaration'
-import type { OwnStep, ToolName } from '../../../shared/tools/tool-facts'
+import { isComputerTool, type OwnStep, type ToolName } from '../../../shared/tools/tool-facts'
 import { apiStyleOf, lastUserText, taskWords } from '../../models'
 import { attachmentsIn, attachmentsOnCard, samePath } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
@@ -31,6 +31,8 @@ export interface ClaimTexts {
   /** For the model. */
   nudge: string
 }
+
+const clicks = (tool: string) => tool === ('browser' satisfies ToolName) || isComputerTool(tool)
 
 /**
  * Where a turn stands: setting it up fills this in, and every step changes it. Tools see it as a `Turn`. What only one
@@ -154,10 +156,10 @@ export class RunningTurn implements Turn {
     return !this.sub?.def.readOnly
   }
 
-  /** To be called again when the folders or the local context are known, or an errand on a website has begun. */
+  /** To be called again when the folders or the local context are known, or an errand on a website or the computer has begun. */
   measureLimits(): TurnLimits {
     this.limits = limitsOf(this.request, {
-      isWork: this.opened.length > 0 || this.calledTools.has('browser' satisfies ToolName),
+      isWork: this.opened.length > 0 || [...this.calledTools].some(clicks),
       budget: this.settings.agent.budget,
       isLocal: this.isLocal || this.isOllama,
       ollamaContext: this.ollamaContext,

@@ -16,7 +16,7 @@ export interface TurnLimits {
 }
 
 interface Surroundings {
-  /** In folders or on a website, where every look, edit and click takes a round. */
+  /** In folders, on a website or on the computer, where every look, edit and click takes a round. */
   isWork: boolean
   /** The budget in the settings, for requests that bring none. */
   budget: number

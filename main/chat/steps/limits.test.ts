@@ -26,14 +26,17 @@ test('after the last round with tools the model has to answer', async () => {
   expect(chat.service.requests).toHaveLength(6)
 })
 
-test('an errand on a website may take as many rounds as work in folders', async () => {
-  const chat = await startChat({ families: [familyOf({ browser: null })] })
-  const clicks = (count: number) => `${rounds(count, i => `#call browser {"ref":${i}}`)} #then #say Booked.`
-  expect(textIn(await chat.ask(clicks(12), { power }))).toBe('Booked.')
-  expect(offeredIn(chat)).not.toContain(false)
-  await chat.ask(clicks(7), { power: { ...power, steps: 2, workSteps: 5 } })
-  expect(offeredIn(chat).slice(13)).toEqual([true, true, true, true, true, false])
-})
+test.each(['browser', 'computer'])(
+  'an errand with the tool %s may take as many rounds as work in folders',
+  async tool => {
+    const chat = await startChat({ families: [familyOf({ [tool]: null })] })
+    const clicks = (count: number) => `${rounds(count, i => `#call ${tool} {"ref":${i}}`)} #then #say Booked.`
+    expect(textIn(await chat.ask(clicks(12), { power }))).toBe('Booked.')
+    expect(offeredIn(chat)).not.toContain(false)
+    await chat.ask(clicks(7), { power: { ...power, steps: 2, workSteps: 5 } })
+    expect(offeredIn(chat).slice(13)).toEqual([true, true, true, true, true, false])
+  },
+)
 
 test('a turn that has only looked around and tells nothing is not done', async () => {
   const search = '#call web_search {}'

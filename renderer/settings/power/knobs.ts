@@ -30,7 +30,7 @@ export const knobRows: readonly KnobRow[] = [
   {
     knob: 'workSteps',
     label: '文件夹任务最多步数',
-    hint: '打开了本地文件夹，或者在网站上办事时：读、改文件，运行命令，点一下、填一格，都算一步',
+    hint: '打开了本地文件夹，或者在网站上、电脑上办事时：读、改文件，运行命令，点一下、填一格，都算一步',
   },
   {
     knob: 'budget',
