@@ -24,7 +24,8 @@ export interface SlidePictures {
   stamps: string[]
 }
 
-const mostTold = 6
+/** As many as the logos of those who pay for a house's work, and its own. */
+const mostTold = 12
 
 interface Shown {
   part: string
