@@ -74,7 +74,7 @@ export function layoutDesign(
     if (!isDrawnOn && !context.isDesignOurs) tellOfHoles(design.places, looks, context)
     const written = [...drawnOn, ...texts.values()]
     const fields = fieldsForPictures(design.places, looks, context.page, written)
-    return { els: [...fields, ...withWordsOnTop(placed), ...drawnOn], bare: true }
+    return { els: [...fields, ...withWordsOnTop(placed), ...logosBeside(written, onDesign), ...drawnOn], bare: true }
   }
   if (!context.isDesignOurs) tellOfMissing(design.places, looks, context)
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)
@@ -82,6 +82,12 @@ export function layoutDesign(
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: layers(titleOver(slide.title, context), inShapes), bare: true, onSlide }
+}
+
+/** More words than the company has there may need their room. */
+function logosBeside(written: SlideElement[], { design, m, theme }: OnDesign): SlideElement[] {
+  const boxes = written.flatMap(one => (one.t === 'text' ? wordsBox(one, m, theme) : 'h' in one ? one : []))
+  return design.logos?.filter(logo => !boxes.some(box => touches(box, logo))) ?? []
 }
 
 /** What the slide says or shows in each place that it doesn't leave empty. */

@@ -82,6 +82,26 @@ test('content has the colours of the ground that it stands on, and not of the pa
   expect(designs.get('Beside')?.frame.colors?.background).toBe('#FFFFFF')
 })
 
+test('a logo that each slide of a layout has is on new ones, too, and none that one of them shows or that the layout has', async () => {
+  const logo = pictureShape('photo', [640, 40, 160, 60])
+  const logosWith = async (onLayout: string[], ...slides: string[][]) => {
+    const parts = {
+      ...design('m', { obj: [placeholder('title'), ...onLayout] }),
+      size: { cx: 12192000, cy: 6858000 },
+      others: [],
+      slides: slides.map((more, i) => {
+        return { part: `s${i}`, layout: 'm/obj', rels, xml: sheet('sld', [placeholder('title'), ...more]) }
+      }),
+      media: { 'photo.png': 'data:,' },
+      designs: [{ name: 'Photo', part: 'm/obj', places: [{ kind: 'title' as const, order: 0, letters: 30 }] }],
+    }
+    const designs = await readDesigns(parts, { names: ['Photo'], frames: {}, page: usualPage }, paint)
+    return designs.get('Photo')?.logos
+  }
+  expect(await logosWith([], [logo], [logo])).toMatchObject([{ src: 'tpl:photo.png', x: 640, y: 40, w: 160, h: 60 }])
+  expect([await logosWith([], [logo], []), await logosWith([logo], [logo], [logo])]).toEqual([[], []])
+})
+
 test('a cover set on a slide keeps its title and its day as they look there, the title in the box that only the master tells', async () => {
   const look = `<a:rPr sz="6000">${fill('C00060')}</a:rPr>`
   const cover = placeholder('ctrTitle', undefined, 'Old owls').replace('<a:t>', `${look}<a:t>`)

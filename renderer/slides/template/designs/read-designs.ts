@@ -21,6 +21,7 @@ import { leadIn, looksOfLines, plainerBelow, withLeadOfOthers } from './filled-p
 import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { columnsInUsualSize, likeUsualPage } from './like-usual-page'
+import { logosOn } from './logos-on-slides'
 import { marksOn } from './marks-on-discs'
 import { onOldSlide } from './on-old-slide'
 import { pickedLook } from './picked-places'
@@ -156,7 +157,7 @@ type LookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => PlaceLo
 const isInner = ({ type }: TemplateLayout) => !/^(title|secHead)$/.test(type)
 
 async function onOwnLayout(
-  design: NamedDesign,
+  named: NamedDesign,
   origin: Origin,
   parts: TemplateParts,
   { frames: { habits, content } }: Wanted,
@@ -167,7 +168,7 @@ async function onOwnLayout(
   const lookOf = looksOn(origin, parts, habits)
   const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, habits?.grounds[layout.part])
   const ground = await draw(standing.under)
-  const places = placesOn(design, origin, lookOf, parts, { habits, content }, ground)
+  const places = placesOn(named, origin, lookOf, parts, { habits, content }, ground)
     .map(withLeadOfOthers)
     .map(look => withStressedParts(look, habits?.stressed, ground))
   // Most covers have neither, though their layout may have places for them.
@@ -181,13 +182,13 @@ async function onOwnLayout(
   const frame = await frameOf(layout, standing, places, draw)
   const panels = panelsOf(layouts, ground)
   const namesTalk = nameTalkAtFoot(parts)
-  if (layout.line) return { frame, panels, places, usualFeet: { foot: layout.line } }
+  const design = { frame, panels, places, logos: logosOn(covers, standing.under, layout.context) }
+  if (layout.line) return { ...design, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
-    return { frame, panels, places, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
+    return { ...design, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
   return {
+    ...design,
     frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },
-    panels,
-    places,
     ...feetOn(ground, {
       footer: footer && {
         ...footer,

@@ -7,6 +7,7 @@ import {
   isNameOnly,
   manySlides,
   namesCustomer,
+  namesLogo,
   showsOldTalk,
   wholePage,
 } from '../../../../../shared/slides/old-pictures'
@@ -58,7 +59,7 @@ export class HousePictures {
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
-    if (this.isAmongLogos(leaf, i)) return true
+    if (this.isAmongLogos(leaf, i) || this.isLoneLogo(leaf, i)) return true
     if (this.timesOf(leaf, i) > 1 && (this.isNamedAsHouse(leaf) || this.isEmblem(leaf, i))) return true
     if (([0, this.last].includes(i) || this.isFarewell(i)) && isAtEdges(leaf.box, this.size)) return true
     if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
@@ -121,6 +122,23 @@ export class HousePictures {
       (/logo/i.test(one.said) || !isPhotograph(this.partOf(one, i))) &&
       !this.isCaptioned(one, leaves, 0.02 * this.size.cx)
     return isLogo(leaf) && leaves.filter(isLogo).length >= leastLogos
+  }
+
+  /**
+   * The only one on a cover, on a last page or on each slide of a layout that has none itself: the house's own, of which
+   * another version suits the dark panels there.
+   */
+  private isLoneLogo(leaf: Leaf, i: number): boolean {
+    const { slide, leaves = [] } = this.slides[i] ?? {}
+    const page = { w: this.size.cx, h: this.size.cy }
+    const part = this.partOf(leaf, i)
+    const isSmallPicture = (one: Leaf) => one.kind === 'picture' && !one.isPlaced && this.isSmall(one)
+    const isLogo = namesLogo(leaf.told) || (!leaf.told && !isPhotograph(part) && isInLogoPlace(leaf.box, page))
+    const isAlone = isSmallPicture(leaf) && leaves.filter(isSmallPicture).length === 1
+    if (!slide || !isLogo || !isAlone || namesCustomer(leaf.said) || showsLogo(slide, this.sheets, page)) return false
+    const alike = this.slides.filter(other => other.slide.layout === slide.layout)
+    const showing = alike.filter(other => Object.values(other.slide.rels).includes(part))
+    return this.isOuter(i) || (alike.length > 1 && showing.length === alike.length)
   }
 
   /** With words on it or right under it, or as near as this at its sides. */

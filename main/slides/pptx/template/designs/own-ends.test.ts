@@ -146,6 +146,18 @@ test("the cover's own logo stays where its description is that of the logo on al
     expect(other).toEqual(['title', 'picture'])
 })
 
+test("the only logo on a cover stays where no layout has one, and a customer's doesn't", () => {
+  const kindsWith = (told: string, ...more: string[]) => {
+    const logo = picture('photo', [640, 60, 200, 60]).replace('name=""', `name="" descr="${told}"`)
+    const cover = page('Owls', `<a:rPr sz="6000" b="1">${fill('C00060')}</a:rPr>`, [logo, ...more])
+    return endsOf(cover, page('Thanks'))[0]?.places.map(({ kind }) => kind)
+  }
+  expect([kindsWith('Owl Ltd logo'), kindsWith('')]).toEqual([['title'], ['title']])
+  const others = [kindsWith('Logo of our client'), kindsWith('A barn')]
+  expect(others).toEqual(Array(2).fill(['title', 'picture']))
+  expect(kindsWith('Owl Ltd logo', picture('photo', [640, 300, 100, 100]))).toContain('picture')
+})
+
 test("a logo on every slide is a customer's where the master shows the house's own, and is gone from the cover", () => {
   const logo = (x: number) => picture('logo', [x, 12, 80, 30])
   const slides = ['Owls', 'One', 'Two', 'Three', 'Four'].map((said, i) => ({
