@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, fill, picture, placeholder, words } from '../../../shared/office/template.fixture'
+import { background, block, fill, picture, placeholder, words } from '../../../shared/office/template.fixture'
 import { design, framesOf, places, plain } from './template.fixture'
 
 test('new pages have the logo that people copied onto nearly all slides, though one without it has more room', async () => {
@@ -69,4 +69,26 @@ test('content stands under a title alone, whatever that page is called, and not 
   const onPlan = { shapes: [placeholder('title', undefined, 'Owls')], layout: plan?.part }
   const { content, roomier } = await framesOf(look, [onPlan])
   expect([content, ...(roomier ?? [])].map(({ part }) => part)).toEqual(['m/titleOnly'])
+})
+
+test('nothing goes on where the paper changes for the last page, however many sponsors that thanks', async () => {
+  const look = design('m', { titleOnly: [placeholder('title')], blank: [] })
+  const pages = ['Owls', 'Nests', 'Food'].map((title, i) => ({
+    shapes: [
+      placeholder('title', undefined, title),
+      block([i * 40, 100, 300, 380], 'AA0001'),
+      words('By night', [500, 200, 400, 90]),
+    ],
+    layout: 'm/titleOnly',
+  }))
+  const sponsors = Array.from({ length: 8 }, (_, i) =>
+    words(`Barn ${i}`, [40 + 220 * (i % 4), i < 4 ? 300 : 400, 200, 60]),
+  )
+  const last = {
+    shapes: [words('Thank you', [40, 20, 880, 60], 44), ...sponsors],
+    bg: background('221133'),
+    layout: 'm/blank',
+  }
+  const { content } = await framesOf(look, [...pages, last])
+  expect([content.part, content.colors?.background]).toEqual(['m/titleOnly', '#FFFFFF'])
 })

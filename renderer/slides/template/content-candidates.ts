@@ -23,7 +23,7 @@ interface Candidate {
   bonus: number
 }
 
-export function contentCandidates(layouts: TemplateLayout[], { contents, opening }: Examples): Candidate[] {
+export function contentCandidates(layouts: TemplateLayout[], { contents, opening, closing }: Examples): Candidate[] {
   const share = (isSuch: (layout: TemplateLayout) => boolean) =>
     contents.filter(({ layout }) => isSuch(layout)).length / Math.max(1, contents.length)
   const bonusOf = (layout: TemplateLayout) => {
@@ -53,7 +53,7 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
   const text = usualText(contents)
   const ink = inkOnPage(contents)
   const ofSlides = contents.flatMap((slide): Candidate[] => {
-    if (slide === opening) return []
+    if (slide === opening || slide === closing) return []
     const bonus = bonusOf(slide.layout) + 0.05
     const placed = (frame: TemplateFrame) => ({ frame, inLine: inUsualPlace(frame, slide, contents) })
     const own = contentFrame(slide, usual, text, ink)

@@ -15,6 +15,8 @@ export interface Examples {
   contents: DesignedSlide[]
   /** One of them that opens the deck and looks like no other: a cover on which much is said. */
   opening?: DesignedSlide
+  /** One of them that closes the deck on a paper of its own. */
+  closing?: DesignedSlide
   end?: DesignedSlide
 }
 
@@ -59,11 +61,19 @@ export function sortExamples(slides: DesignedSlide[], hasCover = false): Example
     dividers: dividers.toSorted((a, b) => isLast(a) - isLast(b) || lookCover(b) - lookCover(a)),
     contents,
     opening: first && contents.includes(first) && opensOnly(first) ? first : undefined,
+    closing: last && closesOnly(last, contents) ? last : undefined,
     end,
   }
 }
 
 const opensOnly = ({ alike, layout }: DesignedSlide) => alike.length === 0 || layout.type === 'title'
+
+/** Whatever else it says, such as who gave money, nobody goes on where the paper has changed for the farewell. */
+function closesOnly(last: DesignedSlide, contents: DesignedSlide[]): boolean {
+  const others = contents.filter(slide => slide !== last).map(paperOf)
+  const [usual] = commonest(others)
+  return others.filter(paper => paper === usual).length > 1 && !others.includes(paperOf(last))
+}
 
 /** Its heading stands where those of the other pages do. */
 const isHeaded = ({ alike, layout }: DesignedSlide) =>
