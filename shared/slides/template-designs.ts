@@ -267,6 +267,8 @@ export interface NamedDesign {
   signs?: number[]
   /** Or what the company makes, one at each part: by what their pictures are called. */
   things?: string[]
+  /** Or lines lead from them into one picture, whose details they name: what that is called. */
+  labelsOf?: string
   /** Each begins with much larger letters than the rest has. */
   hasFigures?: boolean
   /** Arrows lead from each to the next. */
@@ -331,6 +333,8 @@ export interface DesignPlace {
   order: number
   /** Of these, and of a place that has more than its layout says. In EMU. */
   box?: Box
+  /** Its old chart went round: our own ones don't. */
+  roundChart?: 'ring' | 'pie'
   /** What its designer wrote there: what it is for. */
   prompt?: string
   /** About how many letters fit, in the size that they have there. */

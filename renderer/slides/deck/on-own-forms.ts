@@ -16,8 +16,10 @@ import { inParts } from './texts-in-parts'
  */
 export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   // Whether its pictures suit the new words, only their writer can tell.
-  const showsPicture = ({ signs, places }: NamedDesign) =>
-    !!signs || places.some(({ housePicture, person, prompt }) => person || (housePicture && prompt))
+  const showsPicture = ({ signs, labelsOf, places }: NamedDesign) =>
+    !!signs ||
+    labelsOf !== undefined ||
+    places.some(({ housePicture, person, prompt }) => person || (housePicture && prompt))
   const drawn = job.template?.designs?.filter(one => one.slide && one.parts && !showsPicture(one)) ?? []
   const forAgenda = drawn.filter(form => isForAgenda(form, job.template?.slides[1]?.part))
   const layouts = job.template?.designs?.filter(({ slide }) => !slide) ?? []

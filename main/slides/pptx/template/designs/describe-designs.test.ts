@@ -36,3 +36,19 @@ test('a file that only shows how it is meant says nothing against the rest of it
     expect(told).not.toContain('do without')
   }
 })
+
+test('the labels of a picture are told one by one and are no form for steps, and a ring is told as one', () => {
+  const text = (order: number, prompt: string) => ({ kind: 'text' as const, order, letters: 20, prompt })
+  const places = [title, ...['Lamp', 'Door', 'Bowl'].map((label, i) => text(i + 1, label))]
+  const form = { name: 'slide 2', part: 'plain', slide: 's2', isForm: true, parts: [[1], [2], [3]], places }
+  const told = describeDesigns([{ ...form, labelsOf: 'Feeding machine' }]).join('\n')
+  expect(told).toMatch(/"Lamp".*"Door".*"Bowl".*only for details of its picture "Feeding machine"/)
+  expect([told, describeDesigns([form]).join('\n')].map(all => all.includes('For figures, steps'))).toEqual([
+    false,
+    true,
+  ])
+  const ring = { kind: 'chart', order: 1, letters: 0, extent: { w: 90, h: 90 }, roundChart: 'ring' } as const
+  expect(describeDesigns([{ ...form, parts: undefined, places: [title, ring] }]).at(-1)).toContain(
+    'a ring (90 × 90 px; draw yours as {svg}',
+  )
+})

@@ -27,7 +27,9 @@ export function describeDesigns(
   if (usable.length === 0) return []
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
-  const forms = usable.filter(one => one.isForm && !one.end && one !== voices).map(({ name }) => JSON.stringify(name))
+  const forms = usable
+    .filter(one => one.isForm && !one.end && one !== voices && one.labelsOf === undefined)
+    .map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const hasSmall = usable.some(({ places }) => places.some(({ kind, isSmall }) => isSmall && kind !== 'picture'))
@@ -193,7 +195,7 @@ function withTitleOf(design: NamedDesign, designs: NamedDesign[]): NamedDesign {
     : design
 }
 
-function describePlaces({ places: all, parts = [], signs = [], things = [] }: NamedDesign): string {
+function describePlaces({ places: all, parts = [], signs = [], things = [], labelsOf }: NamedDesign): string {
   const [first = []] = parts
   const isSign = ({ order }: DesignPlace) => signs.includes(order)
   const portraits = all.filter(({ person }) => person)
@@ -211,9 +213,10 @@ function describePlaces({ places: all, parts = [], signs = [], things = [] }: Na
   // One has room for a longer number.
   const isUneven = figures.some(({ letters }) => letters > 1.5 * (figures[0]?.letters ?? 0))
   const people = portraits.length > 0 ? describePortraits(portraits) : []
-  if (isMixed || isCut || isUneven)
+  if (isMixed || isCut || isUneven || labelsOf !== undefined)
     return places
       .map(place => describePlace(place, places.length))
+      .concat(labelsOf === undefined ? [] : describeLabels(labelsOf))
       .concat(people)
       .join(' · ')
   const part = places.filter(({ order }) => first.includes(order)).map(place => describePlace(place))
@@ -232,6 +235,9 @@ function describePlaces({ places: all, parts = [], signs = [], things = [] }: Na
     .concat(people)
     .join(' · ')
 }
+
+const describeLabels = (told: string) =>
+  `only for details of its picture${told && ` ${JSON.stringify(told)}`}, which stays: a line leads from each text to the detail that it names now`
 
 function describePortraits(portraits: DesignPlace[]): string {
   const names = portraits.map(({ person }) => JSON.stringify(person?.name)).join(', ')
@@ -266,6 +272,8 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   if (kind === 'figure' && firstLine) return `large figure (${firstLine}) and small words under it`
   if (isCount) return `number ${JSON.stringify(prompt)}`
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
+  if (place.roundChart)
+    return `chart, a ${place.roundChart} (${measuresOf(extent)}; draw yours as {svg}: {chart} has none)`
   if (place.isIcon) return `icon, a picture (${measuresOf(extent)})`
   if (extent && housePicture)
     return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`

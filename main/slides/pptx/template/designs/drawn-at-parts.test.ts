@@ -33,3 +33,13 @@ test('a line or arrows from part to part show an order, and what leads on within
   const faces = [face, face, other].flatMap((drawn, i) => [...drawn, ...(parts[i] ?? [])])
   expect(drawnAtParts(parts, faces, 30)).toEqual({ saysMore: true })
 })
+
+test('texts from which lines lead to the details of one picture are its labels', () => {
+  const machine = leaf([0, 300, 900, 200], { kind: 'picture', told: 'Feeding machine' })
+  const lines = parts.map((_, i) => leaf([300 * i + 20, 280, 60, 90], { preset: 'line', isLink: true }))
+  const labelsOf = (...drawn: Leaf[]) => drawnAtParts(parts, [...drawn, ...parts.flat()], 30).labelsOf
+  expect(labelsOf(machine, ...lines)).toBe('Feeding machine')
+  // Under it, they only join what stands around it.
+  expect(labelsOf(...lines, machine)).toBeUndefined()
+  expect(labelsOf(machine, ...lines.slice(1))).toBeUndefined()
+})

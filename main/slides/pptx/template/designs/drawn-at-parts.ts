@@ -7,7 +7,7 @@ export function drawnAtParts(
   parts: Leaf[][],
   leaves: Leaf[],
   near: number,
-): Pick<NamedDesign, 'isChain' | 'isJoined' | 'isLinked' | 'saysMore'> {
+): Pick<NamedDesign, 'isChain' | 'isJoined' | 'isLinked' | 'labelsOf' | 'saysMore'> {
   const isWithin = ({ kind, box }: Leaf) =>
     kind === 'drawn' && parts.some(([head, text]) => head && text && isBetween(box, head.box, text.box))
   const arrows = leaves.filter(({ isArrow }) => isArrow)
@@ -16,13 +16,33 @@ export function drawnAtParts(
   const lines = leaves.filter(({ kind, fill, isPlaced }) => kind === 'drawn' && !fill && !isPlaced)
   const isJoining = ({ box }: Leaf) => heads.filter(head => runsThrough(box, head, near)).length > 1
   const links = leaves.filter(({ isLink }) => isLink)
+  const pictured = pictureWithLabels(parts, leaves)
   const isLinked = parts.length > 2 && links.length >= parts.length - 1
   return {
     ...(parts.length > 2 && arrows.length - within.length >= parts.length - 1 && { isChain: true }),
     ...((isLinked || lines.some(isJoining)) && { isJoined: true }),
     ...(isLinked && { isLinked }),
+    ...(pictured && { labelsOf: pictured.told }),
     ...((within.length >= parts.length || haveOwnDrawings(parts, leaves)) && { saysMore: true }),
   }
+}
+
+/** Lines that are drawn over it end at its details. Under it, they would only lead to the whole. */
+function pictureWithLabels(parts: Leaf[][], leaves: Leaf[]): Leaf | undefined {
+  const isPointed = ({ kind, box }: Leaf, order: number) =>
+    kind === 'picture' &&
+    leaves.slice(order).filter(one => isLine(one) && endsInside(one.box, box)).length >= parts.length
+  return parts.length > 2 ? leaves.find(isPointed) : undefined
+}
+
+const isLine = ({ preset = '' }: Leaf) => /^line$|connector/i.test(preset)
+
+function endsInside(line: Box, { x, y, w, h }: Box): boolean {
+  const [right, bottom] = [line.x + line.w, line.y + line.h]
+  const isApart = right < x || line.x > x + w || bottom < y || line.y > y + h
+  const isWithin = line.x >= x && right <= x + w && line.y >= y && bottom <= y + h
+  const isAcross = (line.x <= x && right >= x + w) || (line.y <= y && bottom >= y + h)
+  return !isApart && !isWithin && !isAcross
 }
 
 /** From the one to the other, below or beside it. */

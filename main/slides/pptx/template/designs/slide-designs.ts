@@ -16,6 +16,7 @@ import { extentOf, isLongLine, lettersIn, type ReadPlace, withSmallOnes } from '
 import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
+import { roundChartOn } from './round-charts'
 import { houseWords, isCountedLine, isInMargin, isOftenAtFoot, isPageNumber, isRunningHead } from './standing-words'
 
 const most = 14
@@ -98,7 +99,10 @@ export function designsOn(
         ? []
         : placeOf(leaf, order, size, pictures.partOfPage(leaf, i)),
     )
-    const places = withPeople(found, size)
+    const roundChart = roundChartOn(slide)
+    const places = withPeople(found, size).map(place =>
+      place.kind === 'chart' && roundChart ? { ...place, roundChart, extent: extentOf(place.box, size) } : place,
+    )
     const largest = titleAmong(places, size)
     const title = largest && !last && isHeadOfPart(largest, places, size) ? titleOver(largest, places, size) : largest
     const isLeftwards = runsLeftwards(leaves.map(({ words }) => words).join(' '))
