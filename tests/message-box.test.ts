@@ -23,6 +23,13 @@ test('the message box: an input method, pasted pictures and tables, undone repla
     expect(await text()).toBe('你好')
 
     await page.locator('.suggest-chip').first().click()
+    // In the smallest window a long draft leaves the greeting no room.
+    const size = page.viewportSize() ?? { width: 1240, height: 820 }
+    await page.setViewportSize({ width: 820, height: 540 })
+    await page.fill('textarea', 'line\n'.repeat(30))
+    await page.locator('.topbar .icon-btn').last().click({ trial: true, timeout: 20_000 })
+    await page.fill('textarea', '你好')
+    await page.setViewportSize(size)
     await page.locator('.suggest li button').first().click()
     await expect.poll(text).not.toBe('你好')
     await page.keyboard.press('Control+z')
