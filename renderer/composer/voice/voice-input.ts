@@ -60,9 +60,9 @@ export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
     setState('starting')
     ipcClient.voicePrepare().catch(() => {}) // it only saves time later
     try {
-      if (service.local && !(await isInstalled(service.model)) && recorder === current.current) {
-        end(recorder)
-        return setNeedSetup(true)
+      if (service.local && !(await isInstalled(service.model))) {
+        if (recorder === current.current) setNeedSetup(true)
+        return end(recorder)
       }
       if ((await ipcClient.micAccess()) === false) throw new VoiceError('denied')
       if (recorder === current.current) await recorder.start(() => void transcribe(recorder))

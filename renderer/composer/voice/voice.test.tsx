@@ -123,6 +123,14 @@ test('a cancel holds at every stage: the microphone closes, and a late answer is
   await act(async () => arrive())
   expect([outcome(), tracks.length]).toEqual([untouched, 1])
 
+  const { sttState } = main.answers
+  main.answers.sttState = late
+  await speak(0)
+  await press('Escape')
+  await act(async () => arrive({ models: [], preparing: [] }))
+  expect(main.callsOf('micAccess')).toHaveLength(1) // nobody is asked for a microphone any more
+  main.answers.sttState = sttState
+
   opening = async () => {}
   await speak(1000)
   await press('Escape')
