@@ -61,7 +61,7 @@ export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] 
   const seen = (color: string) => !areThin || contrast(color, bg) >= 3
   const tones = [0.75, 0.55, 0.4, 0.25].map(weight => mixColor(text, bg, weight)).filter(seen)
   // On the program's own pages, only the one that counts is in a colour.
-  const spare = theme.chart ? [...own, ...theme.series, ...tones] : [...tones, ...own]
+  const spare = [...(theme.chart ? [...own, ...theme.series, ...tones] : [...tones, ...own]), text]
   const usual = series.map((_, i) => own[i % own.length] ?? theme.accent)
   if (highlighted(chart) === 'series') {
     const main = pickedColor(chart, theme)

@@ -175,6 +175,9 @@ test('series can always be told apart, and the one that counts is never the pale
   const [first = '', picked, last = ''] = colorsOf(3, house, { highlight: 'b' })
   expect(picked).toBe(orange)
   expect(contrast(first, last)).toBeGreaterThan(1.25)
+  // On a blue page with a single pale colour, the other line is white.
+  const pale = { bg: '#2F5597', text: '#FFFFFF', accent: '#B4C7E7', series: ['#B4C7E7'], chart: {} }
+  expect(new Set(colorsOf(2, pale)).size).toBe(2)
   // What steps back is in no further colour of the theme.
   const [pink, turquoise] = ['#FF4F9A', '#4FD8E8']
   const onDark = { bg: '#0C0D11', text: '#F6F6F9', accent: pink, series: [pink, turquoise], chart: {} }

@@ -25,9 +25,7 @@ export function footerElements(
   // What the template has there, its designer has seen in full.
   const standing = own === undefined ? standingWords(title, context) : undefined
   const said = own ?? (frame?.foot?.around && eventOf(slides)) ?? title
-  const { size = 10, w: room } = frame?.foot ?? {}
-  const isFitting = !!room && context.m.width(plain(said), { size: Math.min(size, mostAtFoot) }) <= room
-  const text = plain(standing ?? (isFitting ? said : ellipsize(said.trim(), 60)), frame && 'l')
+  const text = plain(standing ?? asLongAsFits(said, own !== undefined, context), frame && 'l')
   const pageNumber: TextPara[] = [{ runs: countedRuns(number, frame?.num ?? {}), align: 'r' }]
   if (frame) {
     const { footer, number: counted } = frame.looks ?? {}
@@ -50,6 +48,18 @@ export function footerElements(
     textAt('Footer', { ...small, paras: text, w: 600 }, x, page.h - 28, theme.muted),
     textAt('Slide Number', { ...small, paras: pageNumber, w: 80 }, x + w - 80, page.h - 28, theme.muted),
   )
+}
+
+const mostLetters = 60
+
+/** A long title is cut rather than set over the number. What the deck itself wants there is told if it has no room. */
+function asLongAsFits(said: string, isWanted: boolean, { frame, m }: LayoutContext): string {
+  const { size = 10, w: room } = frame?.foot ?? {}
+  const isFitting = (text: string) => !!room && m.width(plain(text), { size: Math.min(size, mostAtFoot) }) <= room
+  const usual = ellipsize(said.trim(), mostLetters)
+  if (isFitting(said)) return said
+  if (isWanted || !room) return usual
+  return [usual, ...[50, 40, 30, 20].map(most => ellipsize(said.trim(), most))].find(isFitting) ?? ''
 }
 
 /** Where the old deck named its meeting at the foot, the new one names its own, if its cover does. */
