@@ -59,7 +59,8 @@ function asLongAsFits(said: string, isWanted: boolean, { frame, m }: LayoutConte
   const usual = ellipsize(said.trim(), mostLetters)
   if (isFitting(said)) return said
   if (isWanted || !room) return usual
-  return [usual, ...[50, 40, 30, 20].map(most => ellipsize(said.trim(), most))].find(isFitting) ?? ''
+  const shorter = [50, 40, 30, 20].map(most => ellipsize(said.trim(), most).replace(/\s+\S*…$/, '…'))
+  return [usual, ...shorter].find(isFitting) ?? ''
 }
 
 /** Where the old deck named its meeting at the foot, the new one names its own, if its cover does. */
