@@ -1,4 +1,5 @@
 import type { AgentKind } from '../../../shared/agents'
+import { ellipsize } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { SavedAgentRun } from '../../shell'
 import { forkKindName, forkOf, generalKind } from '../kinds/builtin-kinds'
@@ -26,7 +27,7 @@ export interface AgentOrder {
 }
 
 export function readOrder(args: Args, teammates: number): AgentOrder {
-  const written = textIn(args, 'description', 'name').replace(/\s+/g, ' ').slice(0, 80)
+  const written = ellipsize(textIn(args, 'description', 'name').replace(/\s+/g, ' '), 80)
   const teammate = isTrue(args.teammate)
   const name = textIn(args, 'name')
   return {

@@ -1,4 +1,4 @@
-import { listOf, valueText } from '../../../shared/basics/values'
+import { ellipsize, listOf, valueText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import { commandScope } from '../../../shared/tools/leave'
 import type { ToolResult } from '../../../shared/tools/tool'
@@ -34,7 +34,7 @@ export async function runMonitorTool(
   const command = valueText(args?.command).trim()
   const socket = readSocket(args?.ws)
   const source = command || socket?.url || ''
-  const description = valueText(args?.description).trim().slice(0, 80) || source.slice(0, command ? 60 : undefined)
+  const description = ellipsize(valueText(args?.description).trim(), 80) || (command ? ellipsize(source, 60) : source)
   const card: CommandMeta = { kind: 'cmd', command: source, cwd, description }
   const refuse = (text: string, error: string): ToolResult => ({ ok: false, text, meta: { ...card, error } })
 

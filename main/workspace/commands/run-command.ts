@@ -1,4 +1,4 @@
-import { numberBetween, valueText } from '../../../shared/basics/values'
+import { ellipsize, numberBetween, valueText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
@@ -44,7 +44,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
     return { ok: false, denied: true, text: deniedText(), meta: { kind: 'cmd', command, cwd } }
   }
   await workingFolder(cwd, roots) // the question may have been open for long
-  const description = typeof args.description === 'string' ? args.description.trim().slice(0, 80) : ''
+  const description = typeof args.description === 'string' ? ellipsize(args.description.trim(), 80) : ''
   return shell({
     command,
     cwd,

@@ -27,7 +27,7 @@ export function PanelRow(props: PanelRowProps) {
   const content = (
     <>
       <span className="panel-row-mark">{mark}</span>
-      <b className="ell">{label}</b>
+      <b className="ell title">{label}</b>
       <small className="ell">{kind}</small>
       <span key={nowKey} className="panel-row-now ell arrives">
         {now}
