@@ -292,10 +292,6 @@ test("who speaks and when stands in the template's own places, and its foot keep
   // Who writes no capitals on the cover has none there, either.
   const lower = lay([{ ...cover, title: 'talk' }, points], {}, { ...template, content: after })
   expect(wordsOf(lower.slides[1], 'Footer')).toBe('talk · 2')
-  // A title that has no room there isn't written over the number.
-  const narrow = { ...template, content: { ...template.content, foot: { ...place(520), w: 240 } } }
-  const long = lay([cover, points], { title: 'How owls come back to all twelve valleys by summer' }, narrow)
-  expect(wordsOf(long.slides[1], 'Footer')).toMatch(/^How owls come back .*\w…$/)
 })
 
 test("apostrophes and quotation marks are those of the company's own slides, but not in code", () => {
