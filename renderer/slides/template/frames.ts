@@ -38,7 +38,7 @@ import { stressedParts } from './old-slides/words/stressed-parts'
 import { stressOn } from './old-slides/words/stressed-words'
 import { countBeside, titleCount } from './old-slides/words/title-numbers'
 import { typefacesOf } from './old-slides/words/typefaces'
-import { chapterPage } from './pages/chapter-page'
+import { chapterPage, withTitleInMiddle } from './pages/chapter-page'
 import { isFootless } from './pages/feet'
 import { halvedPage } from './pages/halved-page'
 import { type House, readHouse } from './pages/house'
@@ -133,7 +133,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     hued,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
-    section: chapter ? await ready(chapter) : others.section,
+    section: chapter ? await ready(chapter) : others.section && withTitleInMiddle(others.section, page),
   }
 }
 

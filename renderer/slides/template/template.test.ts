@@ -645,10 +645,15 @@ test('a cover on which much is said is no page for the content of new slides, th
   expect(JSON.stringify((await framesOf(master, slides)).content.under)).not.toContain('112233')
 })
 
-test('the only slide of a template is no cover where a layout is one', async () => {
-  const notice = { shapes: [placeholder('title', undefined, 'Notice'), placeholder('body', undefined, 'Two lines')] }
+test('the only slide of a template is no cover where a layout is one, nor is a usual page before others', async () => {
+  const page = (title: string, layout = 'm/obj') => ({
+    shapes: [placeholder('title', undefined, title), placeholder('body', undefined, 'Two lines')],
+    layout,
+  })
   const title = [placeholder('ctrTitle', [40, 200, 880, 100]), block([0, 0, 960, 100])]
-  expect((await framesOf(design('m', { obj: plain.obj, title }), [notice])).cover?.part).toBe('m/title')
+  const house = design('m', { ...plain, title, tx: plain.obj })
+  for (const slides of [[page('Notice')], [page('Agenda', 'm/tx'), page('Mice'), page('Owls')]])
+    expect((await framesOf(house, slides)).cover?.part).toBe('m/title')
 })
 
 test('a title that stands upright at the side of the page keeps its place, and the body stands beside it', async () => {

@@ -25,6 +25,7 @@ export interface ExampleSlide {
   places: Places
   /** It shows nothing of what its layout and its master draw. */
   hidesLayout: boolean
+  hasTableOrChart: boolean
 }
 
 /** A shape, a picture or a group, taken apart into what it says and what it looks like. */
@@ -69,6 +70,7 @@ export function readExampleSlide(slide: TemplatePart, layout: TemplateLayout, is
     bg: readBackground(cSld, context),
     bgXml: bg && standingAlone(bg, bg),
     hidesLayout: flag(root, 'showMasterSp') === false,
+    hasTableOrChart: !!tree && ['tbl', 'chart'].some(name => descendants(tree, name).length > 0),
     pieces: pieces.map((piece, i) => ({
       ...piece,
       words: piece.words.filter(word => !isHidden(word, pieces.slice(i))),

@@ -45,6 +45,7 @@ export function sortExamples(slides: DesignedSlide[], hasCover = false): Example
     // Dozens of drawings are a collection to choose from.
     slide =>
       saysLittle(slide, 4) &&
+      !slide.hasTableOrChart &&
       slide.looks.length < 20 &&
       (slide.layout.type === 'secHead' ||
         slide.hasOtherGround ||

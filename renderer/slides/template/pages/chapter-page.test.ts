@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { background, block, picture, placeholder, words } from '../../../../shared/office/template.fixture'
-import { design, framesOf, places, plain } from '../template.fixture'
+import { design, framesOf, near, places, plain } from '../template.fixture'
 
 const cover = (drawn: string[]) => ({ title: [...drawn, placeholder('ctrTitle', [40, 220, 400, 100])] })
 const photo = picture('photo', [480, 0, 480, 540])
@@ -44,4 +44,16 @@ test("they open on a company's own page in a colour, also where a layout for the
   // A tag that waits for a title is no part of it.
   if (own) own.xml = own.xml.replace('</p:spTree>', `${block([300, 30, 300, 50], 'FFFFFF')}</p:spTree>`)
   expect((await framesOf(house)).section?.under).toEqual(section?.under)
+})
+
+test('they open on a layout in one colour, whose title stands in its middle, and not on a page made for a table', async () => {
+  const house = design('m', { ...cover([green]), secHead: [placeholder('title')], ...plain })
+  const [, chapter] = house.layouts
+  if (chapter) chapter.xml = chapter.xml.replace(/<p:cSld([^>]*)>/, `<p:cSld$1>${background('AA3300')}`)
+  const table = '<p:graphicFrame><a:graphic><a:graphicData><a:tbl/></a:graphicData></a:graphic></p:graphicFrame>'
+  const heading = words('Nests', [20, 200, 240, 60], 40)
+  const page = { shapes: [placeholder('title', undefined, 'Mice'), placeholder('body', undefined, 'Many')] }
+  const slides = [page, { shapes: [block([0, 0, 300, 540], 'FFCC00'), heading, table] }, page, page]
+  const { section } = await framesOf(house, slides)
+  expect(section).toMatchObject({ part: 'm/secHead', title: { anchor: 'bottom', size: 40, ...near({ y: 140.4 }) } })
 })

@@ -42,6 +42,14 @@ export function chapterPage(
   return { ...colored, role: 'section', isForLack: true, ...inMiddle(title, page) }
 }
 
+/** On a page that is nothing but a colour, the title of a section would be lost at its top. */
+export function withTitleInMiddle(section: TemplateFrame, page: Box): TemplateFrame {
+  const { title, mark } = section
+  if (!title || title.turn || mark || bottomOf(title) > 0.25 * page.h || !isBare(section, page)) return section
+  const x = Math.min(title.x, 0.12 * page.w)
+  return { ...section, ...inMiddle({ ...title, x, w: page.w - 2 * x }, page) }
+}
+
 const addsNothing = ({ under }: TemplateFrame, usual: TemplateFrame) =>
   under.every(one => usual.under.some(other => JSON.stringify(other) === JSON.stringify(one)))
 

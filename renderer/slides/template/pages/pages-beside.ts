@@ -7,6 +7,7 @@ import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/piec
 import type { Ground } from '../../look/ground'
 import { layoutFrame, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
+import type { DesignedSlide } from '../old-slides/designed-slide'
 import { pageFrame, plainFrame } from '../old-slides/example-frames'
 import type { Examples } from '../old-slides/sort-examples'
 import { isContents } from '../old-slides/words/old-words'
@@ -18,8 +19,8 @@ export function pagesBeside(
   { cover: first, dividers, contents, end }: Examples,
 ) {
   const usual = layouts.find(({ part }) => part === content.part)
-  // Where there is a layout for covers, an empty first slide on another is none, nor is the only slide.
-  const isExample = first?.words.length === 0 || dividers.length + contents.length === 0
+  // Where there is a layout for covers, an empty first slide on another is none, nor is the only slide or a usual page.
+  const isExample = first?.words.length === 0 || dividers.length + contents.length === 0 || (!!first && isUsual(first))
   const isPage = isExample && !!first && !roles.cover(first.layout) && layouts.some(roles.cover)
   // Another master than that of the content says by itself that a slide is none.
   const isOther = !!first && first.layout.master !== usual?.master
@@ -58,6 +59,12 @@ export function pagesBeside(
     end: (end && pageFrame(end, 'end')) ?? page('end'),
     blank: blank && layoutFrame(blank, 'blank'),
   }
+}
+
+/** Nothing is drawn on it, and its heading stands where the other pages have theirs, or is that of an agenda. */
+function isUsual({ looks, bg, words, alike }: DesignedSlide): boolean {
+  const heading = words.find(({ ph }) => titleTypes.includes(ph))
+  return looks.length === 0 && !bg && !!heading && (alike.includes(heading) || isContents([heading]))
 }
 
 /** "Two contents" are those of a page. */
