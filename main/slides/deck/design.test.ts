@@ -74,6 +74,36 @@ test('two sides stand in the two places of the design they ask for, or it is tol
   expect(readIn(drawn)).toMatchObject({ layout: 'two-column', notes })
 })
 
+test("a table or another layout stands in a design's place for a chart, or in the one that was left for it", () => {
+  const chartPlace: DesignPlace = { kind: 'chart', order: 1, letters: 100 }
+  const content: DesignPlace = { kind: 'content', order: 1, letters: 300 }
+  const [remarked, sides, worded] = [
+    [chartPlace, line],
+    [content, line, content],
+    [line, line],
+  ].map((places, i) => ({
+    name: `D${i}`,
+    part: `p${i}`,
+    places: [title, ...places],
+  })) as [NamedDesign, NamedDesign, NamedDesign]
+  const page = { w: 960, h: 540, designs: [remarked, sides, worded] }
+  const table = { layout: 'table', title: 'Owls by night', header: ['Owl', 'h'], rows: [['Barn owl', '4 h']] }
+  const steps = { layout: 'timeline', steps: [{ label: 'May', text: 'Eggs' }] }
+  expect(read({ ...table, design: 'D0', places: ['', 'They hunt'] }, page)).toMatchObject({
+    places: [{ table: { rows: [['Barn owl', '4 h']] } }, { text: 'They hunt' }],
+  })
+  expect(read({ layout: 'design', design: 'D0', title: 'T', places: [steps, 'They hunt'] }, page)).toMatchObject({
+    places: [steps, { text: 'They hunt' }],
+  })
+  expect(read({ ...table, design: 'D1', places: ['All', 'They hunt', ''] }, page)).toMatchObject({
+    places: [{ text: 'All' }, { text: 'They hunt' }, { table: { header: ['Owl', 'h'] } }],
+  })
+  // Without such a place, it is drawn in another way, and what was said around it is told.
+  const { notes, ...other } = read({ ...table, design: 'D2', places: ['', ['They hunt']] }, page)
+  expect(other).toMatchObject({ layout: 'table', rows: [['Barn owl', '4 h']] })
+  expect(notes).toEqual([expect.stringContaining('without that design'), expect.stringContaining('"They hunt" isn')])
+})
+
 test('what is written for a design with nothing but a title is drawn without that design, but for a few words', () => {
   const page = { w: 960, h: 540, designs: [...designs, { name: 'Chapter', part: 'i', places: [title] }] }
   const steps = [

@@ -61,7 +61,7 @@ export function normalizeDesign(
     const known = designs.map(({ name }) => JSON.stringify(name)).join(', ')
     return place.fault(`the template has no design "${asked}"${known && ` — its designs: ${known}`}`)
   }
-  const rest = restIn(design, !!layoutToPlace(slide))
+  const rest = restIn(design, isForLayout(slide, design))
   // A cover has a place for it, and so has one of the template's own slides.
   const isUnderTitle = !!place.page.hasLine && !design.slide && rest.some(({ kind }) => kind !== 'text')
   const subtitle = isUnderTitle ? textField(slide.subtitle, 200) : ''
@@ -141,16 +141,23 @@ function designNamed(name: string, designs: NamedDesign[]): NamedDesign | undefi
   )
 }
 
+/** One of our layouts is to stand among other things in its places. */
+function isForLayout(slide: Fields, design: NamedDesign): boolean {
+  const { places } = slide
+  if (!Array.isArray(places)) return !!design.slide && !!layoutToPlace(slide)
+  return [slide, ...places].some(one => isRecord(one) && !!layoutToPlace(one))
+}
+
 /**
- * Its places besides the title's. On a finished slide the one with most words takes whatever people put under a title,
- * and what is drawn may stand in place of its only table or chart.
+ * Its places besides the title's. What is drawn may stand in place of the only table or chart, and on a finished slide the
+ * one with most words takes whatever people put under a title.
  */
 function restIn({ places, slide }: NamedDesign, isDrawn: boolean): DesignPlace[] {
   const rest = places.filter(({ kind }) => kind !== 'title')
-  if (!slide || rest.some(takesLayouts)) return rest
+  if (rest.some(takesLayouts)) return rest
   const [drawn, ...others] = rest.filter(({ kind }) => kind === 'chart' || kind === 'table')
   const longest = rest.filter(({ kind }) => kind === 'text').toSorted((one, other) => other.letters - one.letters)[0]
-  const isLong = !!longest && longest.letters >= leastBody
+  const isLong = !!slide && !!longest && longest.letters >= leastBody
   const body = isDrawn && drawn && others.length === 0 ? drawn : isLong ? longest : undefined
   return rest.map(place => (place === body ? { ...place, kind: 'content' } : place))
 }
@@ -177,19 +184,17 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
   const { subtitle } = slide
   const listed = Array.isArray(written) ? written : []
   const first = subtitle && listed.length < places.length && !listed.includes(subtitle) ? [subtitle] : []
-  const layout = layoutToPlace(slide)
-  // Where there is one place for it, another layout may have been meant to stand there.
-  if ((layout || layoutNamed(textOf(slide, 40, 'layout')) === 'quote') && hasOneContent(places)) {
-    const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
-    const all = [...first, ...listed]
-    const at = places.findIndex(takesLayouts)
-    return all.length > at && !all[at] ? all.with(at, own) : [...all, own]
-  }
+  const all = [...first, ...listed]
   const sides = sidesOf(slide)
   const rooms = places.filter(takesLayouts)
-  if (sides && sides.length === rooms.length && !listed.some(isRecord)) {
-    const others = [...first, ...listed]
-    return places.map((place, i) => (takesLayouts(place) ? sides[rooms.indexOf(place)] : others[i]))
+  if (sides && sides.length === rooms.length && !listed.some(isRecord))
+    return places.map((place, i) => (takesLayouts(place) ? sides[rooms.indexOf(place)] : all[i]))
+  // Another layout stands where a place was left for it, or in the only one there is.
+  const left = places.findIndex((place, i) => takesLayouts(place) && i < all.length && !all[i])
+  const isPlaced = layoutToPlace(slide) || layoutNamed(textOf(slide, 40, 'layout')) === 'quote'
+  if (isPlaced && (left >= 0 || hasOneContent(places))) {
+    const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
+    return left >= 0 ? all.with(left, own) : [...all, own]
   }
   if (Array.isArray(written)) return [...first, ...written]
   if (isRecord(written) && !isContent(written)) return byName(written, places)

@@ -8,7 +8,7 @@ import {
 } from '../../../shared/slides/deck'
 import { inUsualLayout, withoutHole, withSourceInPlace } from './better-layout'
 import { isInDesign, layoutToPlace } from './design'
-import { compact, type Fields, letterSize, listOf, present, textField, textList, textOf } from './fields'
+import { compact, type Fields, letterSize, listOf, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { onOwnEnd } from './own-ends'
@@ -75,7 +75,8 @@ export function normalizeSlide(
         : `"${slide.design}" has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]}), so the slide is drawn without that design, and shows it`,
     )
     if (other === alone)
-      for (const words of textList(places)) place.loss(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
+      for (const words of linesWithin(places).filter(lettersOf))
+        place.loss(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
     return normalizeSlide(other, number, errors, media, page, remarks)
   }
   tellLacks(layout, slide, place)
@@ -131,8 +132,11 @@ function unplaced(written: Fields, slide: Fields): Unplaced[] {
         return isThere ? [] : [[name, value]]
       }
       const texts = unsaid.test(name) ? [] : linesWithin(value).filter(lettersOf)
+      // The few letters of a table's cell may stand within any word.
+      const isOfRows = Array.isArray(value) && value.some(Array.isArray)
+      const telling = texts.filter(text => isOfRows && lettersOf(text).length > 3)
       // Of a list that is too long, the end has been told of.
-      if (texts.length > 0 && !texts.some(isPlaced)) return [[name, texts.join(', ')]]
+      if (texts.length > 0 && !(telling.length > 0 ? telling : texts).some(isPlaced)) return [[name, texts.join(', ')]]
       const entries = Array.isArray(value) ? value : [value]
       return entries
         .filter(isRecord)

@@ -39,7 +39,10 @@ export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOp
   return window.use(page => renderDeck(page, deck, options), options.signal)
 }
 
-/** All pages small on one JPEG, each under its name. */
+/**
+ * All pages small on one JPEG, each under its name. The browser leaves out pixels, and with them thin strokes, where a
+ * photograph has fewer than half of those that the page is drawn with.
+ */
 export function drawOverview(window: SlidesWindow, pages: OwnPage[], template: TemplateParts): Promise<Uint8Array> {
   const slides = pages.flatMap(({ shows }) => (typeof shows === 'string' ? [] : shows))
   return window.use(async page => {
@@ -51,7 +54,7 @@ export function drawOverview(window: SlidesWindow, pages: OwnPage[], template: T
     for (const { shows } of pages) {
       if (typeof shows === 'string') await page.send('standing', { template, slide: shows })
       else await page.send('show', { index: slides.indexOf(shows) })
-      images.push(await page.photograph({ area, scale: 720 / w, jpeg: 90 }))
+      images.push(await page.photograph({ area, scale: pageScale / 2, jpeg: 90 }))
     }
     return page.send('overview', { images, labels: pages.map(({ name }) => name) })
   })

@@ -55,6 +55,36 @@ test("a company's slide is shown with the sizes of its words, its marked column 
   expect(written).toEqual(['Barn', 'Mill', '3', '7'])
 })
 
+test("points are counted as the company counts them, and a footer isn't written in letters of a place that shares its number", () => {
+  const words = (look: string, size: number) =>
+    `<p:txBody><a:bodyPr/><a:lstStyle><a:lvl1pPr>${look}<a:defRPr sz="${size}"/></a:lvl1pPr></a:lstStyle><a:p/></p:txBody>`
+  const place = (mark: string, body: string) =>
+    `<p:sp><p:nvSpPr><p:cNvPr id="1" name=""/><p:cNvSpPr/><p:nvPr><p:ph ${mark}/></p:nvPr></p:nvSpPr><p:spPr>${xfrm([0, 0, 300, 90])}</p:spPr>${body}</p:sp>`
+  const [figure, footer] = ['type="body" idx="20"', 'type="ftr" idx="20"']
+  const layout = [
+    place(figure, words('<a:buAutoNum type="arabicPlain"/>', 4000)),
+    place(footer, words('<a:buNone/>', 900)),
+  ]
+  const said = (text: string) => `<p:txBody><a:bodyPr/>${run(text, '')}</p:txBody>`
+  const xml = sheet('sld', [place(figure, said('Owls')), place(footer, said('The owl house'))])
+  document.body.innerHTML = standingPage({
+    slide: 's1',
+    template: {
+      ...design('m', { obj: layout }),
+      others: [],
+      media: {},
+      size: { cx: 12192000, cy: 6858000 },
+      slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml }],
+    },
+  })
+  const spans = [...document.querySelectorAll('span')]
+  expect(spans.map(({ textContent, style }) => [textContent, style.fontSize])).toEqual([
+    ['1', '40px'],
+    ['Owls', '40px'],
+    ['The owl house', '9px'],
+  ])
+})
+
 test.each([
   [0.624, '0%', '62%'],
   [62, '0"%"', '62%'],

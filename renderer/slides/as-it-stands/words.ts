@@ -4,6 +4,7 @@ import { sansFont } from '../../../shared/slides/fonts'
 import type { LevelLook } from '../../../shared/slides/template-designs'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { withFaces } from '../deck/template-theme'
+import { counted } from '../layouts/values/numerals'
 import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '../markup'
 import { usualPitch } from '../stage/lowered'
 import { readLevel } from '../template/designs/place-look'
@@ -169,5 +170,5 @@ function markHtml({ mark, markAt, size, color }: LevelLook, count: number): stri
   if (mark.picture) return tag('img', { src: mark.picture.src, style: css({ ...place, height: 0.7 * size }) })
   // As English: a Chinese face would draw a dot as large as a letter.
   const style = css({ ...place, 'font-family': sansFont.css })
-  return tag('span', { lang: 'en', style }, escapeHtml(mark.counting ? `${count}.` : mark.text))
+  return tag('span', { lang: 'en', style }, escapeHtml(mark.counting ? counted(count, mark.counting) : mark.text))
 }

@@ -24,7 +24,8 @@ const widthOf = (words: string) =>
 function linesOf(text: string, room: number, isEven = false): string {
   const words = text.split(/ |(?<=\p{L}-)(?=\p{L})/u)
   const spaces = words.map((_, i) => (words[i - 1]?.endsWith('-') ? 0 : widthOf(' ')))
-  const measured = { words, widths: words.map(widthOf), spaces, room, isEven, isFirm: isEven, hasFirmHyphens: true }
+  const look = { isEven, isFirm: isEven, isHeading: isEven, hasFirmHyphens: true }
+  const measured = { words, widths: words.map(widthOf), spaces, room, ...look }
   const starts = startsIn(measured, heldWords(measured))
   const lines = words.map((word, i) => (starts.includes(i) ? `/ ${word}` : word)).join(' ')
   return lines.replace(/(?<=\p{L}-) (?=\p{L})/gu, '')
@@ -82,6 +83,13 @@ test('in running text, no more than a few letters are held to a word', () => {
       expect([room, words.filter((_, i) => held.has(i) && held.has(i + 1) && held.has(i + 2))]).toEqual([room, []])
     }
   }
+})
+
+test('a few centred words that have even lines by themselves are left as they are', () => {
+  const words = 'homes lost power in the five named storms of 2026'.split(' ')
+  const measured = { words, widths: words.map(widthOf), spaces: words.map(() => widthOf(' ')), room: 14.5 }
+  const held = heldWords({ ...measured, isEven: true, isFirm: true })
+  expect([...held].map(i => words[i])).toEqual(['2026'])
 })
 
 test('the lines of a heading are about as long as each other', () => {

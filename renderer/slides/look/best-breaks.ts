@@ -14,6 +14,8 @@ export interface MeasuredWords {
   isEven?: boolean
   /** Its breaks are held whatever that takes: it is a title, a quote, or a few centred words. */
   isFirm?: boolean
+  /** Some programs make the words of a heading smaller than others do, and would break it elsewhere. */
+  isHeading?: boolean
 }
 
 /**
@@ -25,9 +27,8 @@ export function heldWords(text: MeasuredWords): Set<number> {
   const usual = startsIn(text)
   const best = usual.length > 0 ? bestStarts(text, usual) : usual
   const isOwn = best.some((start, i) => start !== usual[i])
-  // Some programs make the words of a heading smaller than others do, and would break it elsewhere. Other texts are broken
-  // anew by who edits them, or has another typeface: as few of their words as can be stay together.
-  const shares = [...(text.isFirm ? [1.25] : []), ...(isOwn ? [text.isFirm ? 1.05 : 1] : [])]
+  // Other texts are broken anew by who edits them, or has another typeface: as few of their words as can be stay together.
+  const shares = [...(text.isHeading ? [1.25] : []), ...(isOwn ? [text.isFirm ? 1.05 : 1] : [])]
   const forced = [false, ...(hasFirmHyphens && isOwn ? [true] : [])].flatMap(isFirm =>
     shares.map(share => heldFor(text, best, share, isFirm)),
   )
@@ -35,7 +36,8 @@ export function heldWords(text: MeasuredWords): Set<number> {
   const held = forced.find(isHolding) ?? wholeEnd(text, isOwn)
   const lines = `${startsIn(text, held)}`
   // Where another program breaks elsewhere, these stay together too, and no short word is alone at the end.
-  const isLoneEnd = (i: number) => i > 2 && i === words.length - 1 && (text.widths[i] ?? 0) < 0.4 * text.room
+  const isLoneEnd = (i: number) =>
+    i > 2 && i === words.length - 1 && (text.widths[i] ?? 0) < 0.4 * text.room && (text.isHeading || !held.has(i - 1))
   for (const i of words.keys()) {
     if (!spaces[i] || held.has(i) || !(isLoneEnd(i) || belongTogether(words[i - 1] ?? '', words[i] ?? ''))) continue
     const more = new Set([...held, i])
@@ -129,10 +131,13 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
     const uneven = text.isEven ? ((width - mean) / mean) ** 2 : isLast ? 0 : (1 - width / room) ** 2
     // A short word that is alone over others looks forgotten there.
     const isLost = isAlone && !isLast && width < 0.5 * room
+    // No phrase is worth that to a few words under a figure.
+    const isLopsided = !!text.isEven && !text.isHeading && width < 0.7 * mean
     return (
       uneven +
       Math.max(0, (isAlone ? 0.6 : isLast ? (text.isEven ? 0.33 : 0.2) : 0) - width / room) +
-      (isLost ? 0.4 : 0)
+      (isLost ? 0.4 : 0) +
+      (isLopsided ? 0.1 : 0)
     )
   }
   const costOf = (starts: number[]) =>

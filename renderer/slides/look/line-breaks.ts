@@ -130,7 +130,8 @@ function heldSpaces(
   if (!room) return new Set()
   // A few words under a figure, in a box or beside a chart are seen as a shape, as a title is.
   const isFirm = lines < 4 ? measured.isEven : isHeading && !isRemark
-  return new Set([...heldWords({ ...measured, room, isFirm })].map(i => (starts[i] ?? 0) - 1))
+  const held = heldWords({ ...measured, room, isFirm, isHeading: isHeading && !isRemark })
+  return new Set([...held].map(i => (starts[i] ?? 0) - 1))
 }
 
 const headings = ['Title', 'Quote', 'Statement', 'Takeaway']

@@ -9,6 +9,7 @@ import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { isQuoted } from '../pieces/quotation'
 import type { TextStyle } from '../pieces/text'
+import { counted } from '../values/numerals'
 import { distancesIn } from './distances'
 import {
   asHeadsAndTexts,
@@ -294,12 +295,4 @@ function shapeOf(
     indent,
     mark: { text: sign, at: markAt, color: mark.color ?? color ?? '#000000', font, scale: mark.scale, picture },
   }
-}
-
-/** `way`: as PowerPoint names it, "alphaLcParenR" and the like. */
-function counted(number: number, way: string): string {
-  const letter = String.fromCharCode(96 + (((number - 1) % 26) + 1))
-  const digits = /^alphaLc/.test(way) ? letter : /^alphaUc/.test(way) ? letter.toUpperCase() : String(number)
-  if (/ParenBoth$/.test(way)) return `(${digits})`
-  return digits + (/ParenR$/.test(way) ? ')' : /Period$/.test(way) ? '.' : '')
 }

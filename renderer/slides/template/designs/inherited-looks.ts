@@ -3,13 +3,18 @@ import { fillChild } from '../drawing/paint'
 import { attribute, child, children, descendants, firstOf, type Node, placeholderMark } from '../nodes'
 import { type Placeholder, placeholderOf } from '../placeholders'
 
+const footTypes = ['ftr', 'dt', 'sldNum']
+
 /** The places of the layout and of the master from which one on a slide inherits. */
 export function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Element[] {
   const isTitle = titleTypes.includes(type)
-  const kind = ['ftr', 'dt', 'sldNum'].includes(type) ? type : 'body'
+  const isAtFoot = footTypes.includes(type)
+  const kind = isAtFoot ? type : 'body'
+  // Some files give the footer a number that a place for content has, too.
+  const isSame = (one: Placeholder) => !!idx && one.idx === idx && footTypes.includes(one.type) === isAtFoot
   return above.flatMap((places, i) => {
     const alike = places.filter(one => (isTitle ? titleTypes.includes(one.type) : one.type === (i ? kind : type)))
-    return (places.find(one => i === 0 && !isTitle && idx && one.idx === idx) ?? alike[0])?.sp ?? []
+    return (places.find(one => i === 0 && !isTitle && isSame(one)) ?? alike[0])?.sp ?? []
   })
 }
 

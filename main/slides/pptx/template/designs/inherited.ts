@@ -33,14 +33,19 @@ export const markOf = (shape: XmlElement) => childOf(shape, 'p:nvSpPr', 'p:nvPr'
 
 export const said = (mark: XmlElement | undefined, name: string) => attributeOf(mark?.attributes ?? '', name) ?? ''
 
+const footTypes = ['ftr', 'dt', 'sldNum']
+
 export function inheritedBy(mark: XmlElement, { layout, master, styles }: Chain) {
   const [type, idx] = [said(mark, 'type'), said(mark, 'idx')]
   const isTitle = titleTypes.includes(type)
+  const isAtFoot = footTypes.includes(type)
   const isAlike = (shape: XmlElement) => {
     const other = said(markOf(shape), 'type')
-    return isTitle ? titleTypes.includes(other) : idx ? said(markOf(shape), 'idx') === idx : other === type
+    // Some files give the footer a number that a place for content has, too.
+    const isSame = said(markOf(shape), 'idx') === idx && footTypes.includes(other) === isAtFoot
+    return isTitle ? titleTypes.includes(other) : idx ? isSame : other === type
   }
-  const kind = isTitle ? 'title' : ['ftr', 'dt', 'sldNum'].includes(type) ? type : 'body'
+  const kind = isTitle ? 'title' : isAtFoot ? type : 'body'
   const shapes = [layout.find(isAlike), master.find(shape => said(markOf(shape), 'type') === kind)]
   const levels = [
     ...shapes.map(shape => childOf(shape, 'p:txBody', 'a:lstStyle', 'a:lvl1pPr')),
