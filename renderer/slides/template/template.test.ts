@@ -731,9 +731,9 @@ test('a badge that hardly reaches into the corner of the content leaves it as fa
   expect(body && body.y + body.h).toBeLessThanOrEqual(460)
 })
 
-test('tables and charts keep the place of the body under a title at the very edge of the page, or behind a mark', async () => {
-  const sidesUnder = async (x: number, drawn: string[] = []) => {
-    const own = { obj: [placeholder('title', [x, 20, 880, 60]), placeholder('body', [50, 100, 860, 380])] }
+test('tables and charts are as wide as the title over a narrow column for words, but for one at the very edge of the page or behind a mark', async () => {
+  const sidesUnder = async (x: number, drawn: string[] = [], w = 860) => {
+    const own = { obj: [placeholder('title', [x, 20, 880, 60]), placeholder('body', [50, 100, w, 380])] }
     const { master, ...others } = design('m', own, drawn)
     const atLeft = { ...master, xml: master.xml.replace('"ctr"', '"l"') }
     return (await framesOf({ ...others, master: atLeft })).content.sides
@@ -741,6 +741,11 @@ test('tables and charts keep the place of the body under a title at the very edg
   expect([await sidesUnder(10), await sidesUnder(30)]).toEqual([undefined, { x: 30, w: 900 }])
   const mark = block([50, 30, 5, 40])
   expect([await sidesUnder(70), await sidesUnder(70, [mark])]).toEqual([{ x: 70, w: 820 }, undefined])
+  const photograph = block([760, 100, 150, 300])
+  expect([await sidesUnder(48, [], 680), await sidesUnder(48, [photograph], 680)]).toEqual([
+    { x: 50, w: 878 },
+    undefined,
+  ])
 })
 
 test('on a panel, content and points keep well within its edges, under a title in the middle', async () => {
