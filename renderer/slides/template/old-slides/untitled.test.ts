@@ -28,3 +28,16 @@ test('a short rule over small notes goes with them, and one over larger words st
   expect([small.content.under, large.content.under.length]).toEqual([[], 1])
   expect(small.content.copy?.instead).toEqual([])
 })
+
+test('rules under the headings of two columns go from usual slides, whose content begins where these would', async () => {
+  const heading = (x: number, idx: number) =>
+    shape(xfrm([x, 140, 400, 30]), '<p:txBody/>', `<p:ph type="body" sz="quarter" idx="${idx}"/>`)
+  const rules = [block([40, 176, 400, 1], 'AA0001'), block([520, 176, 400, 1], 'AA0001')]
+  const [title = ''] = plain.obj
+  const columns = [shape(xfrm([40, 190, 400, 260]), '<p:txBody/>', '<p:ph sz="half" idx="14"/>')]
+  const other = shape(xfrm([520, 190, 400, 260]), '<p:txBody/>', '<p:ph sz="half" idx="16"/>')
+  const read = (...heads: string[]) => framesOf(design('m', { obj: [title, ...heads, ...rules, ...columns, other] }))
+  const [headed, bare] = await Promise.all([read(heading(40, 13), heading(520, 15)), read()])
+  expect([headed.content.under, bare.content.under.length]).toEqual([[], 2])
+  expect(headed.content.body?.y).toBeLessThan(150)
+})

@@ -141,7 +141,7 @@ const isRuleOver = (look: SlideLook, title: Box, page: Size) =>
 
 /**
  * A frame whose master or layout draws what slides are better without: the slide then hides all that these draw, and has
- * the rest itself. Confetti in the midst of the words goes from each, as does a rule over notes that nobody
+ * the rest itself. Confetti in the midst of the words goes from each, as do rules over notes and under headings that nobody
  * writes, what is drawn for a title from slides without one.
  */
 export function withoutStrays(frame: TemplateFrame, layout: TemplateLayout, title: Box | undefined): TemplateFrame {
@@ -149,7 +149,8 @@ export function withoutStrays(frame: TemplateFrame, layout: TemplateLayout, titl
   const drawn = drawnOn(layout)
   const looks = drawn.flatMap(({ look }) => look ?? [])
   const places = [title, frame.body].flatMap(place => place ?? [])
-  const strays = looks.filter(look => isConfetti(look, places, looks) || isOverNotes(look, layout))
+  const headed = new Map(frame.role === 'content' ? underHeadings(looks, layout) : [])
+  const strays = looks.filter(look => isConfetti(look, places, looks) || isOverNotes(look, layout) || headed.has(look))
   const untitled = title ? withoutTitle(looks, { box: title }, layout.context.page, []) : looks
   const hide = (of: Drawn, gone: SlideLook[], id: string) =>
     hiding(of, gone, drawn, { slide: layout.part, id: `${frame.copy?.id ?? layout.part} ${id}` })
@@ -157,6 +158,7 @@ export function withoutStrays(frame: TemplateFrame, layout: TemplateLayout, titl
   if (gone.length === 0) return frame
   return {
     ...frame,
+    body: frame.body && upTo([...headed.values()], frame.body),
     ...(strays.length > 0 && hide(frame, strays, 'clear')),
     untitled: hide(frame.untitled ?? frame, gone, 'untitled'),
   }
@@ -223,3 +225,28 @@ function isOverNotes({ box, hasPicture }: SlideLook, { texts, context: { page } 
 
 /** In points. */
 const largestNotes = 12
+
+/**
+ * Strokes level with each other, with the place that each is as long as and right under: it heads a column, and usual slides
+ * have no such headings.
+ */
+function underHeadings(looks: SlideLook[], { texts, title, context: { page } }: TemplateLayout): [SlideLook, Box][] {
+  const heads = texts.flatMap(({ type = 'obj', look }) => (/title/i.test(type) ? [] : (look?.box ?? [])))
+  const isHeading = (head: Box) => !!title && head.h < 0.12 * page.h && head.y > middleDown(title)
+  const isUnder = (head: Box, { x, y, w }: Box) =>
+    Math.max(Math.abs(head.x - x), Math.abs(rightOf(head) - x - w)) < 12 &&
+    y > middleDown(head) &&
+    y < bottomOf(head) + 16
+  const strokes = looks.filter(({ box, hasPicture }) => !hasPicture && box.h <= 3)
+  const headed = strokes.flatMap((look): [SlideLook, Box][] => {
+    const head = heads.find(head => isHeading(head) && isUnder(head, look.box))
+    return head ? [[look, head]] : []
+  })
+  return headed.filter(([{ box }]) => headed.some(([other]) => other.box !== box && Math.abs(other.box.y - box.y) < 2))
+}
+
+/** Without headings, content begins where these would. */
+function upTo(heads: Box[], body: FrameBox): FrameBox {
+  const y = Math.min(body.y, ...heads.map(head => head.y))
+  return { ...body, y, h: bottomOf(body) - y }
+}
