@@ -2,7 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { areaOf, overlapOf } from '../../layouts/pieces/geometry'
+import { areaOf, boxOf, overlapOf } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
@@ -10,10 +10,16 @@ import { standingFooter } from '../old-slides/words/old-words'
 
 /**
  * Who typed the old slides forgot the footer on some, or its number. `oldWords`: where words stood that new slides don't
- * have. On a cover or a last page, only that was a footer's place.
+ * have. On a cover or a last page, only that was a footer's place. `ownFoot`: where its layout has it, such as beside a
+ * picture that covers the usual place.
  */
 export function missingFeet(
-  { places, number, oldWords = [] }: Pick<DesignFrame, 'places' | 'number'> & { oldWords?: Box[] },
+  {
+    places,
+    number,
+    oldWords = [],
+    ownFoot,
+  }: Pick<DesignFrame, 'places' | 'number'> & { oldWords?: Box[]; ownFoot?: FrameBox },
   { foot, num, date, looks = {} }: Partial<TemplateFrame> = {},
   ground: Ground,
   isOuter = false,
@@ -27,8 +33,9 @@ export function missingFeet(
     const isSeen = isPlain && ground.readable(box.color ?? '#000000', box, 2) > 0.9
     return isSeen && places.every(place => areaOf(overlapOf(place.box, box)) < 0.3 * areaOf(box)) ? box : undefined
   }
+  const beside = foot && ownFoot && { ...foot, ...boxOf(ownFoot), align: ownFoot.align, anchor: ownFoot.anchor }
   return {
-    foot: free(foot, looks.footer),
+    foot: free(foot, looks.footer) ?? free(beside, looks.footer),
     num: number ? undefined : free(num, looks.number),
     date: free(date, looks.date),
   }

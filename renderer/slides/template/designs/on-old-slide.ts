@@ -68,7 +68,7 @@ export async function onOldSlide(
   // On another ground, it is a page of its own kind.
   const usual = content?.colors?.background ?? ''
   const isUsual = [frame.colors?.background ?? '', ground.main(ground.page)].some(one => colorDistance(one, usual) < 60)
-  const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
+  const missing = isUsual ? missingFeet({ ...slide, ownFoot: layout.foot }, content, ground, isOuter) : undefined
   // Covers have the day where they like.
   const date = isOuter ? slide.date : undefined
   const feet = date && missing ? { ...missing, date: undefined } : missing
