@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type At, block, sheet } from '../../../../../shared/office/template.fixture'
+import { type At, block, picture, sheet } from '../../../../../shared/office/template.fixture'
 import { freeOnPages } from './free-room'
 import { OwnSlides } from './own-slides'
 
@@ -36,4 +36,19 @@ test('content has the room that its layout leaves, or where most slides have the
   ])
   expect(freeWith(charted)).toEqual([80, 190, 800, 290])
   expect(freeWith([])).toEqual([0, 0, 0, 0])
+})
+
+test('new pages have no photograph at their side, and content there goes to both margins', () => {
+  const freeBeside = (x: number, photographs: string[]) => {
+    const slides = photographs.map((photograph, i) => ({
+      part: `s${i}`,
+      layout: '',
+      rels: { photo: photograph },
+      xml: sheet('sld', [picture('photo', [0, 0, 320, 540]), block([x, 140, 900 - x, 300])]),
+    }))
+    const free = freeOnPages(new OwnSlides([], slides, { cx: 12192000, cy: 6858000 }), [])
+    return [free?.x ?? 0, free?.w ?? 0].map(length => Math.round(length / 12700))
+  }
+  expect(freeBeside(370, ['a', 'b', 'c', 'd'])).toEqual([60, 840])
+  expect(freeBeside(370, ['a', 'a', 'a', 'a'])).toEqual([370, 530])
 })

@@ -1,6 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import type { ReadSlide } from './house-pictures'
 import type { Leaf } from './leaves'
 import type { OwnSlides } from './own-slides'
 import type { ReadPlace } from './places'
@@ -64,15 +65,16 @@ export function freeOnPages(own: OwnSlides, designs: NamedDesign[]): Box | undef
  */
 function largestOnSlides({ read, size: { cx, cy } }: OwnSlides): Box | undefined {
   const isContent = ({ isTitle, box }: Leaf) => !isTitle && box.h < 0.85 * cy
-  const rightOf = ({ x, w }: Box) => x + w
+  const photographs = read.slice(1).map(slide => hasPhotographAtSide(slide, read, { cx, cy }))
   const pages = read.slice(1).map(({ leaves }) => leaves.flatMap(leaf => (isContent(leaf) ? leaf.box : [])))
-  const largest = pages.flatMap((boxes): Box[] => {
+  const largest = pages.flatMap((boxes, i): Box[] => {
     const [first] = boxes.toSorted((one, other) => areaOf(other) - areaOf(one))
     if (!first || areaOf(first) < 0.2 * cx * cy) return []
     const isBeside = ({ y, h }: Box) => y + h / 2 > first.y && y + h / 2 < first.y + first.h
     // What reaches the page's edge is an ornament.
     const ends = boxes.filter(box => isBeside(box) && rightOf(box) < 0.98 * cx).map(rightOf)
-    return [{ ...first, w: Math.max(rightOf(first), ...ends) - first.x }]
+    const room = { ...first, w: Math.max(rightOf(first), ...ends) - first.x }
+    return [photographs[i] ? evenAround(room, cx) : room]
   })
   if (largest.length < 3) return undefined
   const at = (share: number, sides: number[]) =>
@@ -86,6 +88,28 @@ function largestOnSlides({ read, size: { cx, cy } }: OwnSlides): Box | undefined
   )
   return { x, y, w: middle(rightOf) - x, h: end - y }
 }
+
+/** One of its own along a side of the page, which new pages don't have. */
+function hasPhotographAtSide(
+  { slide, leaves }: ReadSlide,
+  all: ReadSlide[],
+  { cx, cy }: TemplateParts['size'],
+): boolean {
+  const shows = (path: string | undefined) => (other: ReadSlide) =>
+    other.leaves.some(({ picture = '' }) => !!path && other.slide.rels[picture] === path)
+  return leaves.some(({ picture, box }) => {
+    const isAtSide = box.h >= 0.85 * cy && box.w < 0.6 * cx && (box.x < 0.02 * cx || rightOf(box) > 0.98 * cx)
+    return !!picture && isAtSide && all.filter(shows(slide.rels[picture])).length < all.length / 2
+  })
+}
+
+/** The margin at its free side holds for both. */
+function evenAround(room: Box, width: number): Box {
+  const margin = Math.min(room.x, width - rightOf(room))
+  return { ...room, x: margin, w: width - 2 * margin }
+}
+
+const rightOf = ({ x, w }: Box) => x + w
 
 const areaOf = ({ w, h }: Box) => w * h
 
