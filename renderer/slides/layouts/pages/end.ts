@@ -2,8 +2,8 @@ import type { Layout } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers, rect } from '../pieces/shapes'
 import { given, heading, textAt } from '../pieces/text'
+import { titleOverForm } from './fields-of-form'
 import { groundOf } from './ground'
-import { templateTitleSlide } from './template-title'
 import { writtenCover } from './written-cover'
 
 const x = 100
@@ -19,7 +19,7 @@ export const layoutEnd: Layout<'end'> = (slide, context) => {
     const words = { ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }
     // What its people wrote on such a page has one colour.
     const accent = (frame.role === 'end' && frame.sub?.color) || context.theme.accent
-    return templateTitleSlide(words, frame.title, { ...context, theme: { ...context.theme, accent } })
+    return titleOverForm(words, frame.title, { ...context, theme: { ...context.theme, accent } })
   }
 
   const { ground, ink } = groundOf(slide.background, context)

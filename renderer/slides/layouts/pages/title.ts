@@ -10,7 +10,7 @@ import { photoVeil } from '../pieces/media'
 import { logoBack } from '../pieces/own-title'
 import { bar, type Layer, layers, rect } from '../pieces/shapes'
 import { apart, given, heading, paragraph, spaced, textAt } from '../pieces/text'
-import { templateTitleSlide } from './template-title'
+import { titleOverForm } from './fields-of-form'
 import { writtenCover } from './written-cover'
 
 type Cover = SlideOf<'title'>
@@ -35,8 +35,7 @@ export const layoutTitle: Layout<'title'> = (slide, context) => {
     const day = placed.length === 0 || (isInCorner && /\p{L}/u.test(date ?? '')) ? undefined : placed
     const occasion = day ? given(isForBoth ? undefined : venue, ...more).join('  ·  ') : occasionOf(slide)
     const lines = given(slide.authors, slide.affiliation, occasion)
-    const { els } = templateTitleSlide({ ...slide, lines }, frame.title, context)
-    return { els: layers(els, day), bare: true }
+    return titleOverForm({ ...slide, lines }, frame.title, context, day)
   }
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }
