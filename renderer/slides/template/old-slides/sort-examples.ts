@@ -45,7 +45,6 @@ export function sortExamples(slides: DesignedSlide[], hasCover = false): Example
     // Dozens of drawings are a collection to choose from.
     slide =>
       saysLittle(slide, 4) &&
-      !slide.hasTableOrChart &&
       slide.looks.length < 20 &&
       (slide.layout.type === 'secHead' ||
         slide.hasOtherGround ||
@@ -59,7 +58,10 @@ export function sortExamples(slides: DesignedSlide[], hasCover = false): Example
   const isLast = (slide: DesignedSlide) => Number(slide === last)
   return {
     cover,
-    dividers: dividers.toSorted((a, b) => isLast(a) - isLast(b) || lookCover(b) - lookCover(a)),
+    // What is drawn beside a table would be left without it, and lie under the words of any other page.
+    dividers: dividers
+      .filter(({ hasTableOrChart }) => !hasTableOrChart)
+      .toSorted((a, b) => isLast(a) - isLast(b) || lookCover(b) - lookCover(a)),
     contents,
     opening: first && contents.includes(first) && opensOnly(first) ? first : undefined,
     closing: last && closesOnly(last, contents) ? last : undefined,

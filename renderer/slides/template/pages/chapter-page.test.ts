@@ -54,6 +54,7 @@ test('they open on a layout in one colour, whose title stands in its middle, and
   const heading = words('Nests', [20, 200, 240, 60], 40)
   const page = { shapes: [placeholder('title', undefined, 'Mice'), placeholder('body', undefined, 'Many')] }
   const slides = [page, { shapes: [block([0, 0, 300, 540], 'FFCC00'), heading, table] }, page, page]
-  const { section } = await framesOf(house, slides)
+  const { section, content } = await framesOf(house, slides)
+  expect(JSON.stringify(content.under)).not.toContain('FFCC00')
   expect(section).toMatchObject({ part: 'm/secHead', title: { anchor: 'bottom', size: 40, ...near({ y: 140.4 }) } })
 })
