@@ -20,6 +20,7 @@ import { withWords } from './new-words'
 import { gapsIn, numberPlates, oldWordsIn } from './numbered-plates'
 import { looksOnSlide } from './old-looks'
 import { forgetProgress } from './old-progress'
+import { inOneLook } from './partners-names'
 import { raiseTexts } from './raise-texts'
 import { holdsPicture, showing } from './slide-pictures'
 import { withoutBlankStart, withoutOwnLine } from './slide-words'
@@ -117,7 +118,8 @@ export function readSlideDesign(
         return { ...look, ...(inFields.has(order) && { isInField: true }), field: fields.get(order) }
       })
       .map(upToNext)
-      .map(withUnitOfOthers),
+      .map(withUnitOfOthers)
+      .map(inOneLook),
     gaps: gapsIn(leaves, orders, design.gone ?? []),
     oldWords: oldWordsIn(leaves, design.gone ?? []),
     under: withoutWords([]),
