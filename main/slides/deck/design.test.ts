@@ -54,6 +54,8 @@ test("words stay in their order after a place that keeps the company's own pictu
   // It may be named by the number that the model was told.
   const named = read({ ...written, places: [{ image: 'p2' }, 'Owls', '3 May'] }, { w: 960, h: 540, designs: [night] })
   expect(named).toMatchObject({ errors: [], places: [{}, { text: 'Owls' }, { text: '3 May' }] })
+  const coded = read({ ...written, places: ['p2', 'P1', '3 May'] }, { w: 960, h: 540, designs: [night] })
+  expect(coded).toMatchObject({ errors: [], places: [{}, { text: 'P1' }, { text: '3 May' }] })
 })
 
 test('two sides stand in the two places of the design they ask for, or it is told that they are drawn without it', () => {

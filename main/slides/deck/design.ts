@@ -76,7 +76,7 @@ export function normalizeDesign(
   const hasRoom = rest.some(takesLayouts)
   const staysIn = rest.some(keepsOwnPicture)
   const inOrder = written.map((content, i): PlaceContent => {
-    if (staysIn && isOfTemplate(content)) return {}
+    if (staysIn && isOfTemplate(content, rest[i])) return {}
     const where = place.at(`place ${i + 1}`)
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
@@ -113,8 +113,11 @@ export function normalizeDesign(
   }
 }
 
-/** By the number that the model was told: where this picture is, it stays if nothing else is given. */
-const isOfTemplate = (content: unknown) => /^@?p\d+$/i.test(asText(isRecord(content) ? content.image : content))
+/** By the number that the model was told: where this picture is, it stays if nothing else is given. Among words, P1 is one. */
+function isOfTemplate(content: unknown, place: DesignPlace | undefined): boolean {
+  const isForWords = !!place && place.kind !== 'picture'
+  return /^@?p\d+$/i.test(asText(isRecord(content) ? content.image : isForWords ? '' : content))
+}
 
 /** Who says less than there is room for hasn't left out the company's name on purpose. */
 function withHouseNames(contents: PlaceContent[], places: DesignPlace[], { houseNames }: DeckPage): PlaceContent[] {
