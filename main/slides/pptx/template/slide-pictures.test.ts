@@ -70,6 +70,10 @@ test('the picture on a cover is told with what another slide says under it, or e
       onCover: 'The mill in October',
     },
   ])
+  const captioned = [picture('mill', [0, 200, 700, 200]), words('The mill in May', [0, 404, 700, 20], 10)]
+  const onlyThere = shown.map((slide, i) => ({ ...slide, xml: sheet('sld', i === 0 ? captioned : []) }))
+  const [alone] = picturesOnSlides(onlyThere, sheets, { size, media: {}, without: [] }).told
+  expect(alone?.where).toBe('at 350, 300 on the cover, where they say "The mill in May" under it')
   const named = shown.map((slide, i) => {
     const shapes = i === 0 ? [described('Old mill', picture('mill', [0, 300, 960, 240]))] : []
     return { ...slide, xml: sheet('sld', shapes) }

@@ -199,7 +199,7 @@ function whereIs({ on, caption, leaf }: Shown, count: number, { cx, cy }: Templa
   const name = named ? `${JSON.stringify(named)} ` : ''
   // New decks have these pages in any case, and seldom what only a few others show.
   const ends = [on[0] === 0 && 'cover', on.at(-1) === count - 1 && 'last page'].filter(Boolean)
-  const isOnEnds = on.length < count / 2 && !caption && ends.length > 0
+  const isOnEnds = on.length === 1 || (on.length < count / 2 && !caption && ends.length > 0)
   const place = isOnEnds ? `on the ${ends.join(' and the ')}` : `on ${on.length} slides`
   return `${name}at ${x}, ${y} ${place}${caption ? `, where they say ${JSON.stringify(caption)} under it` : ''}`
 }

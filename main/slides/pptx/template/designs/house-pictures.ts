@@ -119,7 +119,7 @@ export class HousePictures {
       one.kind === 'picture' &&
       this.isSmall(one) &&
       !isPerson(one.told) &&
-      (/logo/i.test(one.said) || !isPhotograph(this.partOf(one, i))) &&
+      (namesLogo(one.said) || !isPhotograph(this.partOf(one, i))) &&
       !this.isCaptioned(one, leaves, 0.02 * this.size.cx)
     return isLogo(leaf) && leaves.filter(isLogo).length >= leastLogos
   }
