@@ -6,7 +6,7 @@ import { markIn, tellOfBareDiscs } from './marks'
 test('a mark stands on its disc as people have it there, and discs without one are told', () => {
   const markOf = (text: string, fill: string) => {
     const box: Box = { x: 40, y: 100, w: 30, h: 30 }
-    const letter = { t: 'text', ...box, paras: [{ runs: [{ text }] }] } as SlideElement
+    const letter = { t: 'text', ...box, paras: [{ runs: [{ text }] }, { runs: [] }] } as SlideElement
     return { text, els: [{ t: 'ellipse' as const, ...box, fill }, letter] }
   }
   const marks = [markOf('H', '#AA0000'), markOf('L', '#00AA00')]

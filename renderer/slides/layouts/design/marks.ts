@@ -1,5 +1,6 @@
 import type { PlaceContent } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { middleAcross, middleDown, spanOf } from '../pieces/geometry'
@@ -20,9 +21,10 @@ export function markIn(
   return els.map(one => {
     if (one.t === 'line' || one.t === 'path') return one
     const moved = { ...one, x: one.x + across, y: one.y + down }
-    return moved.t === 'text'
-      ? { ...moved, paras: moved.paras.map(para => ({ ...para, runs: [{ ...para.runs[0], text: words }] })) }
-      : moved
+    if (moved.t !== 'text') return moved
+    // An empty paragraph may follow the letter.
+    const written = moved.paras.find(({ runs }) => runsText(runs).trim()) ?? moved.paras[0]
+    return { ...moved, paras: [{ ...written, runs: [{ ...written?.runs[0], text: words }] }] }
   })
 }
 

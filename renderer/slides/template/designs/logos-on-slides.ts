@@ -4,7 +4,7 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import { slideMapping } from '../drawing/placement'
 import { nodeElements } from '../drawing/shapes'
 import type { PartContext } from '../drawing/theme'
-import { child, children, rootOf } from '../nodes'
+import { child, children, rootOfSlide } from '../nodes'
 import { isNear } from '../old-slides/grounds/same-looks'
 import { placeholderOf } from '../placeholders'
 
@@ -15,10 +15,10 @@ import { placeholderOf } from '../placeholders'
 export function logosOn(slides: TemplateParts['slides'], under: SlideElement[], context: PartContext): ImageElement[] {
   const isLogo = (one: SlideElement): one is ImageElement => one.t === 'image' && isInLogoPlace(one, context.page)
   if (slides.length < 2 || under.some(isLogo)) return []
-  const [first = [], ...others] = slides.map(({ xml, rels }) =>
-    children(child(rootOf(xml), 'cSld', 'spTree'), 'pic')
+  const [first = [], ...others] = slides.map(slide =>
+    children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'pic')
       .filter(picture => !placeholderOf(picture))
-      .flatMap(picture => nodeElements(picture, slideMapping(context.k), { ...context, rels }))
+      .flatMap(picture => nodeElements(picture, slideMapping(context.k), { ...context, rels: slide.rels }))
       .filter(isLogo),
   )
   const isSame = (logo: ImageElement) => (other: ImageElement) => other.src === logo.src && isNear(logo, other)
