@@ -38,14 +38,17 @@ test('a longer or shorter bar has its slanted end as it was, and one with round 
   }
   const slanted = outlined('10,0 100,0 90,20 0,20')
   const round = outlined('10,0 90,0 100,10 90,20 10,20')
-  const root = rootOf(sheet('sld', [slanted, slanted, round]))
+  const root = rootOf(sheet('sld', [slanted, slanted, round, slanted]))
   const nodes = root ? descendants(root, 'sp') : []
   const wider = (points: number) => ({ wider: points * 12_700 })
-  drawNewNumbers(nodes, new Map([25, -42, -42].map((points, order) => [order, wider(points)])))
+  // The last one is no bar: it grows as a whole.
+  const stretches = [wider(25), wider(-42), wider(-42), { ...wider(-25), taller: -5 * 12_700 }]
+  drawNewNumbers(nodes, new Map(stretches.map((stretch, order) => [order, stretch])))
   const across = nodes.map(node => descendants(node, 'pt').map(one => Number(one.getAttribute('x'))))
   expect(across).toEqual([
     [10, 150, 140, 0],
     [10, 16, 6, 0],
     [10, 90, 100, 90, 10],
+    [10, 100, 90, 0],
   ])
 })

@@ -18,7 +18,8 @@ export function drawNewNumbers(nodes: Element[], stretches: ReadonlyMap<number, 
     if (!node) continue
     const before = widthOf(node)
     correct(node, stretch, scaleIn(node))
-    if (before) keepEnds(node, widthOf(node) / before)
+    // What also gets higher is no bar, but grows as a whole.
+    if (before && !stretch.taller) keepEnds(node, widthOf(node) / before)
   }
 }
 
