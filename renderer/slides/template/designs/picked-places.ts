@@ -34,7 +34,11 @@ export function pickedLook(
     })
     const [{ sp, fill } = {}, ...others] = filled
     const look = sp && child(spokenIn(sp).run, 'rPr')
-    return fill && others.length === 0 ? { fill, color: colorOf(look, context), bold: boldOf(look) } : undefined
+    const [color, bold] = [colorOf(look, context), boldOf(look)]
+    // What its words don't say is as in the other places.
+    return fill && others.length === 0
+      ? { fill, ...(color && { color }), ...(bold !== undefined && { bold }) }
+      : undefined
   })
   return looks.every(Boolean) ? looks[0] : undefined
 }
