@@ -56,11 +56,11 @@ const mostLetters = 60
 function asLongAsFits(said: string, isWanted: boolean, { frame, m }: LayoutContext): string {
   const { size = 10, w: room } = frame?.foot ?? {}
   const isFitting = (text: string) => !!room && m.width(plain(text), { size: Math.min(size, mostAtFoot) }) <= room
-  const usual = ellipsize(said.trim(), mostLetters)
   if (isFitting(said)) return said
-  if (isWanted || !room) return usual
-  const shorter = [50, 40, 30, 20].map(most => ellipsize(said.trim(), most).replace(/\s+\S*…$/, '…'))
-  return [usual, ...shorter].find(isFitting) ?? ''
+  const text = said.trim()
+  const cutAt = (most: number) => (text.length > most ? ellipsize(text, most).replace(/\s+\S*…$/, '…') : text)
+  if (isWanted || !room) return cutAt(mostLetters)
+  return [mostLetters, 50, 40, 30, 20].map(cutAt).find(isFitting) ?? ''
 }
 
 /** Where the old deck named its meeting at the foot, the new one names its own, if its cover does. */
