@@ -104,7 +104,7 @@ const thingCounted = /^(?!\p{Lu}{1,3}\P{L})\p{L}[^\p{Nd}]+(?=\p{Nd})/u
 const isTick = /^[✓✔☑✗✘●○◐]$/u
 
 /** "3–5", "9:00–10:30", "4 to 12 kg" */
-const isRange = /\p{Nd} ?(?:[–-]|to|bis|à|a) ?\p{Nd}/u
+const isRange = /\p{Nd}(?: ?[–-] ?| (?:to|bis|à|a) )\p{Nd}/u
 
 /** "–", "n/a", "k. A." */
 const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u

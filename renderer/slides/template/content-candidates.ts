@@ -80,7 +80,10 @@ function isDivided({ deco, body, masterBody }: TemplateLayout, layouts: Template
   // What most pages have belongs to the paper.
   const isOnPaper = (line: SlideElement) => {
     const drawn = JSON.stringify(line)
-    return 2 * layouts.filter(other => other.deco.some(one => JSON.stringify(one) === drawn)).length > layouts.length
+    return (
+      2 * layouts.filter(other => other.deco.some(one => isThrough(one) && JSON.stringify(one) === drawn)).length >
+      layouts.length
+    )
   }
   return deco.some(one => isThrough(one) && !isOnPaper(one))
 }
