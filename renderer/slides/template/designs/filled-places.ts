@@ -111,7 +111,11 @@ function largerFirst(lists: FilledPlace[], lookOf: LookOf): PlaceLook['lead'] {
   const longest = Math.max(...all.map(([line]) => line?.paragraph?.textContent?.trim().length ?? 0))
   const isFigure = others.every(({ look }) => look.size < 0.65 * size)
   return {
-    ...{ size, color, face, bold, italic },
+    size,
+    color,
+    face,
+    bold,
+    italic,
     letters: Math.max(isFigure ? 8 : 30, 2 * longest),
     ...(others.every(({ level }) => level === first.level) && { below: others.map(({ look }) => look) }),
   }
