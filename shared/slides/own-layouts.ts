@@ -8,6 +8,9 @@ export interface OwnLayout {
 /** The types of placeholders for titles. */
 export const titleTypes = ['title', 'ctrTitle']
 
+/** And of those for footers, days and numbers. */
+export const footTypes = ['ftr', 'dt', 'sldNum']
+
 const title: TextPlace = { type: 'title' }
 
 /** The layouts of a deck without a template, by the types that PowerPoint knows. */

@@ -1,5 +1,5 @@
 import type { JobPayload } from '../../../shared/slides/jobs'
-import { titleTypes } from '../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import { deckThemes } from '../../../shared/slides/themes'
 import { settleStage } from '../stage/settle'
@@ -106,7 +106,7 @@ function wordsHtml(node: Element, mapping: Mapping, context: PartContext, { abov
   const shapes = [node, ...inherited]
   const kind = titleTypes.includes(place?.type ?? '')
     ? 'title'
-    : place && !/^(ftr|dt|sldNum)$/.test(place.type)
+    : place && !footTypes.includes(place.type)
       ? 'body'
       : 'other'
   const from: Inheritance = {

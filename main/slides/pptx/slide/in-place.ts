@@ -1,6 +1,7 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import type { OwnLook, TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
 import { languageOf } from '../../../../shared/slides/language'
+import { footTypes } from '../../../../shared/slides/own-layouts'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { identity, type ShapeContext } from './context'
 import { position } from './geometry'
@@ -14,7 +15,7 @@ export function writeInPlace(
   { outer, own, isResized }: NonNullable<TextElement['inherits']>,
   context: ShapeContext,
 ): string {
-  const isAtFoot = /^(?:ftr|dt|sldNum)$/.test(text.fills?.type ?? '')
+  const isAtFoot = footTypes.includes(text.fills?.type ?? '')
   return wrap(
     'p:sp',
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name ?? '', context)), kindOfBox(text.fills ?? {})),

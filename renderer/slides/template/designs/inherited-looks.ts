@@ -1,9 +1,7 @@
-import { titleTypes } from '../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import { fillChild } from '../drawing/paint'
 import { attribute, child, children, descendants, firstOf, type Node, placeholderMark } from '../nodes'
 import { type Placeholder, placeholderOf } from '../placeholders'
-
-const footTypes = ['ftr', 'dt', 'sldNum']
 
 /** The places of the layout and of the master from which one on a slide inherits. */
 export function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Element[] {

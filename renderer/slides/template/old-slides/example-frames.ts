@@ -1,7 +1,7 @@
 // Frames out of a template's own slides.
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import { titleTypes } from '../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
@@ -20,7 +20,7 @@ import { type TemplateLayout, underlay } from '../layouts'
 import type { Places } from '../placeholders'
 import type { DesignedSlide } from './designed-slide'
 import { type SlideLook, visibleShare } from './slide-look'
-import { atFoot, type SlideWord } from './slide-word'
+import type { SlideWord } from './slide-word'
 import { isGeneric } from './sort-examples'
 import { plateOf, withoutTitle } from './untitled'
 import { biggest, firstWord, headingOf, longest } from './words/headings'
@@ -69,7 +69,7 @@ function addsNothing({ looks, words, bg, layout }: DesignedSlide): boolean {
 
 /** The slide's words show where a layout that nobody designed would have them. */
 function placesWords({ words, layout }: DesignedSlide): boolean {
-  return isGeneric(layout) && words.some(({ isField, ph }) => !isField && !atFoot.test(ph))
+  return isGeneric(layout) && words.some(({ isField, ph }) => !isField && !footTypes.includes(ph))
 }
 
 /** The frame of a page that is designed as a whole. */

@@ -1,4 +1,5 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplatePart } from '../../../../shared/slides/template'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { bottomOf, boxOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
@@ -11,7 +12,7 @@ import { child, children, descendants, flag, type Node, rootOfSlide, withoutAlte
 import { type Places, placeholderBox, placeholderOf, placeholdersOf, placesOf } from '../placeholders'
 import { asPutByHand } from './cover-pictures'
 import { lookOf, type SlideLook, standingAlone } from './slide-look'
-import { atFoot, type SlideWord, wordsIn } from './slide-word'
+import { type SlideWord, wordsIn } from './slide-word'
 
 /** One of a template's own slides, as it was read. */
 export interface ExampleSlide {
@@ -122,7 +123,7 @@ function isUnder({ box, share, hasPicture }: SlideLook, { box: words }: SlideWor
 /** A number that a program wrote, and over which the template's picture lies, nobody has ever seen. */
 function isHidden({ ph, box }: SlideWord, over: SlidePiece[]): boolean {
   const covers = ({ look }: SlidePiece) => !!look?.hasPicture && liesInside(box, look.box, 4)
-  return atFoot.test(ph) && over.some(covers)
+  return footTypes.includes(ph) && over.some(covers)
 }
 
 /** The slide's number says something else on each slide than the name in the margin that it is grouped with. */

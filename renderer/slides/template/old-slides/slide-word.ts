@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { titleTypes } from '../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox } from '../drawing/placement'
@@ -47,8 +47,6 @@ export interface SlideWord {
   fill?: string
 }
 
-export const atFoot = /^(dt|ftr|sldNum)$/
-
 export function wordsIn(node: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): SlideWord[] {
   if (node.localName !== 'grpSp') return slideWord(node, mapping, context, layout) ?? []
   const inner = groupMapping(node, mapping)
@@ -82,7 +80,7 @@ function slideWord(
   const longest = runs.toSorted((a, b) => textOf(b).length - textOf(a).length)[0]
   const telling = /^(body|obj)$/.test(placeholder?.type ?? '') ? [child(longest, 'rPr')] : looks
   // A paragraph inherits nothing from a sample, and LibreOffice has only those, but for footers and numbers.
-  const inheritsAlign = !!context.textStyles || atFoot.test(placeholder?.type ?? '')
+  const inheritsAlign = !!context.textStyles || footTypes.includes(placeholder?.type ?? '')
   const box = {
     ...place,
     size,

@@ -1,11 +1,11 @@
 import type { Box } from '../../../../shared/slides/elements'
+import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { bottomOf, boxOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { movedTo } from '../settle/body-room'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide } from './example-slide'
-import { atFoot } from './slide-word'
 import { headingOf } from './words/headings'
 
 /**
@@ -45,7 +45,7 @@ function withUsualTitle(contents: DesignedSlide[]): DesignedSlide[] {
 function contentOf(slide: DesignedSlide, pieces: ExampleSlide['pieces'], page: Box): Box | undefined {
   const heading = headingOf(slide)
   const drawn = pieces.flatMap(({ look, whole, words }) => {
-    const isOther = words.some(word => word === heading || atFoot.test(word.ph))
+    const isOther = words.some(word => word === heading || footTypes.includes(word.ph))
     const isKept = slide.looks.some(kept => kept === look || kept === whole)
     const box = isOther || isKept ? undefined : (whole ?? look)?.box
     // A small mark in the margin beside the title, as on a ruler along the page, is no content.

@@ -1,5 +1,6 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { named } from '../../../../shared/slides/layout-names'
+import { footTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
@@ -17,7 +18,6 @@ import { layoutFrame } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import { child, children } from '../nodes'
 import type { DesignedSlide } from '../old-slides/designed-slide'
-import { atFoot } from '../old-slides/slide-word'
 import { isGeneric } from '../old-slides/sort-examples'
 
 type Said = Pick<TemplateFrame, 'sub' | 'isShared' | 'heading'> & { title: FrameBox; mostLetters?: number }
@@ -113,7 +113,7 @@ function fieldAround(words: Box, drawn: SlideElement[], page: Box): Box | undefi
 
 /** Where layouts are made up by a program, only its slides tell that a page is for one statement. */
 function alone({ places, words, layout }: DesignedSlide): Said | undefined {
-  const said = words.filter(({ isField, ph }) => !isField && !atFoot.test(ph))
+  const said = words.filter(({ isField, ph }) => !isField && !footTypes.includes(ph))
   const free = [places.title, places.body, places.sub].flatMap(place => place ?? [])
   const [word] = said
   const place = word?.box ?? free[0]

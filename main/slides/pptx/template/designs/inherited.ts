@@ -1,6 +1,6 @@
 // What the places on a slide have from its layout and its master.
 import { attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../../shared/office/xml'
-import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { frameOf, isOn, numberIn } from './places'
@@ -32,8 +32,6 @@ export function chainOf(part: string, sheets: TemplateDesign[]): Chain {
 export const markOf = (shape: XmlElement) => childOf(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')
 
 export const said = (mark: XmlElement | undefined, name: string) => attributeOf(mark?.attributes ?? '', name) ?? ''
-
-const footTypes = ['ftr', 'dt', 'sldNum']
 
 export function inheritedBy(mark: XmlElement, { layout, master, styles }: Chain) {
   const [type, idx] = [said(mark, 'type'), said(mark, 'idx')]

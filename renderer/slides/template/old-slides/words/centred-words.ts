@@ -1,5 +1,5 @@
+import { footTypes } from '../../../../../shared/slides/own-layouts'
 import type { DesignedSlide } from '../designed-slide'
-import { atFoot } from '../slide-word'
 import { headingOf } from './headings'
 
 /** Most sentences of a few lines stand in the middle of the page, and so do the titles. */
@@ -7,7 +7,7 @@ export function isCentred(slides: DesignedSlide[]): boolean {
   const [titles, texts] = [true, false].map(isTitle =>
     slides.slice(1).flatMap(slide => {
       const heading = headingOf(slide)
-      const words = slide.words.filter(word => (word === heading) === isTitle && !atFoot.test(word.ph))
+      const words = slide.words.filter(word => (word === heading) === isTitle && !footTypes.includes(word.ph))
       return words.filter(({ text }) => isTitle || (text.length > 30 && text.length < 240))
     }),
   )

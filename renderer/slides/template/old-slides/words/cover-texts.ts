@@ -1,7 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, speaks } from '../../../../../shared/slides/names'
 import { event, isMeeting, isOfOneDay } from '../../../../../shared/slides/old-talk'
-import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplatePart } from '../../../../../shared/slides/template'
 import type { CoverFact, CoverPart, CoverText, FrameBox } from '../../../../../shared/slides/template-frames'
 import { bottomOf, rightOf, sum } from '../../../layouts/pieces/geometry'
@@ -23,7 +23,6 @@ import type { TemplateLayout } from '../../layouts'
 import { child, children, descendants, firstOf, flag, type Node, rootOfSlide, share, whole } from '../../nodes'
 import { placeholderOf, smallestBox } from '../../placeholders'
 import type { ExampleSlide } from '../example-slide'
-import { atFoot } from '../slide-word'
 import { isHouseMark, spokenBy } from './old-words'
 
 interface Line {
@@ -99,7 +98,7 @@ const sizeOfLine = ({ look }: Line) => look.size ?? 0
 
 function writtenOn(shape: Element, layout: TemplateLayout, context: PartContext): Written | undefined {
   const place = placeholderOf(shape)
-  if (atFoot.test(place?.type ?? '')) return undefined
+  if (footTypes.includes(place?.type ?? '')) return undefined
   const inherited = place && layout.near(place)
   const body = child(shape, 'txBody')
   const settings = child(body, 'bodyPr')

@@ -1,12 +1,12 @@
 import { contrast } from '../../../../../shared/slides/colors'
-import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { FrameBox, TitleStyle } from '../../../../../shared/slides/template-frames'
 import { middleDown, sum } from '../../../layouts/pieces/geometry'
 import { forLargeWords } from '../../../look/colors-on'
 import { pageColors } from '../../drawing/text'
 import type { TemplateLayout } from '../../layouts'
 import type { DesignedSlide } from '../designed-slide'
-import { atFoot, type SlideWord } from '../slide-word'
+import type { SlideWord } from '../slide-word'
 import { sectionNumber } from './old-words'
 
 /** The title of a content page is in its upper part. */
@@ -28,7 +28,7 @@ export function usualInk(slides: DesignedSlide[]): string | undefined {
     // What says nothing in a text box has the colour of the page's words, also below a bright heading.
     const inkIn = ({ ink, ph, box }: SlideWord) => ink ?? (ph ? box.color : text)
     return slide.words
-      .filter(word => word !== headingOf(slide) && !atFoot.test(word.ph))
+      .filter(word => word !== headingOf(slide) && !footTypes.includes(word.ph))
       .map(word => ({ ...word, box: { ...word.box, color: inkIn(word) } }))
   })
   return inkOf(words)
@@ -40,7 +40,7 @@ export function inkOnPage(slides: DesignedSlide[]): string | undefined {
     const { background = '#FFFFFF' } = pageColors(slide.layout.context)
     const isOnPage = ({ ink }: SlideWord) => !!ink && contrast(ink, background) >= forLargeWords
     return slide.words
-      .filter(word => word !== headingOf(slide) && !atFoot.test(word.ph) && isOnPage(word))
+      .filter(word => word !== headingOf(slide) && !footTypes.includes(word.ph) && isOnPage(word))
       .map(word => ({ ...word, box: { ...word.box, color: word.ink } }))
   })
   return inkOf(words)

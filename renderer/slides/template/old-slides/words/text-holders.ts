@@ -1,7 +1,6 @@
-import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../../shared/slides/own-layouts'
 import { descendants, rootOfSlide } from '../../nodes'
 import { placeholderOf } from '../../placeholders'
-import { atFoot } from '../slide-word'
 
 /** Something on a slide that holds words. */
 export interface TextHolder {
@@ -16,6 +15,6 @@ export function textHolders(slide: { xml: string }, ...others: string[]): TextHo
   const nodes = root ? ['sp', ...others].flatMap(name => descendants(root, name)) : []
   return nodes.flatMap(node => {
     const { type = '' } = placeholderOf(node) ?? {}
-    return titleTypes.includes(type) || atFoot.test(type) ? [] : { node, isPlaced: !!type }
+    return titleTypes.includes(type) || footTypes.includes(type) ? [] : { node, isPlaced: !!type }
   })
 }

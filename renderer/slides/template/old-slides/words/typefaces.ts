@@ -1,17 +1,17 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
 import { isChineseFace } from '../../../../../shared/slides/fonts'
-import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { footTypes, titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { PlaceLook } from '../../../../../shared/slides/template-designs'
 import type { FrameLooks, SlideHabits, TemplateFaces, TitleStyle } from '../../../../../shared/slides/template-frames'
 import { sum } from '../../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../../layouts'
 import type { DesignedSlide } from '../designed-slide'
-import { atFoot, type SlideWord } from '../slide-word'
+import type { SlideWord } from '../slide-word'
 import { firstWord, headingOf } from './headings'
 
 /** Those in which a template writes its titles, and all else: by its layouts, and by the words on its slides. */
 export function typefacesOf({ title, body, context }: TemplateLayout, slides: DesignedSlide[]): SlideHabits['faces'] {
-  const written = slides.map(slide => ({ ...slide, words: slide.words.filter(({ ph }) => !atFoot.test(ph)) }))
+  const written = slides.map(slide => ({ ...slide, words: slide.words.filter(({ ph }) => !footTypes.includes(ph)) }))
   const titles = written.flatMap(slide => headingOf(slide) ?? firstWord(slide.words) ?? [])
   const isOther = (word: SlideWord) => !titles.includes(word) && !titleTypes.includes(word.ph)
   const others = written.flatMap(({ words }) => words).filter(isOther)
