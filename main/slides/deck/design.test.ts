@@ -556,6 +556,15 @@ test('the pictures of a cover and a last page stay, and a large year has the new
     places: [{ text: '2026' }, { text: 'In spring\nMay 2026' }],
   })
   expect(read({ ...cover, authors: 'Ann' }, drawn)).toMatchObject({ places: [{ text: 'In spring' }, { text: 'Ann' }] })
+  const inTwo = page({
+    ...designOf('slide 1', year, { ...text, letters: 20 }, { ...line, order: 3 }),
+    slide: 's1',
+    end: 'cover',
+  })
+  const people = { authors: 'Ann Lee and Bo Berg', affiliation: 'Barn Owl Trust', venue: 'Leeds' }
+  expect(read({ ...cover, ...people }, inTwo)).toMatchObject({
+    places: [{ text: 'In spring' }, { text: 'Ann Lee and Bo Berg\nBarn Owl Trust' }, { text: 'Leeds' }],
+  })
   // What every page has at its foot doesn't make one for more than thanks.
   const contact = designOf('Contact', text, { ...text, order: 3 }, foot)
   const withFeet = page(designOf('Cover', text, foot), designOf('Text', line, foot), contact)

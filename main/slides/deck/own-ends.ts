@@ -132,20 +132,20 @@ function wordsOnEnd(
     )
   const rest = places.filter(place => place !== dated)
   const main = rest.find(({ isOfLayout }) => isOfLayout) ?? rest[0]
-  const [subtitle = [], ...others] = saidIn(main)
-  const together = main ? inRows([subtitle, ...others], main) : ''
-  // What is too much for one of two lines is parted between them.
-  const other = main && !holds(main, together) ? rest.find(place => place !== main) : undefined
+  const [subtitle = [], ...more] = saidIn(main)
   const year = hasYear.exec(asText(written.date))?.[0] ?? ''
   // Without a year, the place next to the title would be a hole, and a short line stands well there.
   const line = !year && all.some(isYear) && subtitle.join('').length <= mostNextToTitle ? subtitle.join('') : ''
+  const [first = [], ...others] = line ? more : [subtitle, ...more]
+  const together = main ? inRows([first, ...others], main) : ''
+  // What is too much for one of two lines is parted between them.
+  const other = main && !holds(main, together) ? rest.find(place => place !== main) : undefined
   const texts = all.map(place => {
     if (isOfHouse(place)) return place.prompt ?? ''
     if (isYear(place)) return year || line
-    if (place === main && line) return inRows(others, place)
     if (place === dated) return inRows(saidIn(place), place)
     if (place === other) return inRows(others, place)
-    return place !== main ? '' : other ? inRows([subtitle], place) : together
+    return place !== main ? '' : other ? inRows([first], place) : together
   })
   const most = design.end === 'cover' ? mostOverfull.onDrawnCover : mostOverfull.text
   const isHeld = all.every((place, i) => holds(place, texts[i] ?? '', most))
