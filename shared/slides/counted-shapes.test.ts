@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { drawnNumbersIn, showsCount, stretchesFor } from './drawn-numbers'
+import { drawnNumbersIn, showsCount } from './drawn-numbers'
+import { stretchesFor } from './redrawn-numbers'
 
 type Drawn = Parameters<typeof drawnNumbersIn>[0][number]
 

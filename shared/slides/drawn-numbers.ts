@@ -1,8 +1,8 @@
-// On a finished slide, shapes may be as long or as large as its numbers say. New numbers want other ones.
+// On a finished slide, shapes may be as long or as large as its numbers say.
 import { type Amount, amountIn, haveOneUnit, sumOf } from './amounts'
-import { type CountedShapes, countedShapes, recounted } from './counted-shapes'
-import { type DrawnArea, drawnAreas, redrawnAreas } from './drawn-areas'
-import { type Arc, type DrawnArcs, drawnArcs, redrawnArcs } from './drawn-rings'
+import { type CountedShapes, countedShapes } from './counted-shapes'
+import { type DrawnArea, drawnAreas } from './drawn-areas'
+import { type Arc, type DrawnArcs, drawnArcs } from './drawn-rings'
 import { type Box, holdsMiddle } from './elements'
 
 /** Lengths are in EMU. */
@@ -28,7 +28,7 @@ export interface DrawnNumbers {
   areas?: DrawnArea[]
 }
 
-interface DrawnBar extends Pick<Box, 'x' | 'w'> {
+export interface DrawnBar extends Pick<Box, 'x' | 'w'> {
   order: number
   /** The place of its number. */
   place: number
@@ -36,18 +36,6 @@ interface DrawnBar extends Pick<Box, 'x' | 'w'> {
   end?: Pick<Box, 'x' | 'w'>
   /** In a stack: the words that are as wide as it. */
   words: number[]
-}
-
-/** What becomes of a shape. */
-export interface Stretch {
-  across?: number
-  wider?: number
-  down?: number
-  taller?: number
-  align?: 'l'
-  /** It has the colours of the shape with this order. */
-  like?: number
-  arc?: Arc
 }
 
 interface Shape {
@@ -213,82 +201,11 @@ function unitOf(bars: Shape[], own: (Numbered | undefined)[], ends = 0): number 
   return isTold && isRight && lengths.some(length => length < 0.9 * longest) ? longest / most : undefined
 }
 
-/**
- * What becomes of the shapes for new numbers, by their order; nothing, if these say something else. `textOf`: what the new
- * slide has in a place.
- */
-export function stretchesFor(drawn: DrawnNumbers, textOf: (place: number) => string): Map<number, Stretch> | undefined {
-  const { places, bars } = drawn
-  const amounts = new Map(places.map(place => [place, amountIn(textOf(place))]))
-  const known = [...amounts.values()].flatMap(amount => amount ?? [])
-  const isTold = places.every(place => amounts.get(place) || !textOf(place))
-  if (!isTold || !haveOneUnit(known) || known.every(({ value }) => value === 0)) return undefined
-  const valueAt = (place: number) => amounts.get(place)?.value ?? 0
-  if (drawn.counted) return recounted(drawn.counted, valueAt)
-  if (drawn.rings) return redrawnArcs(drawn.rings, place => amounts.get(place))
-  if (known.length < 2) return undefined
-  if (drawn.areas) return redrawnAreas(drawn.areas, valueAt)
-  const parts = known[0]?.unit === '%' ? 100 : drawn.isOfSum ? sumOf(known.map(({ value }) => value)) : 0
-  if (bars) {
-    const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn, parts)
-    return drawn.isUpright ? new Map([...lying].map(([order, stretch]) => [order, upright(stretch)])) : lying
-  }
-  const isInOrder = places.every((place, i) => i === 0 || valueAt(place) < valueAt(places[i - 1] ?? place))
-  return isInOrder ? new Map() : undefined
-}
-
-const upright = ({ across = 0, wider = 0 }: Stretch): Stretch => ({ down: -across - wider, taller: wider })
-
-type ValueAt = (place: number) => number
-
-function inStack(bars: DrawnBar[], valueAt: ValueAt): Map<number, Stretch> {
-  const scale = sumOf(bars.map(({ w }) => w)) / sumOf(bars.map(({ place }) => valueAt(place)))
-  let at = bars[0]?.x ?? 0
-  return new Map(
-    bars.flatMap(({ order, place, x, w, words }) => {
-      const length = valueAt(place) * scale
-      const stretch = { across: at - x, wider: length - w }
-      at += length
-      return [order, ...words].map((one): [number, Stretch] => [one, stretch])
-    }),
-  )
-}
-
-function fromOneLine(
-  bars: DrawnBar[],
-  valueAt: ValueAt,
-  { whole = 0, ends = 0, least = 0 }: DrawnNumbers,
-  parts: number,
-): Map<number, Stretch> {
-  const longest = Math.max(...bars.map(({ w }) => w)) - ends
-  const usual = whole && parts ? whole / parts : longest / Math.max(...bars.map(({ place }) => valueAt(place)))
-  const last = Math.max(...bars.map(({ x, w, end = { x, w } }) => Math.max(x + w, end.x + end.w)))
-  const isOn = ({ x, w, end }: DrawnBar, length: number) => !!end && end.x < x + w - slack && length >= end.w
-  // A number after its bar stays on the page.
-  const roomFor = ({ x, w, end }: DrawnBar) => (end ? last - x - end.w - Math.max(0, end.x - x - w) - ends : Infinity)
-  const scales = bars.map(bar => (isOn(bar, valueAt(bar.place) * usual) ? Infinity : roomFor(bar) / valueAt(bar.place)))
-  const scale = Math.min(usual, ...scales)
-  return new Map(
-    bars.flatMap((bar): [number, Stretch][] => {
-      const { order, place, x, w, end } = bar
-      const length = Math.min(
-        whole || Infinity,
-        Math.max(least, ends + Math.max(valueAt(place) * scale, 0.01 * longest)),
-      )
-      const own: [number, Stretch] = [order, { across: 0, wider: length - w }]
-      if (!end) return [own]
-      const isPushedOff = end.x < x + w - slack && !isOn(bar, length)
-      const across = isPushedOff ? x + length - end.x : length - w
-      return [own, [place, { across, wider: 0, ...(isPushedOff && { align: 'l' as const }) }]]
-    }),
-  )
-}
-
 /** More are a pattern. */
 const mostAlike = 60
 
 /** In EMU: hands that draw are as exact as this. */
-const slack = 90_000
+export const slack = 90_000
 
 const isNear = (one: number, other: number) => Math.abs(one - other) < slack / 3
 

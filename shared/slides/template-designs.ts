@@ -1,5 +1,5 @@
 import type { Align } from './deck'
-import type { DrawnNumbers, Stretch } from './drawn-numbers'
+import type { DrawnNumbers } from './drawn-numbers'
 import type {
   Box,
   Capitals,
@@ -16,6 +16,7 @@ import type {
 import type { PanelLook } from './house/box-looks'
 import type { BulletMark } from './house/form-looks'
 import type { PathSegment } from './paths'
+import type { Stretch } from './redrawn-numbers'
 import type { FrameBox, StressedWords, TemplateFaces, TemplateFrame } from './template-frames'
 
 /** The template's designs that a deck chooses by their names. */

@@ -1,5 +1,5 @@
 import type { DeckSpec, PlaceContent } from '../../../shared/slides/deck'
-import { stretchesFor } from '../../../shared/slides/drawn-numbers'
+import { stretchesFor } from '../../../shared/slides/redrawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { type DesignPlace, isInOrder, type NamedDesign } from '../../../shared/slides/template-designs'
 

@@ -1,6 +1,6 @@
 import { countingOf } from '../../../shared/slides/counting'
 import type { ColumnContent, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import { stretchesFor } from '../../../shared/slides/drawn-numbers'
+import { stretchesFor } from '../../../shared/slides/redrawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { agendaTitle } from '../layouts/content/agenda'

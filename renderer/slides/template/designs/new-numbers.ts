@@ -1,4 +1,4 @@
-import type { Stretch } from '../../../../shared/slides/drawn-numbers'
+import type { Stretch } from '../../../../shared/slides/redrawn-numbers'
 import { attribute, child, children, descendants, whole } from '../nodes'
 import { correct } from './correct-place'
 import { scaleIn } from './spread-parts'
