@@ -56,6 +56,9 @@ test("words stay in their order after a place that keeps the company's own pictu
   expect(named).toMatchObject({ errors: [], places: [{}, { text: 'Owls' }, { text: '3 May' }] })
   const coded = read({ ...written, places: ['p2', 'P1', '3 May'] }, { w: 960, h: 540, designs: [night] })
   expect(coded).toMatchObject({ errors: [], places: [{}, { text: 'P1' }, { text: '3 May' }] })
+  // A logo that stays is no place, though somebody may leave one for it.
+  const spare = read({ ...written, places: ['', '', 'Owls', '3 May'] }, { w: 960, h: 540, designs: [night] })
+  expect(spare).toMatchObject({ notes: [], places: [{}, { text: 'Owls' }, { text: '3 May' }] })
 })
 
 test('two sides stand in the two places of the design they ask for, or it is told that they are drawn without it', () => {

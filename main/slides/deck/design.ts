@@ -199,12 +199,19 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
     const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
     return left >= 0 ? all.with(left, own) : [...all, own]
   }
-  if (Array.isArray(written)) return [...first, ...written]
+  if (Array.isArray(written)) return withoutSpare(all, places.length)
   if (isRecord(written) && !isContent(written)) return byName(written, places)
   if (written) return [written]
   if (present(slide, 'rows')) return [{ table: slide }]
   const others = Object.entries(slide).flatMap(([name, value]) => (aside.test(name) ? [] : piecesOf(name, value)))
   return [...first, ...others]
+}
+
+/** One "" too many was meant for a picture or a logo that stays by itself. */
+function withoutSpare(written: unknown[], places: number): unknown[] {
+  const kept = [...written]
+  while (kept.length > places && kept.includes('')) kept.splice(kept.at(-1) === '' ? -1 : kept.indexOf(''), 1)
+  return kept
 }
 
 /** What stands beside each other in another layout, each as a list under its heading. */
