@@ -72,7 +72,7 @@ export function normalizeSlide(
     place.note(
       isBare
         ? `"${slide.design}" holds nothing but a title, so the slide is drawn without that design`
-        : `"${slide.design}" has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]}), so the slide is drawn without that design, and shows it`,
+        : `"${slide.design}" has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]}), so the slide is drawn without that design, where it has one`,
     )
     if (other === alone)
       for (const words of linesWithin(places).filter(lettersOf))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type At, block, picture, sheet } from '../../../../../shared/office/template.fixture'
+import { type At, block, picture, placeholder, sheet } from '../../../../../shared/office/template.fixture'
 import { freeOnPages } from './free-room'
 import { OwnSlides } from './own-slides'
 
@@ -51,4 +51,19 @@ test('new pages have no photograph at their side, and content there goes to both
   }
   expect(freeBeside(370, ['a', 'b', 'c', 'd'])).toEqual([60, 840])
   expect(freeBeside(370, ['a', 'a', 'a', 'a'])).toEqual([370, 530])
+})
+
+test('a photograph along the top of each page is no room for content, which begins under the title', () => {
+  const slides = [1, 2, 3, 4].map(i => ({
+    part: `s${i}`,
+    layout: '',
+    rels: { photo: `${i}` },
+    xml: sheet('sld', [
+      picture('photo', [0, 0, 960, 130]),
+      placeholder('title', [50, 145, 860, 45]),
+      block([50, 200, 400, 270]),
+    ]),
+  }))
+  const free = freeOnPages(new OwnSlides([], slides, { cx: 12192000, cy: 6858000 }), [])
+  expect([free?.x ?? 0, free?.y ?? 0].map(length => Math.round(length / 12700))).toEqual([50, 200])
 })

@@ -65,8 +65,14 @@ export function freeOnPages(own: OwnSlides, designs: NamedDesign[]): Box | undef
  */
 function largestOnSlides({ read, size: { cx, cy } }: OwnSlides): Box | undefined {
   const isContent = ({ isTitle, box }: Leaf) => !isTitle && box.h < 0.85 * cy
+  // A photograph along the top of the page, with the title under it.
+  const isStrip = ({ y, h }: Box, title: Leaf | undefined) =>
+    y < 0.02 * cy && !!title && y + h < title.box.y + title.box.h / 2
   const photographs = read.slice(1).map(slide => hasPhotographAtSide(slide, read, { cx, cy }))
-  const pages = read.slice(1).map(({ leaves }) => leaves.flatMap(leaf => (isContent(leaf) ? leaf.box : [])))
+  const pages = read.slice(1).map(({ leaves }) => {
+    const title = leaves.find(({ isTitle }) => isTitle)
+    return leaves.flatMap(leaf => (isContent(leaf) && !isStrip(leaf.box, title) ? leaf.box : []))
+  })
   const largest = pages.flatMap((boxes, i): Box[] => {
     const [first] = boxes.toSorted((one, other) => areaOf(other) - areaOf(one))
     if (!first || areaOf(first) < 0.2 * cx * cy) return []
