@@ -5,6 +5,7 @@ import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
 import { areaOf, bottomOf, liesInside, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlidePiece } from './example-slide'
 import { OldGrounds } from './grounds/old-grounds'
+import { isPhotoStrip } from './grounds/photo-strips'
 import {
   covers,
   isNear,
@@ -169,6 +170,7 @@ export class OldDeck {
     if (isShown && slide > 0 && !this.said.thanks(slide)) return undefined
     const fillsFrame = !isOuter && this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
     if (look.hasPicture && fillsFrame) return undefined
+    if (isPhotoStrip(look, this.looks, this.page)) return look
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
     const isBetweenWords = this.said.isRead(slide) && box.y > 0.2 * this.page.h && bottomOf(box) < 0.86 * this.page.h
     const frames =
