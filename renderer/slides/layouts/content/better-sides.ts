@@ -41,14 +41,16 @@ export function frameColor({ colors }: SideFrames, i: number, columns: Columns):
 
 /** Where a house's headings are nearly as dark as its text, the better one has another of its colours, or the others are grey. */
 export function headColor(good: boolean | undefined, columns: Columns, theme: DeckTheme): string {
-  const { panel, isOpen, bg, text, accentOfShapes = text, series } = theme
+  const { panel, isOpen, bg, text, accent, accentOfShapes = accent, series } = theme
   const [better, other] = [true, false].map(good => usualHeadColor(good, columns, theme)) as [string, string]
   const ground = (!isOpen && panel?.fills[0]) || bg
   const isTold = colorDistance(better, other) >= leastApart || contrast(text, ground) < 4.5
   if (isTold || !areTold(columns)) return usualHeadColor(!!good, columns, theme)
-  // A darker yellow is an olive that no house has.
+  // A darker yellow is an olive that no house has, and beside its dark red a paler one looks faded.
   const isDull = (color: string) =>
-    hueDistance(color, accentOfShapes) < 0.03 && chroma(color) < 0.7 * chroma(accentOfShapes)
+    color !== accentOfShapes &&
+    hueDistance(color, accentOfShapes) < 0.03 &&
+    chroma(color) < 1.5 * chroma(accentOfShapes)
   const isSeen = (color: string) =>
     !isDull(color) && chroma(color) > 60 && contrast(color, ground) >= 3 && colorDistance(color, other) >= leastApart
   const bright = [accentOfShapes, ...series].find(isSeen)

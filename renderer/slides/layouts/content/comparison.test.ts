@@ -54,12 +54,12 @@ test("of a house's bars over what is compared, only that of the better side has 
 
 test('where the headings of a house are as dark as its text, the better one has another of its colours, or the other is grey', () => {
   const [black, navy, red] = ['#1A1A1A', '#202040', '#C4122F']
-  const colorsWith = (...series: string[]) => {
+  const colorsWith = (accent: string, ...series: string[]) => {
     const theme: DeckTheme = {
       ...deckThemes.clarity,
       text: black,
-      accent: navy,
-      series: [navy, ...series],
+      accent,
+      series: [accent, ...series],
       isOpen: true,
     }
     const columns = [
@@ -71,8 +71,11 @@ test('where the headings of a house are as dark as its text, the better one has 
     const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
     return slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Heading' ? [one.color] : [])) ?? []
   }
-  expect(colorsWith(red)).toEqual([black, red])
-  const [rent = '', buy] = colorsWith()
+  expect(colorsWith(navy, red)).toEqual([black, red])
+  // A paler tone of its dark red would step back.
+  const wine = '#5D1A2A'
+  expect(colorsWith(wine, '#A8505F')[1]).toBe(wine)
+  const [rent = '', buy] = colorsWith(navy)
   expect(buy).toBe(navy)
   expect(contrast(rent, '#FFFFFF')).toBeLessThan(0.5 * contrast(navy, '#FFFFFF'))
 })

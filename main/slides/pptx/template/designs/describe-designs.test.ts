@@ -52,3 +52,17 @@ test('the labels of a picture are told one by one and are no form for steps, and
     'a ring (90 × 90 px; draw yours as {svg}',
   )
 })
+
+test('whom to ask is told to the letter, and other words are cut', () => {
+  const [ann, long] = [
+    'Ann Lee, partner\nann.lee@owls.example\n+44 1632 960 237',
+    'What owls eat in winter, and where they find it',
+  ]
+  const places = [
+    title,
+    ...[ann, long].map((prompt, i) => ({ kind: 'text' as const, order: i + 1, letters: 90, prompt })),
+  ]
+  const told = describeDesigns([{ name: 'Contact', part: 'c', places }], { slides: [] }).at(-1)
+  expect(told).toContain(JSON.stringify(ann))
+  expect(told).not.toContain(long)
+})

@@ -252,6 +252,9 @@ function describeSigns(pictures: DesignPlace[]): string {
 
 const measuresOf = ({ w, h }: Size = { w: 0, h: 0 }) => `${w} × ${h} px`
 
+/** What the old slide says of whom to ask is needed again, to the letter. */
+const saysContact = /\S@\S|www\.|\+?\d[\d /()-]{6,}\d/
+
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
 function describePlace(place: DesignPlace, among = Infinity): string {
   const {
@@ -285,5 +288,6 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
     : `${letters}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? ', first line larger' : ''}${small}`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
-  return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, 40)), room].filter(Boolean).join(' ')
+  const most = saysContact.test(prompt ?? '') ? 200 : 40
+  return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, most)), room].filter(Boolean).join(' ')
 }

@@ -63,6 +63,7 @@ export function letterRows({ w, h }: Box, size: number) {
 
 /** A column that is as high as the page isn't meant to be filled with one. */
 const mostTitleLines = 4
+const mostInTitle = 90
 
 /**
  * What can be read at a glance, and not what fills the place to its edges. A title that has room for two lines looks
@@ -75,7 +76,7 @@ export function lettersIn(box: Box, size: number, prompt: string, isTitle = fals
   const isForOne = isUpright || (rows.lines === 2 && perLine > 40)
   const lines = isTitle ? (isForOne ? 1 : Math.min(mostTitleLines, rows.lines)) : rows.lines
   const isEastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(prompt)
-  const letters = Math.min(400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
+  const letters = Math.min(isTitle ? mostInTitle : 400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
   return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
 }
 
