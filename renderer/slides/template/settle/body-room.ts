@@ -111,7 +111,7 @@ export function besideCorner(
 
 /** The same with its content as far from the edge of a panel or a band at the right as from what is at the left. */
 export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateFrame {
-  const { title, body, points, sides } = frame
+  const { title, body } = frame
   // Beside a title that runs down a strip, content stands as near to it as to a picture.
   if (!body || title?.turn || (title && isAlongSide(title))) return frame
   const evenly = <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides): Sides => {
@@ -123,11 +123,21 @@ export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateF
     // What is further in is a line between columns, or a drawing on which words are meant to stand.
     return lacking > 4 && lacking < 0.15 * one.w ? { ...one, w: one.w - lacking } : one
   }
-  const inner = evenly(body)
+  return narrowed(frame, body, evenly)
+}
+
+/** `within`: what is left of a column. All that stands in that of the content goes with it. */
+function narrowed(
+  frame: TemplateFrame,
+  body: FrameBox,
+  within: <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides) => Sides,
+): TemplateFrame {
+  const { points, sides } = frame
+  const inner = within(body)
   return {
     ...frame,
     body: inner,
-    sides: sides && evenly(sides),
+    sides: sides && within(sides),
     points: points && inner !== body ? movedTo(points, { x: inner.x, w: inner.w }) : points,
   }
 }
@@ -150,7 +160,7 @@ export function withinPanel(frame: TemplateFrame, ground: Ground): TemplateFrame
 
 /** The same with its content in the middle of the page where the title stands there: a little beside it looks like a slip. */
 export function inMiddleAsTitle(frame: TemplateFrame, page: Box): TemplateFrame {
-  const { title, body, points, sides } = frame
+  const { title, body } = frame
   const offOf = (one: Pick<Box, 'x' | 'w'>) => middleAcross(one) - middleAcross(page)
   if (!body || title?.align !== 'c' || title.turn || Math.abs(offOf(title)) > 12) return frame
   const centred = <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides): Sides => {
@@ -158,13 +168,7 @@ export function inMiddleAsTitle(frame: TemplateFrame, page: Box): TemplateFrame 
     const isSlip = Math.abs(off) > 12 && Math.abs(off) < 0.07 * page.w
     return isSlip ? { ...one, x: one.x + Math.max(0, -2 * off), w: one.w - 2 * Math.abs(off) } : one
   }
-  const inner = centred(body)
-  return {
-    ...frame,
-    body: inner,
-    sides: sides && centred(sides),
-    points: points && inner !== body ? movedTo(points, { x: inner.x, w: inner.w }) : points,
-  }
+  return narrowed(frame, body, centred)
 }
 
 /** Right above the body, an edge runs across the picture of the page. */
