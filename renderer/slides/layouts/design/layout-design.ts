@@ -32,7 +32,7 @@ import { placeVisual } from './placed-visual'
 import { withRoomOfEmpty } from './room-of-empty'
 import { areNearlyEmpty } from './spread'
 import { risenNotes } from './under-tables'
-import { withWordsOnTop } from './under-words'
+import { fieldsUnderWords, withWordsOnTop } from './under-words'
 import { type Filled, hasMarksOf, isLike, type OnDesign, wordsInPlaces } from './words-in-places'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
@@ -74,7 +74,8 @@ export function layoutDesign(
     if (!isDrawnOn && !context.isDesignOurs) tellOfHoles(design.places, looks, context)
     const written = [...drawnOn, ...texts.values()]
     const fields = fieldsForPictures(design.places, looks, context.page, written)
-    return { els: [...fields, ...withWordsOnTop(placed), ...logosBeside(written, onDesign), ...drawnOn], bare: true }
+    const inPlaces = withWordsOnTop([...fieldsUnderWords(design.places, placed), ...placed])
+    return { els: [...fields, ...inPlaces, ...logosBeside(written, onDesign), ...drawnOn], bare: true }
   }
   if (!context.isDesignOurs) tellOfMissing(design.places, looks, context)
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)

@@ -1,6 +1,6 @@
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import { areaOf, overlapOf } from '../pieces/geometry'
+import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
 
 interface InPlace {
   look: PlaceLook
@@ -17,10 +17,22 @@ export function withWordsOnTop(placed: InPlace[]): SlideElement[] {
   return [...fromLargest, ...placed.filter(one => !grounds.includes(one))].flatMap(({ els }) => els)
 }
 
+/** The fields of empty places for words on which others stand: they belong to the page's drawing. */
+export function fieldsUnderWords(places: PlaceLook[], placed: InPlace[]): InPlace[] {
+  return places.flatMap(look => {
+    const { kind, plate, outer } = look
+    const isEmpty = /^(text|content)$/.test(kind) && placed.every(one => one.look !== look)
+    const isGround = placed.some(one => hasWords(one) && liesInside(one.look.outer, outer, 2))
+    return plate && isEmpty && isGround ? { look, els: [{ ...plate, name: 'Field' }] } : []
+  })
+}
+
 const isFull = ({ look, els }: InPlace) => !!look.plate || els.some(({ t }) => t === 'image' || t === 'draw')
 
-function standsOn({ look, els }: InPlace, ground: InPlace): boolean {
+const hasWords = ({ els }: InPlace) => els.some(({ t }) => t === 'text')
+
+function standsOn(one: InPlace, ground: InPlace): boolean {
+  const { look } = one
   const { w, h } = overlapOf(look.outer, ground.look.outer)
-  const hasWords = els.some(({ t }) => t === 'text')
-  return hasWords && areaOf(look.outer) < areaOf(ground.look.outer) && w > 4 && h > 4
+  return hasWords(one) && areaOf(look.outer) < areaOf(ground.look.outer) && w > 4 && h > 4
 }

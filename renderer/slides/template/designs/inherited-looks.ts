@@ -41,20 +41,22 @@ const lineOf = (settings: Node) => child(settings, 'ln')
  * the layout fills and outlines them with.
  */
 export function showPlaces(tree: Element, above: Placeholder[][]): void {
-  for (const node of [...descendants(tree, 'sp'), ...descendants(tree, 'pic')]) {
-    const [place, settings] = [placeholderOf(node), child(node, 'spPr')]
-    if (!place || !settings || (node.localName === 'sp' && forThings.includes(place.type))) continue
-    const shapes = [node, ...inheritedFrom(place, above)]
-    const said = [outlineOf, fillChild, lineOf].flatMap(
-      read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [],
-    )
-    const others = children(settings).filter(one => !said.includes(one))
-    // The layout's pictures go by other names.
-    const own = said.filter(one => one.localName !== 'blipFill' || node.contains(one)).map(one => one.cloneNode(true))
-    settings.replaceChildren(...others, ...own)
-    child(node, 'txBody')?.remove()
-    placeholderMark(node)?.remove()
-  }
+  for (const node of [...descendants(tree, 'sp'), ...descendants(tree, 'pic')]) showPlace(node, above)
+}
+
+export function showPlace(node: Element, above: Placeholder[][]): void {
+  const [place, settings] = [placeholderOf(node), child(node, 'spPr')]
+  if (!place || !settings || (node.localName === 'sp' && forThings.includes(place.type))) return
+  const shapes = [node, ...inheritedFrom(place, above)]
+  const said = [outlineOf, fillChild, lineOf].flatMap(
+    read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [],
+  )
+  const others = children(settings).filter(one => !said.includes(one))
+  // The layout's pictures go by other names.
+  const own = said.filter(one => one.localName !== 'blipFill' || node.contains(one)).map(one => one.cloneNode(true))
+  settings.replaceChildren(...others, ...own)
+  child(node, 'txBody')?.remove()
+  placeholderMark(node)?.remove()
 }
 
 /** Nobody sees them when they are empty. */

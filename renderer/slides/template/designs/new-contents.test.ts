@@ -1,10 +1,20 @@
 import { expect, test } from 'vitest'
-import { block, sheet, words } from '../../../../shared/office/template.fixture'
+import { type At, block, fill, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
 import type { TextElement } from '../../../../shared/slides/elements'
 import { slideMapping } from '../drawing/placement'
 import { child, descendants, rootOf } from '../nodes'
+import { placeholdersOf } from '../placeholders'
 import { leavesOf } from './leaves'
 import { withContents } from './new-contents'
+
+const k = 1 / 12_700
+const text = { t: 'text', paras: [] as TextElement['paras'] } as TextElement
+
+function treeOf(root: string, shapes: string[]): Element {
+  const tree = child(rootOf(sheet(root, shapes)), 'cSld', 'spTree')
+  if (!tree) throw new Error('no shapes')
+  return tree
+}
 
 test('the sign before a line goes with it, and stays where there is one', () => {
   const shapes = [
@@ -14,11 +24,16 @@ test('the sign before a line goes with it, and stays where there is one', () => 
     block([40, 300, 30, 30], 'AA0002'),
     words('Ask Anna', [80, 300, 600, 30]),
   ]
-  const tree = child(rootOf(sheet('sld', shapes)), 'cSld', 'spTree')
-  if (!tree) throw new Error('no shapes')
-  const k = 1 / 12_700
-  const slide = { tree, leaves: leavesOf(tree, slideMapping(k)), orders: [0, 2, 4], gone: [], fields: new Map(), k }
-  const text = { t: 'text', paras: [] as TextElement['paras'] } as TextElement
+  const tree = treeOf('sld', shapes)
+  const slide = {
+    tree,
+    leaves: leavesOf(tree, slideMapping(k)),
+    orders: [0, 2, 4],
+    gone: [],
+    fields: new Map(),
+    above: [],
+    k,
+  }
   const colorsWith = (...contents: (TextElement | undefined)[]) =>
     descendants(
       withContents(slide, contents, () => {}),
@@ -26,4 +41,25 @@ test('the sign before a line goes with it, and stays where there is one', () => 
     ).map(color => color.getAttribute('val'))
   expect(colorsWith(text, text, undefined)).toEqual(['AA0001'])
   expect(colorsWith(text, text, text)).toEqual(['AA0001', 'AA0002'])
+})
+
+test('the panel under a title stays without words of its own, and one beside it goes', () => {
+  const panel = (at: At) => placeholder('body', at).replace('</p:spPr>', `${fill('202020')}</p:spPr>`)
+  const remainingUnder = (at: At) => {
+    const tree = treeOf('sld', [placeholder('body', at, 'In the hills'), words('Owls', [640, 120, 280, 100])])
+    const above = [placeholdersOf(treeOf('sldLayout', [panel(at)]))]
+    const slide = {
+      tree,
+      leaves: leavesOf(tree, slideMapping(k)),
+      orders: [1, 0],
+      gone: [],
+      fields: new Map(),
+      above,
+      k,
+    }
+    const copy = withContents(slide, [text], () => {})
+    return ['srgbClr', 'ph', 't'].map(name => descendants(copy, name).length)
+  }
+  expect(remainingUnder([600, 0, 360, 540])).toEqual([1, 0, 1])
+  expect(remainingUnder([0, 0, 360, 540])).toEqual([0, 0, 1])
 })

@@ -9,12 +9,15 @@ import {
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FieldFit } from '../../../../shared/slides/template-designs'
 import { liesInside, middleDown, rightOf } from '../../layouts/pieces/geometry'
+import { fillChild } from '../drawing/paint'
 import { slideMapping } from '../drawing/placement'
-import { attribute, child, children, descendants, flag, rootOf } from '../nodes'
+import { attribute, child, children, descendants, flag, rootOf, whole } from '../nodes'
 import { forget } from '../old-slides/slide-look'
+import type { Placeholder } from '../placeholders'
+import { showPlace } from './inherited-looks'
 import { type Leaf, leavesOf } from './leaves'
 import { withPicture } from './slide-pictures'
-import { type fieldsOf, fitField } from './words-in-fields'
+import { type fieldsOf, fitField, isSeen } from './words-in-fields'
 
 /** A finished slide that new ones are made of. Its shapes are known by their order. */
 interface OldSlide {
@@ -25,6 +28,8 @@ interface OldSlide {
   /** Those that no new slide has. */
   gone: number[]
   fields: ReturnType<typeof fieldsOf>
+  /** The places of its layout and of its master. */
+  above: Placeholder[][]
   /** That with its number. */
   number?: number
   /** Points of our page an EMU. */
@@ -39,12 +44,13 @@ export const isImage = (content: Contents[number]) => typeof content === 'object
 
 /** A copy of what stays, with something done to each shape in which there are to be words. */
 export function withContents(
-  { tree, leaves, orders, gone, fields, number, k }: OldSlide,
+  old: OldSlide,
   contents: Contents,
   change: (shape: Element, text: TextElement) => void,
   shade?: RectElement,
   fits: (FieldFit | undefined)[] = [],
 ): Element {
+  const { tree, leaves, orders, gone, fields, above, number, k } = old
   const copy = tree.cloneNode(true) as Element
   for (const known of descendants(copy, 'cNvPr')) forget(known)
   const [title] = contents
@@ -56,13 +62,14 @@ export function withContents(
     if (fit) fitField(all[place]?.node, all[fields.get(place)?.order ?? -1]?.node, fit, k)
   }
   const lowest = shade && all.find((_, i) => orders.includes(i) && isText(contents[orders.indexOf(i)]))
-  const above = lowest && children(copy).find(one => one.contains(lowest.node))
+  const next = lowest && children(copy).find(one => one.contains(lowest.node))
   const band = shade && rootOf(writtenShade(shade, k))
-  if (above && band) above.before(band)
+  if (next && band) next.before(band)
   for (const [i, { node }] of all.entries()) {
     const content = contents[orders.indexOf(i)]
     if (i === number) removeNumber(node)
-    if (idle.has(i)) node.remove()
+    if (idle.has(i) && isBeneathWords(i, old, contents)) leaveField(node, above)
+    else if (idle.has(i)) node.remove()
     else if (content === 'covered') node.remove()
     else if (content?.t === 'image') withPicture(node, content, subject)
     else if (content) change(node, content)
@@ -70,6 +77,31 @@ export function withContents(
   for (const group of [copy, ...descendants(copy, 'grpSp')])
     for (const other of children(group, 'AlternateContent', 'contentPart')) other.remove()
   return copy
+}
+
+/** A place for words with others on it, as a title may have its panel. */
+function isBeneathWords(order: number, { leaves, orders, gone }: OldSlide, contents: Contents): boolean {
+  const field = leaves[order]
+  if (
+    !field?.box ||
+    !orders.includes(order) ||
+    gone.includes(order) ||
+    !child(field.node, 'txBody')?.textContent?.trim()
+  )
+    return false
+  const { box } = field
+  return orders.some((other, i) => {
+    const words = leaves[other]?.box
+    return other > order && isText(contents[i]) && !!words && liesInside(words, box, 2)
+  })
+}
+
+/** What it is filled with belongs to the page's drawing, whatever was said in it. */
+function leaveField(node: Element, above: Placeholder[][]): void {
+  showPlace(node, above)
+  child(node, 'txBody')?.remove()
+  const isStyled = !fillChild(child(node, 'spPr')) && !!whole(child(node, 'style', 'fillRef'), 'idx')
+  if (!isSeen(node) && !isStyled) node.remove()
 }
 
 /** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */

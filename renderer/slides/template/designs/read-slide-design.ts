@@ -91,7 +91,7 @@ export function readSlideDesign(
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
   const fields = fieldsOf(leaves, orders, context.page)
-  const old = { tree, leaves, orders, gone, fields, number: design.number?.order, k: context.k }
+  const old = { tree, leaves, orders, gone, fields, above, number: design.number?.order, k: context.k }
   const withoutWords = (contents: Contents, shade?: RectElement, fits?: (FieldFit | undefined)[]) =>
     drawn(
       withContents(old, contents, shape => child(shape, 'txBody')?.remove(), shade, fits),
