@@ -107,6 +107,8 @@ test("a table or another layout stands in a design's place for a chart, or in th
   const { notes, ...other } = read({ ...table, design: 'D2', places: ['', ['They hunt']] }, page)
   expect(other).toMatchObject({ layout: 'table', rows: [['Barn owl', '4 h']] })
   expect(notes).toEqual([expect.stringContaining('without that design'), expect.stringContaining('"They hunt" isn')])
+  const footed = { ...page, foot: 'Owls | They hunt' }
+  expect(read({ ...table, design: 'D2', places: ['', ['They hunt']] }, footed).notes).toHaveLength(1)
 })
 
 test('what is written for a design with nothing but a title is drawn without that design, but for a few words', () => {

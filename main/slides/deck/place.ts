@@ -13,6 +13,8 @@ export interface DeckPage extends Size {
   hasLine?: boolean
   /** The name of the layout on which the template's own slides end. */
   closing?: string
+  /** Stands at the foot of the slides, whatever they say. */
+  foot?: string
 }
 
 /** What the model is told of a slide that was made. */

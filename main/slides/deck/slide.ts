@@ -75,7 +75,7 @@ export function normalizeSlide(
         : `"${slide.design}" has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]}), so the slide is drawn without that design, where it has one`,
     )
     if (other === alone)
-      for (const words of linesWithin(places).filter(lettersOf))
+      for (const words of linesWithin(places).filter(isSaidOnlyThere(page)))
         place.loss(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
     return normalizeSlide(other, number, errors, media, page, remarks)
   }
@@ -98,6 +98,9 @@ export function normalizeSlide(
   }
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
+
+/** A place at the foot of a finished slide is given what stands there in any case. */
+const isSaidOnlyThere = (page?: DeckPage) => (words: string) => !lettersOf(page?.foot ?? '').includes(lettersOf(words))
 
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
 const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')

@@ -34,7 +34,7 @@ function summaryOf({ id, deck, file, edit, laid, templateName, playsVideos }: Ma
     : ''
   const elements = laid.flatMap(({ els }) => els)
   const abilities = [
-    'where every text box, table and shape can be edited (equations, charts and drawings are pictures)',
+    'where every text box, table and shape can be edited (equations, drawings and the shapes of charts are pictures)',
     [
       playsVideos && 'its videos play in the slide show',
       elements.some(comesOnClick) && 'points marked build appear one click at a time',

@@ -23,7 +23,7 @@ export async function templateLook(sources: Sources, limitMs = 8000): Promise<Se
   for (const oldest of [...drawn.keys()].slice(0, -mostCached)) drawn.delete(oldest)
   // One that comes late is there for the next question.
   const jpeg = await within(limitMs, drawing, () => null)
-  const text = `[Tavrin: how ${template.id} looks, for choosing its designs and filling pages as its people do. A template lends only its look, and nothing of what it says. What is called (another slide) can't be chosen: it shows how they fill their pages]`
+  const text = `[Tavrin: how ${template.id} looks, for choosing its designs and filling pages as its people do. A template lends only its look, and nothing of what it says.]`
   return jpeg ? { file: template.name, text, jpeg } : undefined
 }
 

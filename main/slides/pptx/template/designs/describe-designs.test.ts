@@ -16,7 +16,7 @@ const slidesOn = (...layouts: string[]) =>
 
 test('of a talk that was given, the model hears how it ended, which picture it shows twice, and last what its people never use', () => {
   const slides = slidesOn('cover', 'chapter', ...Array.from({ length: 7 }, () => 'photo'), 'chapter')
-  const [ends, ...told] = describeDesigns(designs, { slides }).filter(line => /^ {2}(Take|-|Its people)/.test(line))
+  const [ends, ...told] = describeDesigns(designs, { slides }).filter(line => /^ {2}(Take for|-|Its people)/.test(line))
   expect(ends).toContain('Take for the cover "slide 1" and for the last page "Chapter", and no other design')
   expect(told.map(line => line.split(/: | these/)[0])).toEqual([
     '  - "slide 1"',
@@ -43,7 +43,7 @@ test('the labels of a picture are told one by one and are no form for steps, and
   const form = { name: 'slide 2', part: 'plain', slide: 's2', isForm: true, parts: [[1], [2], [3]], places }
   const told = describeDesigns([{ ...form, labelsOf: 'Feeding machine' }]).join('\n')
   expect(told).toMatch(/"Lamp".*"Door".*"Bowl".*only for details of its picture "Feeding machine"/)
-  expect([told, describeDesigns([form]).join('\n')].map(all => all.includes('For figures, steps'))).toEqual([
+  expect([told, describeDesigns([form]).join('\n')].map(all => all.includes('Its people have drawn'))).toEqual([
     false,
     true,
   ])

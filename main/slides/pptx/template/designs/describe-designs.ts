@@ -43,19 +43,19 @@ export function describeDesigns(
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone: use the user's, or make or draw one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
-    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content, chart and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty${usable.some(staysIn) ? ', or with its own picture where that is said' : ''}.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!line && !lineOver && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
+    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content, chart and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty${usable.some(staysIn) ? ', or with its own picture where that is said' : ''}.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!line && !lineOver && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about the most letters that look right there (never pad).`,
     line &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
     !line &&
       lineOver &&
       '  All its slides name their subject in a few words over the title: give every slide with content a subtitle for that (or its place, on a finished slide).',
     usable.some(({ places }) => places.some(({ housePicture }) => housePicture)) &&
-      '  Where "" keeps the own picture of a design, you need none. Its decks live by these pictures: take such designs where they fit, each once.',
+      '  Take designs that have a picture of their own ("" keeps it) where they fit, each once.',
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}${hasLastPage || closing ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
     forms.length > 0 &&
-      `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one whose parts begin as yours do (a figure, a date, 1, a word) and that has as many, or more ("" for all of its last ones), before any other design, layout or html.`,
+      `  Its people have drawn ${forms.join(', ')}. Where one has parts of the same kind as yours (figures, dates, steps, people…) and as many, or more ("" for its last ones), take it before any other design, layout or html.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
     (isOfSlides || ends.length > 0) && '  Where the old cover names the company, the new one does, too.',
     voices &&
@@ -274,6 +274,8 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   const round = place.isRound ? ', round' : ''
   if (kind === 'figure' && firstLine) return `large figure (${firstLine}) and small words under it`
   if (isCount) return `number ${JSON.stringify(prompt)}`
+  // The company's own number fits.
+  const most = kind === 'figure' ? Math.max(letters, prompt.length) : letters
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (place.roundChart)
     return `chart, a ${place.roundChart} (${measuresOf(extent)}; draw yours as {svg}: {chart} has none)`
@@ -286,8 +288,8 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small}; the rest is cut off)`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
-    : `${letters}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? ', first line larger' : ''}${small}`
+    : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? ', first line larger' : ''}${small}`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
-  const most = saysContact.test(prompt ?? '') ? 200 : 40
-  return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, most)), room].filter(Boolean).join(' ')
+  const told = ellipsize(prompt, saysContact.test(prompt) ? 200 : 40)
+  return [kinds[kind], prompt && JSON.stringify(told), room].filter(Boolean).join(' ')
 }

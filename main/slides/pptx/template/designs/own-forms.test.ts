@@ -42,7 +42,7 @@ test('a slide on which people have drawn several parts alike is a design for new
     ['s6', 7],
   ])
   expect(describeDesigns(forms).join('\n')).toMatch(
-    /have drawn "slide 2", "slide 5", "slide 6":.*\n.*\n.*"slide 2": title "Our year"(?:.*\n)+.*for each of 3 parts number "1", text/,
+    /have drawn "slide 2", "slide 5", "slide 6"\..*\n.*\n.*"slide 2": title "Our year" \(90\)(?:.*\n)+.*for each of 3 parts number "1", text/,
   )
 })
 

@@ -26,6 +26,6 @@ test('a model sees each design as the company’s slides have it, else with its 
   expect(pages).toMatchObject([
     { name: 'Points', shows: 's1' },
     { name: 'Voices', shows: { design: 'Voices', places: [{ text: 'What the owls said' }] } },
-    { name: '(another slide)', shows: 's2' },
+    { name: "(can't be chosen)", shows: 's2' },
   ])
 })

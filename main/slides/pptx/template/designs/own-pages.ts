@@ -34,7 +34,7 @@ export function ownPages(parts: TemplateParts): OwnPage[] {
       if (example) return { name: design.name, shows: example.part }
       return unused.includes(one) ? { name: design.name, shows: withPrompts(design) } : []
     }),
-    ...others.map(({ part }) => ({ name: part === quote?.slide ? 'layout quote' : '(another slide)', shows: part })),
+    ...others.map(({ part }) => ({ name: part === quote?.slide ? 'layout quote' : "(can't be chosen)", shows: part })),
   ].slice(0, most)
 }
 

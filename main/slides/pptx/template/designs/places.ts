@@ -63,7 +63,7 @@ export function letterRows({ w, h }: Box, size: number) {
 
 /** A column that is as high as the page isn't meant to be filled with one. */
 const mostTitleLines = 4
-const mostInTitle = 90
+export const mostInTitle = 90
 
 /**
  * What can be read at a glance, and not what fills the place to its edges. A title that has room for two lines looks

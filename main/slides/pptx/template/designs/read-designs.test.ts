@@ -9,6 +9,7 @@ test('a title is told with the letters of one line, or of a few short ones, and 
   )
   const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
   const shapes = [placeholder('title', [40, 20, 780, 80]), placeholder('obj', [40, 120, 780, 40])]
+  const titled = placeholder('title', [40, 20, 780, 400]).replace('rIns="0" bIns="0"', 'rIns="3960000" bIns="4500000"')
   const aside = [placeholder('title', [40, 40, 200, 200]), placeholder('obj', [280, 40, 640, 440])]
   const part = (name: string, xml: string) => ({ part: name, xml, rels: {} })
   const stamps = ['', 'Their logo'].map((asks, i) => placeholder('pic', [800, 120 + 80 * i, 120, 60], asks))
@@ -16,10 +17,14 @@ test('a title is told with the letters of one line, or of a few short ones, and 
     part('stamp', sheet('sldLayout', stamps, { name: 'Stamp' })),
     part('aside', sheet('sldLayout', aside, { name: 'Aside' })),
     part('facts', sheet('sldLayout', shapes, { name: 'Facts' })),
+    part('contact', sheet('sldLayout', [titled, placeholder('obj', [40, 200, 780, 200])], { name: 'Contact' })),
   ]
   const sheets = [{ look: '', theme: themeXml, master: part('m', master), layouts }]
   const designs = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
-  expect(describeDesigns(designs).at(-1)).toBe('  - "Aside", "Facts": title (40) · content (400)')
+  expect(describeDesigns(designs).slice(-2)).toEqual([
+    '  - "Aside", "Facts": title (40) · content (400)',
+    '  - "Contact": title (25) · content (210)',
+  ])
   expect(designs[2]?.places[1]?.box?.h).toBe(366 * 12700)
   expect(designs[2]?.content).toEqual(designs[2]?.places[1]?.box)
   expect(designs[1]?.content).toMatchObject({ x: 280 * 12700, w: 640 * 12700 })

@@ -241,9 +241,9 @@ function placeOf(
   const prompt = paragraphs.length === 1 && paragraphs[0] ? textInside(paragraphs[0]).trim() : ''
   const known = kinds[type] ?? 'content'
   const isFigure = known === 'text' && size >= 3600 && letterRows(box, size).perLine <= 14
-  const letters = lettersIn(box, size, prompt, isTitle)
   const setting = (name: string) =>
     [shape, above].flatMap(one => attributeOf(childOf(one, 'p:txBody', 'a:bodyPr')?.attributes ?? '', name) ?? [])[0]
+  const letters = lettersIn(withinMargins(box, setting), size, prompt, isTitle)
   const [left = 0, right = 0] = ['lIns', 'rIns'].map(side => Number(setting(side) ?? 91_440))
   return {
     kind: isFigure ? 'figure' : known,
@@ -258,5 +258,15 @@ function placeOf(
     isOwn: isOwn && !!prompt,
     isLeftwards: isOn(direction),
     ...(isTitle && { air: { left, right } }),
+  }
+}
+
+/** Usual margins take no room that was counted, broad ones may leave a line of a whole page. */
+function withinMargins(box: Box, setting: (name: string) => string | undefined): Box {
+  const broad = (side: string, usual: number) => Math.max(0, Number(setting(side) ?? usual) - usual)
+  return {
+    ...box,
+    w: box.w - broad('lIns', 91_440) - broad('rIns', 91_440),
+    h: box.h - broad('tIns', 45_720) - broad('bIns', 45_720),
   }
 }

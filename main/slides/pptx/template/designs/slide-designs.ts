@@ -12,7 +12,7 @@ import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
-import { extentOf, isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
+import { extentOf, isLongLine, lettersIn, mostInTitle, type ReadPlace, withSmallOnes } from './places'
 import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
@@ -161,7 +161,7 @@ const showsPalette = (leaves: Leaf[]) => leaves.filter(({ words }) => /#[\dA-F]{
 /** New ones may be as long as the company's own was there. */
 function lettersOfTitle({ letters, prompt = '' }: ReadPlace): number {
   const { length } = prompt
-  return Math.max(letters, length > 40 ? 10 * Math.floor(length / 10) : length)
+  return Math.max(Math.min(letters, mostInTitle), length > 40 ? 10 * Math.floor(length / 10) : length)
 }
 
 /** Nearly nothing is drawn on the layouts that the slides are bound to, and much on the slides. */
