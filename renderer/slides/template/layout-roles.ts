@@ -9,10 +9,11 @@ export const roles = {
   // Upright words have no room for a sentence that is set across.
   quote: ({ name, title, body, sub }: TemplateLayout) =>
     named.quote.test(name) && (title?.w ?? 0) > 320 && (title?.h ?? 0) > 90 && !!(body ?? sub),
-  // Without the picture that it is made around, the cover ends a deck better.
-  end: ({ name, pictures }: TemplateLayout) =>
-    named.end.test(name) && pictures.every(box => areaOf(box) < largePicture),
+  end: (layout: TemplateLayout) => isForWords(layout) && named.end.test(layout.name),
 }
+
+/** A page that is made around a picture is a hole without one: then the cover or a plain page does better. */
+export const isForWords = ({ pictures }: TemplateLayout) => pictures.every(box => areaOf(box) < largePicture)
 
 const largePicture = 80_000
 

@@ -127,6 +127,15 @@ test('layouts give frames by their type, with what they inherit from the master'
   await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
 })
 
+test('a page for sections that is made around a picture takes no words without one', async () => {
+  const secHead = [placeholder('title', [40, 400, 600, 80])]
+  const photograph = placeholder('pic', [0, 0, 960, 340])
+  const sectionOf = async (shapes: string[]) =>
+    (await framesOf(design('m', { ...plain, secHead: shapes }))).section?.part
+  expect(await sectionOf(secHead)).toBe('m/secHead')
+  expect(await sectionOf([photograph, ...secHead])).not.toBe('m/secHead')
+})
+
 test('a page number that the master writes itself is known, and one that only has a place there keeps its fill', async () => {
   const number = textBody('‹#›', 14).replaceAll('a:r>', 'a:fld>').replace('<a:fld>', '<a:fld type="slidenum">')
   const written = shape(xfrm([800, 500, 120, 20]), number)

@@ -5,7 +5,7 @@ import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
-import { layoutFrame, roles } from '../layout-roles'
+import { isForWords, layoutFrame, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { pageFrame, plainFrame } from '../old-slides/example-frames'
@@ -29,8 +29,8 @@ export function pagesBeside(
   // Where the slides carry the look, a bare layout is what their program began with.
   const isUnused = ({ deco, bg }: TemplateLayout) =>
     !!content.copy?.xml && deco.length === 0 && JSON.stringify(bg) === JSON.stringify(usual?.bg)
-  const page = (role: keyof typeof roles) => {
-    const layout = others.filter(isForLogo).find(roles[role])
+  const page = (role: keyof typeof roles, among = others) => {
+    const layout = among.filter(isForLogo).find(roles[role])
     return layout && !isUnused(layout) ? layoutFrame(layout, role) : undefined
   }
   const subOf = (master: string) => layouts.find(layout => layout.master === master && roles.cover(layout))?.sub
@@ -51,8 +51,10 @@ export function pagesBeside(
       (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
     section:
       dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
-      page('section') ??
-      dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
+      page('section', others.filter(isForWords)) ??
+      dividers.flatMap(({ layout }) =>
+        layout.part === content.part || !isForWords(layout) ? [] : layoutFrame(layout, 'section'),
+      )[0],
     quote: page('quote'),
     agenda: listed(isForAgenda),
     references: listed(name => named.references.test(name)),
