@@ -4,6 +4,8 @@ import type { Leaf } from './leaves'
 
 /** An icon that stood over its words on the page itself, or on the card of these. */
 export interface BareIcon {
+  /** Which of the texts it stood over. */
+  part: number
   /** Its middle, or its left edge where its words begin there. */
   x: number
   y: number
@@ -32,11 +34,11 @@ export function iconsOverWords(icons: Leaf[], texts: Leaf[]): BareIcon[] {
   const indent = medianOf(found.map(({ box, words }) => box.x - words.x))
   return found
     .toSorted((one, other) => texts.indexOf(one.text) - texts.indexOf(other.text))
-    .map(({ box, words, largest }) => {
+    .map(({ box, text, words, largest }) => {
       const row = found.filter(other => Math.abs(middleDown(other.box) - middleDown(box)) < 0.5 * box.h)
       const y = medianOf(row.map(other => middleDown(other.box)))
       const x = isCentred ? middleAcross(words) : words.x + indent
-      return { x, y, align: isCentred ? 'ctr' : 'l', h: Math.max(box.w, box.h), largest }
+      return { part: texts.indexOf(text), x, y, align: isCentred ? 'ctr' : 'l', h: Math.max(box.w, box.h), largest }
     })
 }
 

@@ -134,7 +134,7 @@ function isRightBefore({ box }: Leaf, places: Box[]): boolean {
 }
 
 /** As between the boxes of a chart of people. */
-function isLineTo({ node, box }: Leaf, places: Box[]): boolean {
+export function isLineTo({ node, box }: Leaf, places: Box[]): boolean {
   const shape = attribute(child(node, 'spPr', 'prstGeom'), 'prst') ?? ''
   if (!box || !(node.localName === 'cxnSp' || /^line$|Connector/.test(shape))) return false
   const frame = child(node, 'spPr', 'xfrm')

@@ -13,7 +13,14 @@ const disc = (x: number, side = 80, color = '205040') =>
 const icon = (x: number) => shape(`${xfrm([x + 20, 150, 40, 40])}<a:prstGeom prst="sun"/>${fill('FFEEDD')}`)
 
 /** What is written on its slide for three parts, whose icons are gone. */
-async function numbersOn(discs: string[], heads: string[], second = 330, shown = heads.length) {
+async function numbersOn(...slide: Parameters<typeof filledSlide>) {
+  return (await filledSlide(...slide)).split(/<(?:p:)?sp /).flatMap(written => {
+    const [x, text, color] = [/off x="(\d+)"/, /t>(\d)</, /val="(\w{6})"/].map(sign => written.match(sign)?.[1])
+    return text ? [[text, Math.round(Number(x) / 12700), color]] : []
+  })
+}
+
+async function filledSlide(discs: string[], heads: string[], second = 330, shown = heads.length) {
   const icons = [100, 400, 700].map(icon)
   // The second part's words stand lower, and those of the first one are closer to its disc.
   const texts = heads.map((text, i) => words(text, [20 + 300 * i, i === 1 ? second : 230, 280, 60]))
@@ -48,10 +55,7 @@ async function numbersOn(discs: string[], heads: string[], second = 330, shown =
   const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
   const text = { t: 'text' as const, x: 0, y: 0, w: 9, h: 9, size: 18, paras: [{ runs: [{ text: 'New' }] }] }
   const { copy } = designs.get('slide 1')?.filled?.([text, text, text, text] as never, []) ?? {}
-  return (copy?.xml ?? '').split(/<(?:p:)?sp /).flatMap(written => {
-    const [x, text, color] = [/off x="(\d+)"/, /t>(\d)</, /val="(\w{6})"/].map(sign => written.match(sign)?.[1])
-    return text ? [[text, Math.round(Number(x) / 12700), color]] : []
-  })
+  return copy?.xml ?? ''
 }
 
 test('discs that lost the icons of old words have the numbers of their parts, in the colour of the icons', async () => {
@@ -63,6 +67,8 @@ test('discs that lost the icons of old words have the numbers of their parts, in
   ])
   // Drawn by hand.
   expect(await numbersOn([disc(100), disc(400, 86), disc(700)], ['Nest', 'Hunt', 'Fly'])).toHaveLength(3)
+  // How long each takes counts none of them.
+  expect(await numbersOn(discs, ['Nest', 'Hunt', 'Fly', '9 days', '1 night', '3 weeks'])).toHaveLength(3)
   const ofTwo = await numbersOn(
     [100, 400, 700].map(x => disc(x)),
     ['Nest', 'Hunt', 'Fly'],
@@ -73,6 +79,22 @@ test('discs that lost the icons of old words have the numbers of their parts, in
   const pale = ['CCDD66', '6699CC', '205040'].map((color, i) => disc(100 + 300 * i, 80, color))
   const colors = (await numbersOn(pale, ['Nest', 'Hunt', 'Fly'])).map(([, , color]) => color)
   expect(colors).toEqual(['000000', '000000', 'FFEEDD'])
+})
+
+test('next to figures and addresses, a disc goes with its icon, and the coloured head of a card stays', async () => {
+  const slideWith = (side: number, heads: string[]) =>
+    filledSlide(
+      [100, 400, 700].map(x => disc(x, side)),
+      heads,
+      230,
+    )
+  const figures = ['41 %', '$9m', '7 min']
+  expect(await slideWith(80, figures)).not.toContain('ellipse')
+  expect(await slideWith(80, ['Nest', 'ann@owls.example', 'Fly'])).not.toContain('ellipse')
+  expect(await slideWith(160, figures)).toContain('ellipse')
+  const line = shape(`${xfrm([140, 170, 600, 0])}<a:prstGeom prst="line"/>`)
+  const joined = [line, ...[100, 400, 700].map(x => disc(x))]
+  expect(await numbersOn(joined, ['1999', '2012', '2026'], 230)).toHaveLength(3)
 })
 
 test('icons that stood over words on the page itself leave the numbers of their parts, but none over an address', async () => {

@@ -19,6 +19,7 @@ import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
 import { type BareIcon, iconsOverWords } from './bare-icons'
 import type { Leaf } from './leaves'
+import { isLineTo } from './new-contents'
 import { isSeen } from './words-in-fields'
 
 /** What an icon of old words stood on, which stays. */
@@ -32,6 +33,8 @@ interface Plate {
 }
 
 interface PartNumber {
+  /** Which of the texts it is about. */
+  part: number
   /** Its middle, or where it begins. */
   x: number
   y: number
@@ -51,7 +54,7 @@ interface MovedLeaves {
 
 /**
  * Where icons stood on plates that are the house's, or in a row over words, there would be gaps: each has the number of its
- * part there, in the icon's colour and the letters of the `title`.
+ * part there, in the icon's colour and the letters of the `title`. Answers the badges that have none, and go with their icons.
  */
 export function numberPlates(
   tree: Element,
@@ -59,17 +62,12 @@ export function numberPlates(
   { places, parts, hasFigures, gone: old = [] }: NamedDesign,
   title: LevelLook | undefined,
   context: PartContext,
-): void {
+): number[] {
   const orders = places.map(({ order }) => order)
   // The line under the title may be closer to one of them than its words are.
   const isInPart = ({ order, kind }: DesignPlace) => (parts ? parts.flat().includes(order) : kind !== 'title')
   const texts = places.filter(isInPart).flatMap(({ order }) => leaves[order] ?? [])
   const said = texts.map(({ node }) => wordsOf(node))
-  // What leads each part in large letters may be a word.
-  const areFigures = hasFigures && said.some(words => /^\D?\d/.test(words))
-  // Nobody counts the ways to reach somebody.
-  const isCounted = areFigures || said.filter(words => /^0?\d\b/.test(words)).length > 1 || said.some(isAddress)
-  if (isCounted) return
   const icons = iconsIn(
     leaves,
     old.filter(order => !unused.includes(order)),
@@ -79,10 +77,38 @@ export function numberPlates(
     return box ? { ...plate, box, icon: movedWith(plate, box) } : []
   })
   const numbers = plates.length > 0 ? onPlates(plates, texts, context) : overWords(icons, texts, context)
+  const beside = numbers.map(({ part }) => said[part] ?? '')
+  // What leads each part in large letters may be a word.
+  const areFigures = (hasFigures && said.some(isNumber)) || beside.filter(isNumber).length > 1
+  const isCounted = areCounted(said, numbers.length)
+  // Without the discs of a timeline, its lines would lead nowhere.
+  const discs = plates.map(({ box }) => box)
+  const isJoined = leaves.some((leaf, order) => !old.includes(order) && isLineTo(leaf, discs))
+  if (isCounted || (!isJoined && (areFigures || said.some(isAddress))))
+    return numbers.length > 0 && !isJoined ? plates.flatMap(plate => badgeOf(plate, leaves, orders)) : []
   for (const [i, number] of numbers.entries()) {
     const written = rootOf(writtenNumber(`${i + 1}`, number, title, context.k))
     if (written) tree.append(written)
   }
+  return []
+}
+
+/** Next to a figure, a year or a number of its own, another number would say nothing. */
+const isNumber = (words: string) => /^\D?\d/.test(words)
+
+/** From 1 on: how long each step takes is no such number. */
+function areCounted(said: string[], count: number): boolean {
+  const numbers = said.map(words => Number(/^0?(\d)\b/.exec(words)?.[1]))
+  return count > 0 && Array.from({ length: count }, (_, i) => i + 1).every(number => numbers.includes(number))
+}
+
+/** With its rim or its shadow. What is much larger than its icon was is the head of a card, and looks well without one. */
+function badgeOf({ box, icon }: Plate, leaves: Leaf[], places: number[]): number[] {
+  const sideOf = ({ w, h }: Box) => Math.max(w, h)
+  if (sideOf(box) > 3 * sideOf(icon)) return []
+  const isLayer = (one: Box) =>
+    sideOf(one) < 1.3 * sideOf(box) && liesInside(middleOf(one), middleOf(box), 0.1 * sideOf(box))
+  return leaves.flatMap((leaf, order) => (leaf.box && !places.includes(order) && isLayer(leaf.box) ? order : []))
 }
 
 function movedWith({ icon, box }: Plate, { x, y }: Box): Box {
@@ -109,7 +135,8 @@ function onPlates(found: Plate[], texts: Leaf[], context: PartContext): PartNumb
   const offset = (middle: (box: Box) => number) => medianOf(plates.map(({ box, icon }) => middle(icon) - middle(box)))
   const [across, down] = [offset(middleAcross), offset(middleDown)]
   const inks = inksOn(plates, pageColors(context).text ?? '#000000')
-  return plates.map(({ box }, i) => ({
+  return plates.map(({ box, part }, i) => ({
+    part,
     x: middleAcross(box) + across,
     y: middleDown(box) + down,
     size,
@@ -121,7 +148,7 @@ function onPlates(found: Plate[], texts: Leaf[], context: PartContext): PartNumb
 function overWords(icons: Leaf[], texts: Leaf[], context: PartContext): PartNumber[] {
   const found = iconsOverWords(icons, texts)
   const size = 0.8 * medianOf(found.map(({ h }) => h))
-  return found.map(({ x, y, align, largest }) => ({ x, y, align, size, color: inkOf(largest, context) }))
+  return found.map(({ part, x, y, align, largest }) => ({ part, x, y, align, size, color: inkOf(largest, context) }))
 }
 
 /** An icon may be paler than a number can be: then each of these is in its colour or in that of `text`, as it shows more. */

@@ -74,12 +74,12 @@ export function readSlideDesign(
   const unused = [...spread, ...forgetProgress(leavesNow())]
   lowerParts(leavesNow(), design, context.k)
   centreInRings(leavesNow(), design, context.k)
-  const gone = [...(design.gone ?? []), ...unused]
   const moved = leavesNow()
   const nodes = moved.map(({ node }) => node)
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title').levels[0]
-  numberPlates(tree, { leaves: moved, before: asDrawn, unused }, design, heading, context)
+  const bare = numberPlates(tree, { leaves: moved, before: asDrawn, unused }, design, heading, context)
+  const gone = [...(design.gone ?? []), ...unused, ...bare]
   raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
   for (const { order } of design.places) {
     withoutBlankStart(nodes[order])
@@ -123,7 +123,7 @@ export function readSlideDesign(
     gaps: gapsIn(leaves, orders, design.gone ?? []),
     oldWords: oldWordsIn(leaves, design.gone ?? []),
     under: withoutWords([]),
-    behind: drawn(withoutText(tree, unused)),
+    behind: drawn(withoutText(tree, [...unused, ...bare])),
     filled(words, pictures, shade, fits) {
       const held = pictures.map((picture, i) =>
         isImage(picture) && holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined,
