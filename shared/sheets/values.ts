@@ -71,9 +71,12 @@ export function numberIn(text: string): number | null {
   return day
 }
 
+/** As Excel stores a truth, and as its files show it to everybody. */
+export const truthText = (isTrue: boolean) => (isTrue ? 'TRUE' : 'FALSE')
+
 export function textOf(value: Scalar): string {
   if (value instanceof CellError) throw value
-  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  if (typeof value === 'boolean') return truthText(value)
   return typeof value === 'number' ? plainDigits(value) : (value ?? '')
 }
 

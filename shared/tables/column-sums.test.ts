@@ -19,6 +19,13 @@ test.each<[string, string, string, ...string[]]>([
   ],
   ['year.csv', 'Month,Gas,Water\nJan,1.5,2\nFeb,2,2\nMar,0,0\nYEAR,3.5,4', '', 'year.csv 3: Gas 3.5; Water 4'],
   ['shelf.csv', 'Item,Shelf,Store\nCup,1,2\nBowl,1,1\nPlate,2,3\nFork,9,9', '', 'shelf.csv 4: Shelf 13; Store 15'],
+  [
+    'rounded.csv',
+    'Was;Netto;Brutto\nA;1,10;1,31\nB;2,10;2,50\nC;3,10;3,69\nRazem;6,30;7,49',
+    '',
+    'rounded.csv 3: Netto 6.30; Brutto 7.50',
+  ],
+  ['a.xlsx', sheet('Bills', 'Our year\t\t\nWhat\tNet\tGross\nA\t1.5\t2\nB\t2\t3'), '', 'a.xlsx 2: Net 3.5; Gross 5'],
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
   ['words.csv', 'a,b\n1,2\n3,n/a\n4,n/a', 'n/a', 'words.csv 2: a 7'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],

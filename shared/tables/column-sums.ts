@@ -38,7 +38,8 @@ const mostSums = 50
 const longestTitle = 80
 
 function sumsOf(name: string, table: string[][], separator: string, query: string): ColumnSums[] {
-  const all = table.filter(row => row.length > 1)
+  const start = table.findIndex(([, ...cells]) => cells.some(cell => cell.trim())) // below a title over all columns
+  const all = table.slice(Math.max(0, start)).filter(row => row.length > 1)
   const [first = []] = all
   const numbers = first.filter(cell => plainNumber(cell, separator) !== null && !isName(cell))
   const hasNames = numbers.length === 0
@@ -57,7 +58,12 @@ function sumsOf(name: string, table: string[][], separator: string, query: strin
 /** Years, dates and the numbers of accounts are no amounts. */
 const isName = (cell: string) => /^(?:(?:19|20)\d\d|\d{6,})$/.test(cell)
 
-const total = /^(?:(?:grand |sub-?)?totals?|sum|all|year|averages?|mean|合计|总计|小计|共计|平均(?:值|数)?)\s*[:：]?$/i
+const totals = [
+  '(?:grand |sub-?|sous-)?totals?|sum|all|year|averages?|mean|合计|总计|小计|共计|平均(?:值|数)?',
+  '(?:zwischen|gesamt|end)?summe|(?:ins)?gesamt|durchschnitt|mittelwert|somme|moyenne|suma|promedio|somma|totale|totaal',
+  '合計|小計|総計|합계|소계|총계|평균|итого|всего',
+]
+const total = new RegExp(`^(?:${totals.join('|')})\\s*[:：]?$`, 'i')
 /** Whether a row is named after what it makes of the others. */
 export const isTotal = (row: readonly string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
 
@@ -71,7 +77,10 @@ function withoutTotals(rows: readonly string[][], separator: string): string[][]
     // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
     const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
     const isSure = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
-    if (i > 1 && isSure && given.every(({ amount, sum }) => Math.abs(amount - sum) < 0.005)) return false
+    // Each amount may have been rounded to cents by itself.
+    const isSum = ({ amount, sum }: (typeof given)[number]) =>
+      Math.abs(amount - sum) < 0.005 + Math.min(i * 0.005, Math.abs(sum) / 500)
+    if (i > 1 && isSure && given.every(isSum)) return false
     for (const [column, amount] of amounts.entries()) sums[column] = (sums[column] ?? 0) + (amount || 0)
     return true
   })

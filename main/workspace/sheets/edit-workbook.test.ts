@@ -245,6 +245,28 @@ test('a long list is sorted, filled and rid of doubles in one step', async () =>
   )
 })
 
+test('whatever a row of sums is called, it stays below a list that is sorted', async () => {
+  for (const last of ['Razem\t=SUM(B2:B4)', 'Summe\t8']) {
+    const { file } = await writeWorkbook(`Wer\tEuro\nZoe\t5\nAnna\t1\nBert\t2\n${last}`)
+    const bytes = Buffer.from(await file.bytes())
+    const text = xlsxText(bytes)
+    const sorted = (await WorkbookText.open(bytes, text))?.rewrite(
+      text.replace(' ---\n', ' ---\nsheet {sort: B desc}\n'),
+    )
+    expect(xlsxText((await (await sorted)?.bytes()) ?? bytes)).toMatch(/Zoe\t5\nBert\t2\nAnna\t1\n\w+\t8$/)
+  }
+})
+
+test('a tick is read and written as one, so that formulas go on counting it', async () => {
+  const { file } = await writeWorkbook('Who\tPaid\tSaid\nAnn\tTRUE\tTrue\nBob\tFALSE\tno\nAll\t=COUNTIF(B2:B3,TRUE)')
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  expect(text).toContain('Ann\tTRUE\tTrue\nBob\tFALSE\tno\nAll\t1')
+  const ticked = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace('FALSE', 'TRUE'))
+  expect(xlsxText((await ticked?.bytes()) ?? bytes)).toContain('Bob\tTRUE\tno\nAll\t2')
+  expect(await ticked?.text('xl/worksheets/sheet1.xml')).toMatch(/r="B2"[^>]* t="b"><v>1<.*r="B3"[^>]* t="b"><v>1</s)
+})
+
 test('ten per cent on all amounts change them, and leave no formula that needs itself', async () => {
   const { edit } = await cashBook()
   const { sheets, formulas } = await edit(

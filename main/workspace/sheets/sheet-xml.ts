@@ -2,6 +2,7 @@ import { elementsIn, escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../shared/office/xml'
 import { columnName, columnOf } from '../../../shared/sheets/formula'
 import { decodedText, encodedText } from '../../../shared/sheets/sheet-text'
+import { truthText } from '../../../shared/sheets/values'
 
 export interface Cell {
   /** From 0. */
@@ -131,10 +132,11 @@ function wordsIn(xml: string): string {
   return decodedText(decodeEntities([...texts].map(([, text]) => text).join('')))
 }
 
-/** What is stored in a cell, as a text. */
+/** What a cell holds, as a text. */
 export function storedText({ attributes, inner }: Cell, strings: readonly string[]): string {
   const value = decodeEntities(/<v(?:\s[^<>]*)?>([^<]*)<\/v>/.exec(inner)?.[1] ?? '')
   const type = attributeOf(attributes, 't')
+  if (type === 'b' && value) return truthText(value === '1')
   return type === 's' ? (strings[Number(value)] ?? '') : type === 'inlineStr' ? wordsIn(inner) : value
 }
 

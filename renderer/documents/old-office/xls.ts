@@ -1,4 +1,5 @@
 import { damaged, isCompoundFile, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
+import { truthText } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
 import { ClosedFile } from '../closed-file'
 import { decodeText } from '../plain-text'
@@ -154,8 +155,7 @@ const cellKinds: ReadonlySet<number> = new Set([
   ...[kinds.formula, kinds.mulRk, kinds.rString, kinds.labelSst, kinds.number, kinds.label, kinds.boolErr, kinds.rk],
 ])
 
-/** As workbooks of today store them. */
-const truthOrError = (value: number, isError: boolean) => (isError ? (errors[value] ?? '#N/A') : String(value))
+const truthOrError = (value: number, isError: boolean) => (isError ? (errors[value] ?? '#N/A') : truthText(value === 1))
 
 const buffer = new DataView(new ArrayBuffer(8))
 function doubleOf(low: number, high: number): number {

@@ -1,5 +1,5 @@
 import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
-import { CellError } from '../../../shared/sheets/values'
+import { CellError, truthText } from '../../../shared/sheets/values'
 import { type CellFormat, timeText } from './cell-formats'
 import type { Sheet } from './xlsx'
 
@@ -38,7 +38,8 @@ export function addResults(
         if (result === undefined) continue
         const value = result instanceof CellError ? result.code : (result ?? 0)
         const time = typeof value === 'number' && formats[cell?.style ?? 0]?.time
-        const text = typeof value === 'number' ? String(Number(value.toPrecision(15))) : String(value)
+        const other = typeof value === 'boolean' ? truthText(value) : String(value)
+        const text = typeof value === 'number' ? String(Number(value.toPrecision(15))) : other
         row[column] = time ? timeText(text, time, false) : text
         if (cell) cell.value = value
       }

@@ -1,6 +1,7 @@
 import { attributeOf, walkXml } from '../../../shared/office/xml'
 import { copiedFormula } from '../../../shared/sheets/references'
 import { decodedText } from '../../../shared/sheets/sheet-text'
+import { truthText } from '../../../shared/sheets/values'
 import type { TextBudget } from '../text-budget'
 import { type CellFormat, timeText } from './cell-formats'
 import { Table } from './table'
@@ -151,10 +152,10 @@ class RowReader {
       this.table.addCell(column, `=${formula}`)
       return
     }
-    const written = value ?? cell.text
+    const written = type === 'b' && value ? truthText(value === '1') : (value ?? cell.text)
     const stored = type === 's' ? (strings[Number(value)] ?? '') : isNumber ? written : decodedText(written)
     if (isDrawn) {
-      const own = isNumber && stored ? Number(stored) : type === 'b' ? stored === '1' : stored
+      const own = isNumber && stored ? Number(stored) : type === 'b' ? value === '1' : stored
       this.row[column] = { style, value: own }
     }
     const { time, struckOut } = formats[style] ?? {}

@@ -2,7 +2,7 @@ import { ellipsize } from '../../../../shared/basics/values'
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { columnName, lastColumn, lastRow, parseFormula } from '../../../../shared/sheets/formula'
 import { withNewLines } from '../../../../shared/sheets/sheet-text'
-import type { Scalar } from '../../../../shared/sheets/values'
+import { type Scalar, truthText } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from '../sheet-xml'
@@ -19,6 +19,9 @@ interface Typing {
   formatAt?: (column: number, row: number) => string | undefined
 }
 
+/** In capitals: "True" may be a word. */
+const isTruth = (text: string) => text === truthText(true) || text === truthText(false)
+
 /** Puts a text into a cell as if it were typed there. */
 export function writeCell(
   cell: Cell,
@@ -32,6 +35,11 @@ export function writeCell(
   const own = styles.formatOf(styleOf(cell))
   const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(text)
   const { format, value, isFormula, isArray }: WrittenCell = written
+  if (!isFormula && isTruth(value) && own !== '@') {
+    setType(cell, 'b')
+    cell.inner = `<v>${Number(value === truthText(true))}</v>`
+    return
+  }
   if (!format) {
     const text = withNewLines(value)
     if (text.length > longest)

@@ -2,7 +2,7 @@ import { escapeXml } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { piecesOf } from '../../../../shared/sheets/formula'
 import { Reckoner, type SheetCells } from '../../../../shared/sheets/reckon'
-import { CellError, type Scalar } from '../../../../shared/sheets/values'
+import { CellError, type Scalar, truthText } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { type Cell, setType, storedText } from '../sheet-xml'
@@ -130,7 +130,7 @@ function viewOf(
 function storedValue(cell: Cell, strings: readonly string[]): Scalar {
   const text = storedText(cell, strings)
   const type = attributeOf(cell.attributes, 't') ?? 'n'
-  if (type === 'b') return text === '1'
+  if (type === 'b') return text === truthText(true)
   if (type === 'e') return CellError.of(text)
   return type === 'n' ? (text ? Number(text) : null) : text
 }

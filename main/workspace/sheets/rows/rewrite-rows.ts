@@ -53,8 +53,8 @@ const isNumber = (text: string) => /^[-+$£€¥￥]*[\d,.]+%?$/.test(text)
 const isBlank = (row: readonly string[]) => row.every(text => !text.trim())
 const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
 
-/** Whether a new row is made of those above it. `place`: its own, from 0. */
-function sumsUp(row: readonly string[], place: number): boolean {
+/** Whether a row is made of those above it. `place`: its own, from 0. */
+export function sumsUp(row: readonly string[], place: number): boolean {
   const isOfOwnColumn = (text: string, column: number) =>
     text.startsWith('=') &&
     piecesOf(text.slice(1))?.some(piece => {

@@ -1,13 +1,13 @@
 import { columnOf } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
-import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
+import { formulasIn } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
 import type { SheetPage } from '../rules'
 import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
-import { RowWriter } from './rewrite-rows'
+import { RowWriter, sumsUp } from './rewrite-rows'
 
 /** Sorts a table, and takes out what stands in it twice. Its titles and a last row of sums stay where they are. */
 export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique }: SheetPage): Promise<Set<Cell>> {
@@ -80,11 +80,19 @@ function dataRows({ xml }: Sheet, { strings }: WorkbookFile): Row[] {
   const rows = [...xml.rows].sort((a, b) => a.number - b.number)
   const head = rows.findIndex(row => filled(row).length > 1)
   const hasHead = filled(rows[head] ?? { number: 0, attributes: '', cells: [] }).every(isTextCell)
+  const formulas = formulasIn(xml.rows)
+  const isSum = ({ number, cells }: Row) => {
+    const texts = Array<string>(Math.max(0, ...cells.map(({ column }) => column + 1))).fill('')
+    for (const cell of cells) {
+      const formula = formulas.get(cell)
+      texts[cell.column] = formula ? `=${formula.text}` : storedText(cell, strings)
+    }
+    return sumsUp(texts, number - 1)
+  }
   const found: Row[] = []
   for (const row of rows.slice(head + (hasHead ? 1 : 0))) {
-    const [first] = filled(row)
-    const isSum = first && isTotal([storedText(first, strings)])
-    if (!first || isSum || (found.length > 0 && row.number !== (found.at(-1)?.number ?? 0) + 1)) break
+    const isApart = found.length > 0 && row.number !== (found.at(-1)?.number ?? 0) + 1
+    if (isApart || filled(row).length === 0 || isSum(row)) break
     found.push(row)
   }
   return found
