@@ -100,6 +100,31 @@ test('a paragraph that is split, or joined to another, keeps the look of each wo
   expect(parts()).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '. ', 'The choir sang ', 'iwell', '.'], []])
 })
 
+test('Word knows what was written into the gaps of a form, and which boxes are ticked', async () => {
+  const words = (text: string) => `<w:r><w:rPr><w:rStyle w:val="Hint"/></w:rPr><w:t>${text}</w:t></w:r>`
+  const gap = (text: string, settings = '<w:showingPlcHdr/>') =>
+    `<w:sdt><w:sdtPr>${settings}</w:sdtPr><w:sdtContent>${words(text)}</w:sdtContent></w:sdt>`
+  const box = gap('☐', '<w14:checkbox><w14:checked w14:val="0"/></w14:checkbox>')
+  const lines = [
+    gap('Your name'),
+    gap('Your town'),
+    `${box}<w:r><w:t> Pets</w:t></w:r>`,
+    `${box}<w:r><w:t> Cars</w:t></w:r>`,
+  ]
+  const file = wordFile(`<w:body>${lines.map(line => `<w:p>${line}</w:p>`).join('')}</w:body>`)
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const edit = (old_string: string, new_string: string) =>
+      space.run('edit_file', { path: 'a.docx', old_string, new_string, track })
+    expect((await edit('Your name', 'Zoë')).ok && (await edit('☐ Pets', '☒ Pets')).ok).toBe(true)
+    const [name, town, pets, cars] = bodyOf(readFileSync(space.path('a.docx'))).split('</w:p>')
+    expect(name).toContain('Zoë')
+    expect(name).not.toMatch(/showingPlcHdr|rStyle/)
+    expect(town).toMatch(/showingPlcHdr.*rStyle/)
+    expect([pets, cars].map(line => /w14:checked w14:val="(\d)"/.exec(line ?? '')?.[1])).toEqual(['1', '0'])
+  }
+})
+
 test('a citation or reference whose whole text is deleted goes itself, so that Word does not write it again', async () => {
   const run = (inner: string) => `<w:r>${inner}</w:r>`
   const words = (text: string) => run(`<w:t xml:space="preserve">${text}</w:t>`)

@@ -9,6 +9,7 @@ import { WordPages } from '../restyle/word-pages'
 import { pictureSign, takeWishes } from '../restyle/word-wishes'
 import { cleanWord, takeCleaning } from './clean-word'
 import type { Revisions } from './revisions'
+import { withFilledControls } from './word-controls'
 import { fatesOf } from './word-paragraphs'
 import { linesOf, WordPart } from './word-part'
 
@@ -73,7 +74,7 @@ export class WordText {
       throw new ToolInputError(translate('图片只能放进正文，放不进页眉、页脚和脚注'))
     }
     const pictures = await addPictures(marked, body.xml, body.name, file, readPicture)
-    const written = body.withWords(own, revisions)
+    const written = withFilledControls(body.withWords(own, revisions), body.xml)
     const styles = readStyles(this.styles)
     const look = new Restyling(written, styles, revisions)
     look.mark(own, marked, marked.length > 0 ? linesOf(written) : [], pictures)
@@ -86,7 +87,7 @@ export class WordText {
       const isMarked = here.some(({ start, end }) => start < next.length && end > 0)
       for (const [part, text] of withLines(beside, next.split('\n'))) {
         if (text === part.text && !isMarked) continue
-        const written = part.withWords(text, revisions)
+        const written = withFilledControls(part.withWords(text, revisions), part.xml)
         const look = new Restyling(written, styles, revisions)
         if (isMarked) look.mark(next, here, linesOf(written), new Map())
         file.putXml(part.name, `${look}`)
