@@ -1,5 +1,5 @@
 import { type ComponentType, useState } from 'react'
-import { fileExt, textExtensions } from '../../shared/basics/file-types'
+import { fileExt, officeKind, textExtensions } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
@@ -40,7 +40,7 @@ const views: Record<string, ComponentType<FileViewProps>> = {
 export function FilePreview({ src, name }: { src: PreviewTarget; name: string }) {
   const [unplayable, setUnplayable] = useState(false)
   const address = previewFileUrl(src)
-  const extension = fileExt(name)
+  const extension = officeKind(name) ?? fileExt(name)
   const medium = mediaKindOf(`.${extension}`)
   const plays = medium && !unplayable && (medium === 'image' || isPlayableInPage(`.${extension}`))
   // The page loads stored media by itself, piece by piece.

@@ -1,4 +1,4 @@
-import { fileExt, textExtensions } from '../../shared/basics/file-types'
+import { fileExt, officeKind, textExtensions } from '../../shared/basics/file-types'
 import { randomId } from '../../shared/basics/random-id'
 import { firstCharacters } from '../../shared/basics/values'
 import type { Attachment } from '../../shared/chat/conversation'
@@ -107,7 +107,7 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
     return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
     const isClosed = error instanceof Error && error.name === 'ClosedFile'
-    if (isClosed || /^(pdf|docx?|pp[ts]|p[po]tx|xlsx?|od[tsp])$/.test(fileExt(name))) {
+    if (isClosed || officeKind(name) || /^(pdf|doc|pp[ts]|xls|od[tsp])$/.test(fileExt(name))) {
       tellUnread(name, cleanIpcError(error))
     }
     return isClosed ? { text: `[${error.message}]` } : {}

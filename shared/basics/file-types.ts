@@ -27,6 +27,14 @@ export const textExtensions: ReadonlySet<string> = new Set(
   dockerfile makefile cmake gradle properties v sv vhd vhdl proto graphql srt vtt`.split(/\s+/),
 )
 
+/** What of today's Office wrote a file. Those with macros, and templates, are built like the others. */
+export function officeKind(name: string): 'docx' | 'xlsx' | 'pptx' | undefined {
+  const extension = fileExt(name)
+  if (/^do[ct][xm]$/.test(extension)) return 'docx'
+  if (/^xl[st][xm]$/.test(extension)) return 'xlsx'
+  return /^p(?:pt|ot|ps)[xm]$/.test(extension) ? 'pptx' : undefined
+}
+
 /** Letters for Word are web pages too; so are tables that some sites offer for Excel. */
 export function isWebPage(extension: string, text: string): boolean {
   return /^x?html?$/.test(extension) || (/^(?:doc|xls)$/.test(extension) && /^\s*</.test(text))

@@ -1,3 +1,4 @@
+import { officeKind } from '../basics/file-types'
 import { csvRows } from './csv'
 
 export interface Table {
@@ -14,7 +15,7 @@ export function tablesIn(path: string, text: string): Table[] {
     const separator = separatorOf(text)
     return [{ name: path, rows: csvRows(text, separator), separator }]
   }
-  if (!/\.(?:xlsx?|ods)$/i.test(path)) return []
+  if (!/\.(?:xls|ods)$/i.test(path) && officeKind(path) !== 'xlsx') return []
   // Workbooks are read as text, with tabs between the cells.
   const [, ...sheets] = text.split(/^--- 工作表：(.*) ---$/m)
   return sheets.flatMap((sheet, i) => {

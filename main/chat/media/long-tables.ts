@@ -9,7 +9,7 @@ const mostLines = 20
 const mostLetters = 4000
 
 /** Begins the block of an attached table, as `textBlock` writes it. */
-const opening = /^<(file(?:-\d+)?) name="[^"\n]*\.(?:[ct]sv|xlsx?|ods)"[^>\n]*>\n/gim
+const opening = /^<(file(?:-\d+)?) name="[^"\n]*\.(?:[ct]sv|xls[xm]?|ods)"[^>\n]*>\n/gim
 
 /** Each shortened text with the whole one. */
 const wholeTexts = perTurn(() => new Map<string, string>())

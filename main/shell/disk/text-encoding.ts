@@ -39,11 +39,12 @@ export function decodeTextBytes(bytes: Uint8Array): string {
   return decodeWithEncoding(bytes).text
 }
 
-/** The bytes of a text in the encoding its file had. A text that this can't hold becomes UTF-8. */
-export function encodeLikeFile(text: string, enc: TextEncoding): Uint8Array {
+/** The bytes of a text in the encoding its file had. A text that this can't hold becomes UTF-8, `marked` as such or not. */
+export function encodeLikeFile(text: string, enc: TextEncoding, marked = false): Uint8Array {
   if (enc === 'utf8bom') return Buffer.concat([byteOrderMark, Buffer.from(text)])
   if (enc === 'utf-16le' || enc === 'utf-16be') return encodeWide(text, enc)
-  return (enc !== 'utf8' && encodeOlder(text, enc)) || Buffer.from(text)
+  if (enc === 'utf8') return Buffer.from(text)
+  return encodeOlder(text, enc) || encodeLikeFile(text, marked ? 'utf8bom' : 'utf8')
 }
 
 function encodeWide(text: string, enc: 'utf-16le' | 'utf-16be'): Buffer {

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import { plainName } from '../../../shared/basics/file-types'
+import { officeKind, plainName } from '../../../shared/basics/file-types'
 import { sizeText } from '../../../shared/basics/format'
 import { numberBetween } from '../../../shared/basics/values'
 import { wordsIn, wordsTold } from '../../../shared/basics/word-count'
@@ -138,7 +138,7 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
   const all = text.split('\n')
   const total = all.length - Number(text.endsWith('\n')) // which ends the last line, and begins none
   const ranged = args.offset != null || args.limit != null
-  const hint = /\.xlsx$/i.test(path) && !ranged ? `\n[${rulesHint}]` : ''
+  const hint = officeKind(path) === 'xlsx' && !ranged ? `\n[${rulesHint}]` : ''
   const start = numberBetween(args.offset, 1, 1, Number.MAX_SAFE_INTEGER)
   const count = numberBetween(args.limit, usualLines, 1, mostLines)
   const mostLetters = ranged ? 120_000 : 60_000
@@ -172,14 +172,14 @@ async function withFormulas(
   { offset }: Record<string, unknown>,
   { roots }: FileToolContext,
 ): Promise<ToolResult> {
-  if (!/\.xlsx$/i.test(path) || offset != null) return part
+  if (officeKind(path) !== 'xlsx' || offset != null) return part
   const told = await toldFormulas(await readGuarded(path, roots, largestText))
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 
 /** Only the user's own Word files are read as what they say. Those made here can be edited as web pages. */
 function withWordLook(part: ToolResult, path: string, { offset }: Record<string, unknown>): ToolResult {
-  if (!/\.docx$/i.test(path) || offset != null) return part
+  if (officeKind(path) !== 'docx' || offset != null) return part
   return { ...part, text: part.text.replace('\n\n', () => `\n[${wordLookHint}]\n\n`) }
 }
 

@@ -321,6 +321,7 @@ test('text never becomes a file that only has the name of a document', async () 
   const calls: [string, Record<string, unknown>][] = [
     ['write_file', { path: 'letter.odt', content: 'Dear' }],
     ['write_file', { path: 'Plan.PNG', content: '<svg/>' }],
+    ['write_file', { path: 'list.xlsm', content: 'a,b' }],
     ['edit_file', { path: 'plain.docx', old_string: 'Dear', new_string: 'Hello' }],
     ['move_file', { from: 'letter.md', to: 'letter.pdf' }],
   ]
@@ -447,6 +448,9 @@ test('a new table in Chinese opens in Excel, unless programs run here', async ()
   expect(space.read('a.csv')).toBe('\ufeff天,金额\n12-01,20\n')
   await make('letter.doc', '<p>你好</p>')
   expect(space.read('letter.doc')).toBe('\ufeff<p>你好</p>')
+  space.write('old.csv', Buffer.from('Größe,1', 'latin1'))
+  await space.run('edit_file', { path: 'old.csv', old_string: '1', new_string: 'Łódź' })
+  expect(space.read('old.csv')).toBe('\ufeffGröße,Łódź')
   await make('latin.csv', 'day,sum')
   space.context.commands = true
   await make('b.csv')

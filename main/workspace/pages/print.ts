@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import { isWebPage } from '../../../shared/basics/file-types'
+import { isWebPage, officeKind } from '../../../shared/basics/file-types'
 import { pagesInTiff } from '../../../shared/formats/tiff'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { tablesIn } from '../../../shared/tables/read-tables'
@@ -59,19 +59,20 @@ export async function printFile(
   ending: string,
   context: FileToolContext,
 ): Promise<Printed | null> {
+  const kind = officeKind(ext)
   if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
     return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
   }
-  if (ending === '.csv' && /^(?:xlsx?|ods)$/.test(ext)) return asCsv({ bytes, ext }, context)
+  if (ending === '.csv' && (kind === 'xlsx' || /^(?:xls|ods)$/.test(ext))) return asCsv({ bytes, ext }, context)
   const newer = newerKinds[ending]?.has(ext) && (await asNewer({ bytes, ext }, ending, context))
   if (newer) return newer
   if (ending === '.pdf' && (isPictureName(`.${ext}`) || /^(?:heic|tiff?)$/.test(ext)))
     return printPicture(from, bytes, context)
-  if (ending !== '.pdf' || !/^(?:docx?|xlsx?|pptx?|od[tsp])$/.test(ext)) return null
+  if (ending !== '.pdf' || !(kind || /^(?:doc|xls|ppt|od[tsp])$/.test(ext))) return null
   const pdf =
     (ext === 'pptx' && (await context.printDeck?.(from))) || (await convertOffice(bytes, [ext, 'pdf'], context.signal))
   if (pdf) return { bytes: pdf, missing: [] }
-  const html = ext === 'docx' && (await context.wordToPrint?.(bytes))
+  const html = kind === 'docx' && (await context.wordToPrint?.(bytes))
   if (!html) return null
   const printed = await printPage({ html, path: resolveToolPath(from, context.roots) }, context)
   return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
@@ -79,8 +80,8 @@ export async function printFile(
 
 /** What Office and others wrote before, or write still. */
 const newerKinds: Record<string, ReadonlySet<string>> = {
-  '.docx': new Set(['doc', 'odt', 'rtf', 'wps']),
-  '.xlsx': new Set(['xls', 'ods', 'et']),
+  '.docx': new Set(['doc', 'odt', 'rtf', 'wps', 'docm', 'dotx', 'dotm']),
+  '.xlsx': new Set(['xls', 'ods', 'et', 'xlsm', 'xltx', 'xltm']),
   '.pptx': new Set(['ppt', 'odp', 'dps']),
 }
 

@@ -67,6 +67,23 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   expect(text()).toMatch(/Bills ---\n\nOct.*\nNov.*\nDec\t1.*\nJan\t2.*\nAll/)
 })
 
+test('a workbook with macros is read and changed like any other, and keeps them', async () => {
+  const macros = {
+    '[Content_Types].xml': strToU8('<Types><Default Extension="bin" ContentType="x/vbaProject"/></Types>'),
+    'xl/vbaProject.bin': strToU8('Sub'),
+  }
+  const space = new Workspace({ 'bills.xlsm': zipSync({ ...unzipSync(workbook), ...macros }) })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  expect((await space.run('read_file', { path: 'bills.xlsm' })).text).toContain('Oct\t70\t5')
+  expect((await space.run('edit_file', { path: 'bills.xlsm', old_string: 'Oct\t70', new_string: 'Oct\t71' })).ok).toBe(
+    true,
+  )
+  const parts = unzipSync(readFileSync(space.path('bills.xlsm')))
+  expect(strFromU8(parts['xl/a.xml'] ?? new Uint8Array())).toContain('<v>71</v>')
+  expect(parts['xl/vbaProject.bin']).toEqual(macros['xl/vbaProject.bin'])
+  expect(strFromU8(parts['[Content_Types].xml'] ?? new Uint8Array())).toContain('x/vbaProject')
+})
+
 test('a long list is changed beside the program, and a refusal comes back from there', async () => {
   const space = new Workspace()
   const rows = Array.from({ length: 2000 }, (_, i) => `Item ${i},${i},=B${i + 2}*2`)

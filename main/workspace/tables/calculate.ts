@@ -42,7 +42,7 @@ const sumIntent = anyOf(
   /\b(add|adds|added|sum|tot) (it |them |these |this )?up\b|\b(in )?total\b|\bhow much\b/,
 )
 
-const tableName = /\.(?:[ct]sv|xlsx?|ods)$/i
+const tableName = /\.(?:[ct]sv|xls[xm]?|ods)$/i
 
 /** Typed or pasted: more than anybody reckons in the head. */
 const holdsManyNumbers = (question: string) => (question.match(/(?<![\w.,])\d[\d.,]*/g)?.length ?? 0) >= 12

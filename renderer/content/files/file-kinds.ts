@@ -1,4 +1,4 @@
-import { fileExt, textExtensions } from '../../../shared/basics/file-types'
+import { fileExt, officeKind, textExtensions } from '../../../shared/basics/file-types'
 import type { Attachment } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 
@@ -23,7 +23,8 @@ export function fileTint({ kind, name, file, text }: Attachment): string {
   return kindOf(fileExt(name))?.tint ?? '#6D5BD0'
 }
 
-const kindOf = (extension: string) => kinds.find(({ extensions }) => extensions.includes(extension))
+const kindOf = (extension: string) =>
+  kinds.find(({ extensions }) => extensions.includes(officeKind(extension) ?? extension))
 
 const kinds: { extensions: string[]; label?: string; tint?: string }[] = [
   { extensions: ['pdf'], label: 'PDF', tint: '#D9534F' },

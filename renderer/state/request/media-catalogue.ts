@@ -188,7 +188,7 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
 
 /** Long texts are counted and sorted like tables, and of the longest the model reads only a part. */
 export const sentTables = (messages: Message[]) => [
-  ...filesByName(messages, /\.([ct]sv|xlsx?|ods)$/i),
+  ...filesByName(messages, /\.([ct]sv|xls[xm]?|ods)$/i),
   ...filesByName(messages, /\.(txt|log|md|bib|jsonl?|xml|ya?ml|ics|vcf|srt|tex|sql)$/i, longText),
 ]
 export const sentDocuments = (messages: Message[]) => filesByName(messages, /\.(docx?|odt|rtf|wps|ppt|eml|msg|zip)$/i)

@@ -1,3 +1,4 @@
+import { officeKind } from '../../../../shared/basics/file-types'
 import { sizeText } from '../../../../shared/basics/format'
 import { valueText } from '../../../../shared/basics/values'
 import { wordsIn } from '../../../../shared/basics/word-count'
@@ -43,7 +44,7 @@ const replacePiece: FileTool = async (args, context) => {
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const isTracked = args.track === true && /\.docx$/i.test(path)
+  const isTracked = args.track === true && officeKind(path) === 'docx'
   const html = isTracked ? null : await pageSource(path, context.backupDir)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))

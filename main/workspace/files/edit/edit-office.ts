@@ -1,3 +1,4 @@
+import { officeKind } from '../../../../shared/basics/file-types'
 import { wordsIn } from '../../../../shared/basics/word-count'
 import { isTurned } from '../../../../shared/media/jpeg-exif'
 import { translate } from '../../../../shared/texts/translate'
@@ -37,9 +38,10 @@ export async function editOffice(
   isTracked: boolean,
   context: FileToolContext,
 ): Promise<EditedFile | null> {
-  if (/\.docx$/i.test(edit.path)) return editWord(edit, file, isTracked, context)
-  if (/\.pptx$/i.test(edit.path)) return editSlides(edit, file, context)
-  return /\.xlsx$/i.test(edit.path) ? editWorkbook(edit, file, context) : null
+  const kind = officeKind(edit.path)
+  if (kind === 'docx') return editWord(edit, file, isTracked, context)
+  if (kind === 'pptx') return editSlides(edit, file, context)
+  return kind === 'xlsx' ? editWorkbook(edit, file, context) : null
 }
 
 async function editWord(edit: Edit, file: Buffer, isTracked: boolean, context: FileToolContext) {

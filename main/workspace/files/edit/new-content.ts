@@ -44,14 +44,15 @@ export function newContent(rewrite: Rewrite): NewContent {
     const old = bytes && decodeWithEncoding(bytes)
     const content = withEndsOf(old?.text ?? '', rewrite.content)
     const enc = encodingFor(content, old, marked)
-    return { ...hashed(encodeLikeFile(content, enc)), count: 1, ...lineDiff(old?.text ?? '', content) }
+    return { ...hashed(encodeLikeFile(content, enc, marked)), count: 1, ...lineDiff(old?.text ?? '', content) }
   }
   if (!rewrite.old) throw new ToolInputError(translate('old_string 不能为空'))
   const old = decodeWithEncoding(rewrite.bytes)
   if (old.lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
   const edit = replaceText(old.text, rewrite.old, rewrite.next, rewrite.all)
-  const enc = encodingFor(edit.text, old, rewrite.marked ?? false)
-  return { ...hashed(encodeLikeFile(edit.text, enc)), count: edit.count, ...lineDiff(edit.before, edit.after) }
+  const { marked = false } = rewrite
+  const enc = encodingFor(edit.text, old, marked)
+  return { ...hashed(encodeLikeFile(edit.text, enc, marked)), count: edit.count, ...lineDiff(edit.before, edit.after) }
 }
 
 /**

@@ -1,6 +1,6 @@
 import { closeSync, constants, openSync, readSync } from 'node:fs'
 import { basename, dirname, extname, join, sep } from 'node:path'
-import { textExtensions } from '../../../../shared/basics/file-types'
+import { officeKind, textExtensions } from '../../../../shared/basics/file-types'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { entriesIn, isFile } from '../../../shell/disk/look'
@@ -176,7 +176,7 @@ function leadsToFile(path: string, roots: readonly string[]): boolean {
 
 /** Its text has to be taken out first. */
 export function isDocument(path: string): boolean {
-  return /\.(pdf|docx?|pptx?|pps|xlsx?|od[tsp]|ofd|wps|et|dps|eml|msg|rtf)$/i.test(path)
+  return officeKind(path) !== undefined || /\.(pdf|doc|pp[ts]|xls|od[tsp]|ofd|wps|et|dps|eml|msg|rtf)$/i.test(path)
 }
 
 /** Others hold no text that is worth searching. */
