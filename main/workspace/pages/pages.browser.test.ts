@@ -392,6 +392,14 @@ test('pages of PDFs become a new PDF, in the order in which they are named', asy
   expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).text).toContain('e.pdf: ')
 })
 
+test('two forms with fonts of their own become one PDF', async () => {
+  const form = readFileSync('tests/documents/form.pdf')
+  const other = Buffer.from(form.toString('latin1').replaceAll('/Helv ', '/Hand '), 'latin1')
+  const space = spaceWith({ 'a.pdf': form, 'b.pdf': other })
+  const joined = await space.run('write_file', { path: 'c.pdf', file: 'a.pdf + b.pdf' })
+  expect(joined.ok, joined.text).toBe(true)
+})
+
 test('a locked PDF is told by its name, where it is joined with others and where something is put over it', async () => {
   const locked = readFileSync('tests/documents/paper-locked.pdf')
   const space = spaceWith({ 'a.pdf': readFileSync('tests/documents/report.pdf'), 'b.pdf': locked })
