@@ -440,6 +440,16 @@ test('of what the model has placed itself, it is told what can hardly be read, a
   ])
 })
 
+test("small words need more contrast than large ones on the model's own shapes, and are told together", async () => {
+  const disc = (words: string, size: number) =>
+    `<p style="margin:40px;width:120px;padding:20px;background:#E85D1A;color:#fff;font-size:${size}px">${words}</p>`
+  const html = [disc('Owls', 14), disc('Bats', 14), disc('Mice', 30)].join('')
+  const { warnings } = await lay([{ layout: 'html', html, footer: false }])
+  expect(warnings).toEqual([
+    expect.stringMatching(/"Owls", "Bats" can hardly be read on what lies under them — give them .* such as #1B2430/),
+  ])
+})
+
 test('whoever placed them, words whose letters touch others are told', async () => {
   const at = (top: number, words: string) =>
     `<p style="position:absolute;left:60px;top:${top}px;margin:0;font-size:30px">${words}</p>`

@@ -9,8 +9,12 @@ import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
 import { holdsWords } from '../layouts/design/placed-words'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { white } from '../layouts/pieces/ink'
 import { describeElement } from '../layouts/pieces/warnings'
 import { newCanvas } from '../pictures/canvas'
+import { readableOn } from './colors-on'
+import { isInkOfHouse } from './house-inks'
+import { leastContrast } from './legible'
 import {
   isPictureInPlace,
   isWrittenInShape,
@@ -47,21 +51,29 @@ function inParts(line: Box, width: number): Box[] {
   return Array.from({ length: count }, (_, i) => ({ ...line, x: line.x + (i * line.w) / count, w: line.w / count }))
 }
 
-/** `least`: the contrast below which they are. */
-export function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it another colour' } = {}): void {
+/** Of what a slide has, html and canvases draw these. */
+const isOwn = ({ name = '', inherits }: TextElement) => !inherits && ['Text', 'Points'].includes(name)
+
+/** `least`: the contrast below which they are. `isDrawn`: by the model, in colours of its own. */
+export function tellOfFaintWords(
+  looked: Looked,
+  { least = 2, isDrawn = false, instead = 'give it another colour' } = {},
+): void {
   const { slide, theme, ground, tell } = looked
   const inShapes = slide.els.filter(isWrittenInShape).filter(({ highlight }) => !highlight)
   const faint = [...textsOnGround(slide), ...inShapes].filter(text => {
-    const colors = [
-      ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
-    ]
-    const isLostAt = (least: number) => (part: Box) => colors.every(color => ground.readable(color, part, least) < 0.5)
+    const colors = [...new Set(text.paras.flatMap(({ runs }) => runs.map(({ color = text.color }) => color)))]
+    const isLostAt = (least: number) => (part: Box) =>
+      colors.every(color => ground.readable(color, part, least) < 0.5 && !isInkOfHouse(color, ground.main(part), theme))
     const lines = linesOn(looked, text)
     const words = lines.flatMap(line => inParts(line, 2.5 * text.size))
-    return (text.alpha ?? 1) > 0.5 && (lines.some(isLostAt(least)) || words.some(isLostAt(invisible)))
+    const needed = isDrawn && isOwn(text) ? Math.max(least, leastContrast(text)) : least
+    return (text.alpha ?? 1) > 0.5 && (lines.some(isLostAt(needed)) || words.some(isLostAt(invisible)))
   })
-  for (const text of faint.slice(0, 4))
+  const drawn = faint.filter(text => isDrawn && isOwn(text))
+  for (const text of faint.filter(text => !drawn.includes(text)).slice(0, 4))
     tell(`"${describeElement(text)}" can hardly be read on what lies under it — ${instead}`)
+  if (drawn.length > 0) tellOfPaleColors(looked, drawn)
   const hasPaper = slide.els.some(({ name }) => name === 'Sheet')
   const lost = slide.els.find(
     one =>
@@ -71,6 +83,17 @@ export function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it
       ground.readable(themeOn(one.ground, theme).text, one, least) < 0.5,
   )
   if (lost) tell(`its ${lost.t} can hardly be read on what lies under it — choose another layout or design`)
+}
+
+/** All at once: they are mostly of one kind, as numbers on a map. */
+function tellOfPaleColors({ theme, m, ground, tell }: Looked, texts: TextElement[]): void {
+  const named = [...new Set(texts.map(text => `"${describeElement(text)}"`))].slice(0, 6).join(', ')
+  const clearOn = (text: TextElement) =>
+    readableOn(ground.main(wordsBox(text, m, theme)), [theme.text, white], leastContrast(text))
+  const [clear, ...more] = new Set(texts.map(clearOn))
+  const example = more.length > 0 ? '' : `, such as ${clear}`
+  const them = texts.length > 1 ? 'them' : 'it'
+  tell(`${named} can hardly be read on what lies under ${them} — give ${them} another colour${example}`)
 }
 
 export function tellOfSmallWords({ slide, tell }: Looked): void {

@@ -42,7 +42,7 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     const own = element.t === 'text' ? lines.get(element) : undefined
     const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) => {
       if (!isOurs(color) || isAsWritten(color, places, element.name)) return color
-      const seen = bold ? size * 1.25 : size
+      const seen = asSeen({ size, bold })
       const alike = nearest(color, places, seen, theme, ground)
       // From black to white, the ground may leave none that can be read in all places.
       const isLost = own?.some(line => ground.readable(alike, line, 2.4) < 0.5)
@@ -76,10 +76,20 @@ function shareOf(color: string, lines: Box[], ratio: number, ground: Ground): nu
   return sum(lines.map(line => ground.readable(color, line, ratio) * line.w)) / sum(lines.map(({ w }) => w))
 }
 
+const asSeen = ({ size, bold }: Pick<TextElement, 'size' | 'bold'>) => (bold ? size * 1.25 : size)
+
+/** Figures as large as a title may be faint, as signs behind what is said. */
+export function leastContrast({ size, bold, paras: [first] }: TextElement): number {
+  const seen = asSeen({ size, bold: bold || first?.runs[0]?.bold })
+  return seen >= 40 ? 2 : leastAt(seen)
+}
+
+const leastAt = (size: number) => (size >= 18 ? forLargeWords : 4)
+
 /** The colour itself when it can be read in all the boxes, else the one of the theme's that is most like it. */
 function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, ground: Ground): string {
   const share = (one: string, ratio: number) => shareOf(one, boxes, ratio, ground)
-  const ratio = size >= 18 ? forLargeWords : 4
+  const ratio = leastAt(size)
   // A little darker, or paler, a colour is still the one that was chosen.
   const tones = [1, 0.9, 0.8, 0.7].map(weight => mixColor(color, theme.text, weight))
   const tone = tones.find(one => share(one, ratio) >= 0.85)

@@ -73,9 +73,9 @@ async function lookOverDesign(looked: Watched): Promise<void> {
   for (const text of ownTexts(slide)) if (!isDrawnOn || text.inherits) breakBetweenWords(text, theme, m)
   breakBeforeDrawings(looked)
   suitPanels(looked)
-  tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
   if (isDrawnOn) makeLegible(looked, color => color === theme.text)
-  else {
+  tellOfFaintWords(looked, { least: 1.6, isDrawn: isDrawnOn, instead: 'choose another design' })
+  if (!isDrawnOn) {
     if (!isTold()) tellOfBrokenWords(looked)
     if (!isTold()) tellOfCollisions(looked)
     const touching = isTold() ? undefined : ((await clearance.touching(slide)) ?? (await clearance.runningOn(slide)))
@@ -104,7 +104,7 @@ async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> 
     putOnPaper(looked)
     veilPhotograph(looked)
   }
-  tellOfFaintWords(looked)
+  tellOfFaintWords(looked, { isDrawn: isFree })
   tellOfSmallLabels(looked)
   // What is too much for a slide comes out small and crowded: that has been said.
   if (isTold()) return

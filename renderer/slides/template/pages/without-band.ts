@@ -1,8 +1,11 @@
-import type { Box } from '../../../../shared/slides/elements'
+import { contrast } from '../../../../shared/slides/colors'
+import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, liesInside, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import { forLargeWords, readableOn } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
+import { child, descendants } from '../nodes'
 import type { SlideLook } from '../old-slides/slide-look'
 import { drawnOn, hiding, withoutTitle } from '../old-slides/untitled'
 import { filledWith } from '../settle/settle'
@@ -14,19 +17,54 @@ import { filledWith } from '../settle/settle'
 export function withoutBand(
   frame: TemplateFrame,
   layout: TemplateLayout,
-  { title, under }: TemplateFrame,
+  { title, under: usualUnder }: TemplateFrame,
   ground: Ground,
 ): TemplateFrame {
   if (frame.copy?.xml || frame.copy?.instead || !title) return frame
   const drawn = drawnOn(layout)
-  const usual = new Set(under.map(one => JSON.stringify(one)))
+  const usual = new Set(usualUnder.map(one => JSON.stringify(one)))
   const looks = drawn.flatMap(({ look }) => (look?.els.every(one => usual.has(JSON.stringify(one))) ? look : []))
   const rest = withoutTitle(looks, { box: title }, ground.page, [])
   const band = rest.find(look => isBandFor(title, look, ground))
   const gone = looks.filter(look => !rest.includes(look) || look === band || (!!band && isAlong(band.box, look)))
   if (gone.length === 0) return frame
-  const bare = { ...frame, ...hiding(frame, gone, drawn, { slide: layout.part, id: `${layout.part} without band` }) }
-  return band ? filledWith(ground.main(overlapOf(title, band.box)), ground.page, bare) : bare
+  const id = { slide: layout.part, id: `${layout.part} without band` }
+  if (!band) return { ...frame, ...hiding(frame, gone, drawn, id) }
+  const fill = ground.main(overlapOf(title, band.box))
+  const isLost = isLostOn(fill, ground)
+  const ink = readableOn(fill, ['#FFFFFF'])
+  const shown = drawn.map(one => (one.look?.els.some(isLost) ? { ...one, node: writtenIn(ink, one.node) } : one))
+  const { under, copy } = hiding(frame, gone, shown, id)
+  const inked = under.map(one => (isLost(one) ? inInk(ink, one) : one))
+  return filledWith(fill, ground.page, { ...frame, under: inked, copy })
+}
+
+/** Words at the foot of a white page, as a slogan, are dark: they would be gone where the band's colour fills it. */
+function isLostOn(fill: string, ground: Ground) {
+  const paper = ground.main(ground.page)
+  return (one: SlideElement): one is TextElement =>
+    one.t === 'text' && !one.highlight && contrast(one.color, fill) < forLargeWords && ground.main(one) === paper
+}
+
+function inInk(color: string, text: TextElement): TextElement {
+  const paras = text.paras.map(para => ({ ...para, runs: para.runs.map(run => ({ ...run, color })) }))
+  return { ...text, color, paras }
+}
+
+/** The same in the file. */
+function writtenIn(ink: string, node: Element): Element {
+  const written = node.cloneNode(true) as Element
+  for (const look of descendants(written, 'rPr')) {
+    const make = (name: string) => look.ownerDocument.createElementNS(look.namespaceURI, `a:${name}`)
+    const [fill, color] = [make('solidFill'), make('srgbClr')]
+    color.setAttribute('val', ink.slice(1))
+    fill.append(color)
+    child(look, 'solidFill')?.remove()
+    const outline = child(look, 'ln')
+    if (outline) outline.after(fill)
+    else look.prepend(fill)
+  }
+  return written
 }
 
 /** The usual page for a sentence alone, where what is drawn for titles has to fill it. */
