@@ -19,15 +19,17 @@ test('a service needs an address and a key; what is set survives a kill, and wha
   try {
     await openSettingsTab(program.page, 'Providers')
     await program.page.getByRole('button', { name: /^Custom provider/ }).click()
-    await program.page.setViewportSize({ width: 683, height: 384 }) // a small screen with large text
-    const rightEdge = (selector: string) =>
-      program.page.locator(selector).evaluate(element => element.getBoundingClientRect().right)
-    expect(await rightEdge('.seg-btn[data-v=anthropic]')).toBeLessThan(await rightEdge('.provider-main'))
-    await program.page.setViewportSize({ width: 1240, height: 820 })
     await program.page.getByRole('textbox', { name: 'API URL' }).fill(new URL(service.baseURL).origin)
     await program.page.getByLabel('API Key', { exact: true }).fill('practice-key')
     await program.page.keyboard.press('Tab')
     await program.page.getByRole('switch', { name: 'practice-small' }).waitFor()
+    await program.page.setViewportSize({ width: 683, height: 384 }) // a small screen with large text
+    const rightEdge = (selector: string) =>
+      program.page.locator(selector).evaluate(element => element.getBoundingClientRect().right)
+    expect(await rightEdge('.seg-btn[data-v=anthropic]')).toBeLessThan(await rightEdge('.provider-main'))
+    const modelName = program.page.locator('.provider-model-line > code', { hasText: 'practice-small' })
+    expect(await modelName.evaluate(name => name.clientWidth >= name.scrollWidth)).toBe(true)
+    await program.page.setViewportSize({ width: 1240, height: 820 })
     await openSettingsTab(program.page, 'General')
     await program.page.getByRole('textbox', { name: 'What to call you' }).fill('Ada')
     const stored = () => readFileSync(join(root, 'orva-data/settings.json'), 'utf8')
