@@ -42,6 +42,8 @@ test.each<[Error, string, string, boolean]>([
   [relay(410, 'tavrin_expired'), 'server', "Tavrin's built-in models aren't available", false],
   [said(400, 'bad'), 'other', 'The server rejected the request', false],
   [new Error('ERR_CONNECTION_REFUSED'), 'network', 'Connection refused', false],
+  [new Error('ERR_PROXY_AUTH_REQUESTED'), 'network', 'http://user:password@host:port', false],
+  [new Error('ERR_PROXY_CONNECTION_FAILED'), 'network', "Couldn't connect through the proxy", false],
   [new Error('ERR_UNSAFE_PORT'), 'network', 'This port is reserved', false],
   [new Error('ERR_INVALID_URL'), 'network', "Couldn't resolve the server address", false],
   [new Error('ERR_CONNECTION_RESET'), 'network', 'The connection was interrupted', true],

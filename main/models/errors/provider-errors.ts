@@ -28,6 +28,10 @@ const networkReasons: [RegExp, () => string][] = [
   [/ERR_NAME_NOT_RESOLVED|ERR_INVALID_URL/, () => translate('无法解析服务器地址，请检查 API 地址或网络连接')],
   [/ERR_CONNECTION_REFUSED/, () => translate('连接被拒绝，请确认服务已启动、地址和端口正确')],
   [/ERR_UNSAFE_PORT/, () => translate('这个端口被留作他用，请求发不过去。请让服务换一个端口')],
+  [
+    /ERR_PROXY_AUTH_REQUESTED/,
+    () => translate('代理要求登录：在「设置 → 网络」里选「自定义」，地址写成 http://用户名:密码@主机:端口'),
+  ],
   [/ERR_PROXY/, () => translate('代理连接失败，请检查代理设置（设置 → 网络）')],
   [/ERR_TIMED_OUT|ERR_CONNECTION_TIMED_OUT|TimeoutError|timed out/i, () => translate('连接超时，请检查网络或代理设置')],
   [/ERR_INTERNET_DISCONNECTED/, () => translate('网络已断开')],
