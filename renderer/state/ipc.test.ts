@@ -5,7 +5,7 @@ import { answerRequests, tellPage } from '../../main/shell'
 import { chatNews } from '../../shared/channels/chat'
 import { scheduleRequests } from '../../shared/channels/schedule'
 import type { PagePort } from '../../shared/page-port'
-import { ipcClient } from './ipc'
+import { cleanIpcError, ipcClient } from './ipc'
 
 type Call = (...args: unknown[]) => unknown
 
@@ -59,6 +59,13 @@ test('a request reaches its handler with the page that asks, and its failure com
   )
   expect(await ipcClient.cronStopLoop('chat-1')).toBe(true)
   await expect(ipcClient.scheduleDelete('task-1')).rejects.toThrow('disk full')
+})
+
+test.each([
+  ["Error invoking remote method 'att:save': Error: no such file", 'no such file'],
+  ['ENOSPC: no space left on device, write', '磁盘满了'],
+])('of the failure "%s" the user reads "%s"', (message, words) => {
+  expect(cleanIpcError(new Error(message))).toBe(words)
 })
 
 test('channels of other windows are blocked before anything is sent', async () => {

@@ -2,6 +2,7 @@ import type { Bridge } from '../../shared/bridge'
 import { pageNews, pageRequests } from '../../shared/channels'
 import type { Requests, Subscriptions } from '../../shared/channels/row'
 import type { ProviderEntry } from '../../shared/models/providers'
+import { translate } from '../../shared/texts/translate'
 
 type Listen = (listener: () => void) => () => void
 type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>
@@ -61,6 +62,7 @@ export const ipcClient = {
 /** What to show of a failed call, without what a channel may have put in front of the message. */
 export function cleanIpcError(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error)
+  if (/\b(ENOSPC|EDQUOT): /.test(message)) return translate('磁盘满了')
   return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^Error: /, '')
 }
 
