@@ -41,7 +41,7 @@ test('only services that are known to want a key need one', () => {
   expect(hasUsableModel({ providers: [entry('deepseek', ['a'], { apiKey: '  ' })] })).toBe(false)
 })
 
-test('a model that has gone is replaced by the first there is, but the engine keeps its own', () => {
+test('in place of a model that has gone comes the same of another service, or the first there is; the engine keeps its own', () => {
   const providers = [
     entry('off', ['x'], { enabled: false }),
     entry('first', ['a']),
@@ -52,6 +52,7 @@ test('a model that has gone is replaced by the first there is, but the engine ke
     resolveModelChoice({ providers }, { providerId, model })?.model.id
   expect(resolved('second', 'b')).toBe('b')
   expect([resolved('second', 'c'), resolved('off', 'x')]).toEqual(['a', 'a'])
+  expect(resolved('second of another computer', 'b')).toBe('b')
   expect(resolved('kilnor', 'loaded-before')).toBe('loaded-now')
   expect(resolveModelChoice({ providers: providers.slice(0, 1) }, null)).toBeUndefined()
 })

@@ -13,7 +13,10 @@ export function hasUsableModel(settings: Pick<Settings, 'providers'>): boolean {
   return enabledModels(settings).some(({ provider }) => !needsApiKey(provider))
 }
 
-/** The model that a pointer means now; when that one has gone, the first there is. */
+/**
+ * The model that a pointer means now. When that one has gone, it is the same of another service: services that were set
+ * up anew, as on another computer, are others to the chats that come from before. Failing that, the first there is.
+ */
 export function resolveModelChoice(
   settings: Pick<Settings, 'providers'>,
   ref: ModelRef | null | undefined,
@@ -24,6 +27,7 @@ export function resolveModelChoice(
     ofProvider.find(({ model }) => model.id === ref?.model) ??
     // The local engine holds one model, whose id changes with what is loaded.
     ofProvider.find(({ provider }) => provider.preset === 'kilnor') ??
+    choices.find(({ model }) => model.id === ref?.model) ??
     choices[0]
   )
 }
