@@ -10,6 +10,7 @@ const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
 
 const common = {
+  worker: { rolldownOptions: { checks } },
   root,
   configFile: false,
   logLevel: 'warn',
