@@ -570,11 +570,25 @@ test('the pictures of a cover and a last page stay, and a large year has the new
   expect(read({ ...cover, ...people }, inTwo)).toMatchObject({
     places: [{ text: 'In spring' }, { text: 'Ann Lee and Bo Berg\nBarn Owl Trust' }, { text: 'Leeds' }],
   })
+  // A place for a name has one line, where the next one has room for the others.
+  const name: DesignPlace = { ...line, letters: 25, isLine: true }
+  const toAsk = page(designOf('Contact', name, { ...text, letters: 400, order: 3 }))
+  const asked = (contact: string, subtitle?: string) =>
+    read({ layout: 'end', title: 'Thanks', subtitle, contact }, toAsk)
+  expect(asked('ann@example.org', 'Do you agree?')).toMatchObject({
+    places: [{ text: 'Do you agree?' }, { text: 'ann@example.org' }],
+  })
+  expect(asked('Ann Lee\nLeeds\nann@example.org')).toMatchObject({
+    places: [{ text: 'Ann Lee' }, { text: 'Leeds\nann@example.org' }],
+  })
   // What every page has at its foot doesn't make one for more than thanks.
   const contact = designOf('Contact', text, { ...text, order: 3 }, foot)
   const withFeet = page(designOf('Cover', text, foot), designOf('Text', line, foot), contact)
-  expect(read({ ...cover, layout: 'end' }, withFeet)).toMatchObject({
+  const end = { ...cover, layout: 'end' }
+  expect(read({ ...end, contact: 'Ann' }, withFeet)).toMatchObject({
     design: 'Contact',
-    places: [{ text: 'In spring' }],
+    places: [{ text: 'In spring\nAnn' }],
   })
+  // Without anybody to ask, that would be half empty.
+  expect(read(end, withFeet)).not.toMatchObject({ design: 'Contact' })
 })

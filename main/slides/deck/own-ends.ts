@@ -27,8 +27,10 @@ export function onOwnEnd(
   const title = asText(written.title)
   const [cover] = designs.filter(({ end }) => end !== 'last')
   const covers = cover && (cover.slide || cover.places.some(place => showsWithin(place, page))) ? [cover] : []
-  const closings = designs.filter(({ name }) => name === closing)
-  for (const design of layout === 'title' ? covers : [...lastPages(designs), ...closings, ...covers]) {
+  const asks = present(written, 'contact') || mailAddress.test(asText(written.subtitle))
+  const forEnd = asks ? designs : designs.filter(design => !isForContact(design) || !isUsualPage(design, designs))
+  const closings = forEnd.filter(({ name }) => name === closing)
+  for (const design of layout === 'title' ? covers : [...lastPages(forEnd), ...closings, ...covers]) {
     const places = wordsOnEnd(written, design, { designs, houseNames })
     if (!title || !places || (design.places[0]?.letters ?? 0) * mostOverfull.title < title.length) continue
     const { notes, script, transition } = written
@@ -61,9 +63,19 @@ function onOwnChapter(written: Fields, designs: NamedDesign[]): Fields | undefin
 
 const mostOfNumber = 5
 
-const forContact =
-  /kontakt|conta[ck]?t|контакт|联系|聯絡|連絡|연락|back (cover|page)|rückseite|contraportada|contracapa/i
+const forContact = /kontakt|conta[ck]?t|контакт|联系|聯絡|連絡|연락/i
+const backCover = /back (cover|page)|rückseite|contraportada|contracapa/i
 const asksForAddress = /e-?mail|^(address|adress?e?|direcci[oó]n|indirizzo|endereço)\b/i
+
+const isForContact = ({ name, places }: NamedDesign) =>
+  forContact.test(name) || places.some(({ prompt = '' }) => asksForAddress.test(prompt))
+
+/** Its title is that of other pages: without what it is for, it is an empty one of these, and no closing page. */
+function isUsualPage({ slide, places: [title] }: NamedDesign, designs: NamedDesign[]): boolean {
+  const isLike = ({ slide, places: [other] }: NamedDesign) =>
+    !slide && other?.letters === title?.letters && other?.prompt === title?.prompt
+  return !slide && designs.filter(isLike).length > 2
+}
 
 /** A page with room for more letters is for what the company says next. */
 const mostOnThanks = 350
@@ -75,8 +87,8 @@ function lastPages(designs: NamedDesign[]): NamedDesign[] {
     isThanks(design) ||
     isFarewell(design.name) ||
     named.end.test(design.name) ||
-    forContact.test(design.name) ||
-    design.places.some(({ prompt = '' }) => asksForAddress.test(prompt))
+    backCover.test(design.name) ||
+    isForContact(design)
   const isBrief = ({ places }: NamedDesign) =>
     places.every(({ kind, letters }) => kind !== 'text' || letters < mostOnThanks)
   const saysAddress = ({ places }: NamedDesign) => places.some(hasAddress)
@@ -136,10 +148,16 @@ function wordsOnEnd(
   const year = hasYear.exec(asText(written.date))?.[0] ?? ''
   // Without a year, the place next to the title would be a hole, and a short line stands well there.
   const line = !year && all.some(isYear) && subtitle.join('').length <= mostNextToTitle ? subtitle.join('') : ''
-  const [first = [], ...others] = line ? more : [subtitle, ...more]
-  const together = main ? inRows([first, ...others], main) : ''
-  // What is too much for one of two lines is parted between them.
-  const other = main && !holds(main, together) ? rest.find(place => place !== main) : undefined
+  const said = line ? more : [subtitle, ...more]
+  const together = main ? inRows(said, main) : ''
+  // What is too much for one of two places is parted between them, and so are lines of which the first is made for one.
+  const isOverfull = !!main && !holds(main, together)
+  const isForFirst = !!main?.isLine && together.includes('\n')
+  const rows = said.filter(row => row.length > 0)
+  const inLines = rows.length > 1 ? rows : linesOf(together).map(one => [one])
+  const [first = [], ...others] = isForFirst ? inLines : said
+  const next = isOverfull || isForFirst ? rest.find(place => place !== main) : undefined
+  const other = next && (isOverfull || holds(next, inRows(others, next))) ? next : undefined
   const texts = all.map(place => {
     if (isOfHouse(place)) return place.prompt ?? ''
     if (isYear(place)) return year || line
