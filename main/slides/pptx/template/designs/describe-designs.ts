@@ -49,8 +49,9 @@ export function describeDesigns(
     !line &&
       lineOver &&
       '  All its slides name their subject in a few words over the title: give every slide with content a subtitle for that (or its place, on a finished slide).',
-    usable.some(({ places }) => places.some(({ housePicture }) => housePicture)) &&
-      '  Take designs that have a picture of their own ("" keeps it) where they fit, each once.',
+    usable.some(
+      ({ name, end, places }) => !end && !named.section.test(name) && places.some(({ housePicture }) => housePicture),
+    ) && '  Take designs that have a picture of their own ("" keeps it) where they fit, each once.',
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}${hasLastPage || closing ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
@@ -223,7 +224,7 @@ function describePlaces({ places: all, parts = [], signs = [], things = [], labe
   return places
     .flatMap(place => {
       if (place === inParts[0])
-        return `for each of ${parts.length} parts ${part.join(isRowByRow ? ', and after the last one again for each ' : ', ')}`
+        return `${parts.length} × (${part.join(isRowByRow ? `), then ${parts.length} × (` : ', ')})`
       return inParts.includes(place) ? [] : describePlace(place, places.length)
     })
     .concat(pictures.length > 0 ? describeSigns(pictures) : [])
@@ -254,6 +255,9 @@ const measuresOf = ({ w, h }: Size = { w: 0, h: 0 }) => `${w} × ${h} px`
 
 /** What the old slide says of whom to ask is needed again, to the letter. */
 const saysContact = /\S@\S|www\.|\+?\d[\d /()-]{6,}\d/
+
+/** As many letters may always stand there. */
+const longestHeading = 30
 
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
 function describePlace(place: DesignPlace, among = Infinity): string {
@@ -288,7 +292,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small}; the rest is cut off)`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
-    : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? ', first line larger' : ''}${small}`
+    : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? `, first line of up to ${Math.min(firstLine, longestHeading)} larger` : ''}${small}`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
   const told = ellipsize(prompt, saysContact.test(prompt) ? 200 : 40)
   return [kinds[kind], prompt && JSON.stringify(told), room].filter(Boolean).join(' ')

@@ -103,7 +103,7 @@ test('a last page that says whom to ask is a design, with the parts that are dra
     return readOwnEnds(own, ['s1', 's5'], readOwnForms(own))
   }
   expect(describeDesigns(lastOf(...people, dates)).join('\n')).toMatch(
-    /for the last page "slide 5"(?:.*\n)+.*for each of 3 parts text "Ann/,
+    /for the last page "slide 5"(?:.*\n)+.*3 × \(text "Ann/,
   )
   expect(lastOf(...person('Ann', 600), dates).map(({ end }) => end)).toEqual(['last'])
   // There the address only ends a page of content.

@@ -42,7 +42,7 @@ test('a slide on which people have drawn several parts alike is a design for new
     ['s6', 7],
   ])
   expect(describeDesigns(forms).join('\n')).toMatch(
-    /have drawn "slide 2", "slide 5", "slide 6"\..*\n.*\n.*"slide 2": title "Our year" \(90\)(?:.*\n)+.*for each of 3 parts number "1", text/,
+    /have drawn "slide 2", "slide 5", "slide 6"\..*\n.*\n.*"slide 2": title "Our year" \(90\)(?:.*\n)+.*3 × \(number "1", text/,
   )
 })
 
@@ -109,9 +109,7 @@ test('parts whose headings all come before their texts are told in this order, t
   const places = [{ ...place(0, 'How'), kind: 'title' as const }, ...said]
   const design = { name: 'slide 1', part: 'layout', slide: 's1', places }
   const toldOf = (...parts: number[][]) => describeDesigns([{ ...design, parts }]).at(-1)
-  expect(toldOf([1, 3], [2, 4])).toMatch(
-    /for each of 2 parts text "Look" \(20\), and after .* each text "in the barn" \(20\)$/,
-  )
+  expect(toldOf([1, 3], [2, 4])).toMatch(/2 × \(text "Look" \(20\)\), then 2 × \(text "in the barn" \(20\)\)$/)
   expect(toldOf([1, 4], [2, 3])).toMatch(/"Look".*"Count".*"in the barn".*"the nests"/)
   // What stands between two parts is filled there.
   expect(toldOf([1], [3])).toMatch(/"Look".*"Count".*"in the barn".*"the nests"/)

@@ -88,7 +88,7 @@ test('several parts alike are told as such on a finished slide that has all its 
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const sheets = [{ theme: '', master: part, layouts: [part] }]
   const designs = readSlideDesigns(new OwnSlides(sheets, [...others, slide(4, cards)], { cx: 12192000, cy: 6858000 }))
-  expect(describeDesigns(designs).join('\n')).toMatch(/for each of 3 parts text "Owl 0".*, text "flies by night 0"/)
+  expect(describeDesigns(designs).join('\n')).toMatch(/3 × \(text "Owl 0".*, text "flies by night 0"/)
 })
 
 test("steps above and below a line are told along it, and after them what stands at the foot of the pages, unless the company's address is named so", () => {
