@@ -8,7 +8,7 @@ import { type Placeholder, placeholdersOf } from '../placeholders'
 import { headedLines, type Spoken, sentenceEnd } from './headed-lines'
 import { oldPeople } from './old-people'
 import { levelSources, type MasterPlaces, readLevel } from './place-look'
-import { asLevel, levelsIn } from './slide-words'
+import { asLevel, levelsIn, usualRun } from './slide-words'
 
 /** What a slide has in a place, where it is more than one line. */
 interface FilledPlace {
@@ -100,7 +100,12 @@ function hasPlainLines({ sp }: FilledPlace): boolean {
 
 /** One line in larger letters than all below it, which somebody gave it by hand: a figure, a name or what sums up the rest. */
 function largerFirst(lists: FilledPlace[], lookOf: LookOf): PlaceLook['lead'] {
-  const all = lists.map(({ sp }) => levelsIn(sp).map(line => ({ ...line, look: lookOf(sp, line, line.level) })))
+  const all = lists.map(({ sp }) =>
+    levelsIn(sp).map(({ paragraph, level }) => {
+      const run = usualRun(paragraph)
+      return { paragraph, run, level, look: lookOf(sp, { paragraph, run }, level) }
+    }),
+  )
   const isOver = all.every(([first, ...others]) => {
     const isByHand = !!whole(child(first?.run, 'rPr'), 'sz')
     return !!first && isByHand && others.every(({ look }) => look.size < 0.95 * first.look.size)

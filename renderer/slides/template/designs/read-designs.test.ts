@@ -361,15 +361,20 @@ test('below the first line of a cover, others are smaller or not bold where its 
 })
 
 test('the first paragraph of a remark beside the content is bold, and in its colour, where the slides have it so, also on sister layouts', async () => {
-  const remark = (second: string) => {
-    const paras = `<a:p><a:r><a:rPr b="1">${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
+  const remark = (second: string, size: string) => {
+    const paras = `<a:p><a:r><a:rPr b="1" ${size}>${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
     return placeholder('body', undefined, 'Old')
       .replace(/<a:p>.*<\/a:p>/, paras)
       .replace('type="body"', '$& idx="14"')
   }
   const places = [placeholder('body').replace('type="body"', '$& idx="14"')]
-  const leadBeside = async (second: string, layouts = ['m/obj', 'm/obj']) => {
-    const slides = layouts.map((layout, i) => ({ part: `s${i}`, layout, rels, xml: sheet('sld', [remark(second)]) }))
+  const leadBeside = async (second: string, layouts = ['m/obj', 'm/obj'], size = '') => {
+    const slides = layouts.map((layout, i) => ({
+      part: `s${i}`,
+      layout,
+      rels,
+      xml: sheet('sld', [remark(second, size)]),
+    }))
     const parts = {
       ...design('m', { obj: places, twoObj: places }),
       size: { cx: 12192000, cy: 6858000 },
@@ -386,6 +391,9 @@ test('the first paragraph of a remark beside the content is bold, and in its col
   // One slide is enough on the layout itself.
   expect(await leadBeside('<a:rPr/>', ['m/twoObj'])).toBeDefined()
   expect(await leadBeside('<a:rPr/>', ['m/obj'])).toBe(undefined)
+  // Those under a larger one may begin with a bold word.
+  const large = await leadBeside('<a:rPr b="1"/><a:t>18 </a:t></a:r><a:r><a:rPr/>', ['m/twoObj'], 'sz="4000"')
+  expect(large?.below?.map(({ bold }) => !!bold)).toEqual([false])
 })
 
 test('the place in which a finished slide had its number is left out, and a disc that was drawn for it stays', async () => {

@@ -27,7 +27,7 @@ export function spokenIn(shape: Element): Spoken {
 }
 
 /** A line may begin with a stressed word, which says nothing of how all others look. */
-function usualRun(paragraph: Node): Node {
+export function usualRun(paragraph: Node): Node {
   const first = spokenRun(paragraph)
   const sizeOf = (run: Node) => attribute(child(run, 'rPr'), 'sz')
   const said = first ? textOf(first).length : 0
