@@ -26,6 +26,12 @@ test.each<[string, string, string, ...string[]]>([
     'rounded.csv 3: Netto 6.30; Brutto 7.50',
   ],
   ['a.xlsx', sheet('Bills', 'Our year\t\t\nWhat\tNet\tGross\nA\t1.5\t2\nB\t2\t3'), '', 'a.xlsx 2: Net 3.5; Gross 5'],
+  [
+    'rates.csv',
+    'Was,Netto,Brutto\nA,100,119\nB,200,238\nC,300,357\nD,50,59.5',
+    '',
+    'rates.csv 4: Netto 650; Brutto 773.5',
+  ],
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
   ['words.csv', 'a,b\n1,2\n3,n/a\n4,n/a', 'n/a', 'words.csv 2: a 7'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],

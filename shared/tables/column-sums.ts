@@ -67,6 +67,8 @@ const total = new RegExp(`^(?:${totals.join('|')})\\s*[:：]?$`, 'i')
 /** Whether a row is named after what it makes of the others. */
 export const isTotal = (row: readonly string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
 
+const countOf = (row: readonly string[] = []) => row.filter(cell => cell.trim()).length
+
 /** Whatever a row is called: where its amounts are the sums of those above, they must not count twice. */
 function withoutTotals(rows: readonly string[][], separator: string): string[][] {
   const sums: number[] = []
@@ -76,7 +78,9 @@ function withoutTotals(rows: readonly string[][], separator: string): string[][]
     const given = amounts.flatMap((amount, column) => (amount ? [{ amount, sum: sums[column] ?? 0 }] : []))
     // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
     const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
-    const isSure = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
+    const isLikely = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
+    // So may be the third of three instalments, with its tax: a sum has no date.
+    const isSure = isLikely && (i > 2 || countOf(row) < countOf(filled[i - 1]))
     // Each amount may have been rounded to cents by itself.
     const isSum = ({ amount, sum }: (typeof given)[number]) =>
       Math.abs(amount - sum) < 0.005 + Math.min(i * 0.005, Math.abs(sum) / 500)
