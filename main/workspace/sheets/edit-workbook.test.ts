@@ -274,6 +274,18 @@ test('whatever a row of sums is called, it stays below a list that is sorted', a
   }
 })
 
+test('words of a cell keep their look when others in it change', async () => {
+  const words =
+    '<r><t xml:space="preserve">Pay </t></r><r><rPr><b/></rPr><t>today</t></r><r><t xml:space="preserve"> 5 €</t></r>'
+  const sheet = `<worksheet><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="B1" t="inlineStr"><is>${words}</is></c></row></sheetData></worksheet>`
+  const parts = { 'xl/a.xml': strToU8(sheet), 'xl/s.xml': strToU8(`<sst><si>${words}</si></sst>`) }
+  const bytes = Buffer.from(zipSync({ ...unzipSync(workbook), ...parts }))
+  const text = xlsxText(bytes)
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replaceAll('5 €', '6 €'))
+  const cell = `<is>${words.replace('<t>today', '<t xml:space="preserve">today').replace('5', '6')}</is>`
+  expect((await changed?.text('xl/a.xml'))?.split(cell)).toHaveLength(3)
+})
+
 test('a tick is read and written as one, so that formulas go on counting it', async () => {
   const { file } = await writeWorkbook('Who\tPaid\tSaid\nAnn\tTRUE\tTrue\nBob\tFALSE\tno\nAll\t=COUNTIF(B2:B3,TRUE)')
   const bytes = Buffer.from(await file.bytes())

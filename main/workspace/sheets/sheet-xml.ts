@@ -122,12 +122,13 @@ function rowXml({ number, attributes, cells }: Row): string {
   return `<row r="${number}"${attributes}>${written.join('')}</row>`
 }
 
-export function stringsIn(xml: string): string[] {
-  return [...xml.matchAll(/<si(?:\/>|>((?:(?!<si>)[\s\S])*?)<\/si>)/g)].map(([, inner = '']) => wordsIn(inner))
+/** The markup of each text that cells refer to. */
+export function sharedTexts(xml: string): string[] {
+  return [...xml.matchAll(/<si(?:\/>|>((?:(?!<si>)[\s\S])*?)<\/si>)/g)].map(([, inner = '']) => inner)
 }
 
 /** How they are spoken is left out. */
-function wordsIn(xml: string): string {
+export function wordsIn(xml: string): string {
   const texts = xml.replace(/<rPh\b(?:(?!<rPh\b)[\s\S])*?<\/rPh>/g, '').matchAll(/<t(?:\s[^<>]*)?>([^<]*)<\/t>/g)
   return decodedText(decodeEntities([...texts].map(([, text]) => text).join('')))
 }

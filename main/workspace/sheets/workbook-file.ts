@@ -5,7 +5,7 @@ import { namesIn } from '../../../shared/sheets/reckon'
 import { decodedText } from '../../../shared/sheets/sheet-text'
 import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
 import { Styles } from './cells/styles'
-import { SheetXml, stringsIn } from './sheet-xml'
+import { SheetXml, sharedTexts, wordsIn } from './sheet-xml'
 
 export interface Sheet {
   name: string
@@ -40,8 +40,8 @@ interface Contents {
   xml: string
   links?: Link[]
   sheets?: Sheet[]
-  /** Texts that cells refer to by their place. */
-  strings?: string[]
+  /** The markup of texts that cells refer to by their place. */
+  shared?: string[]
   styles?: { part: string; xml: string }
 }
 
@@ -53,6 +53,8 @@ export class WorkbookFile {
   xml: string
   readonly sheets: Sheet[]
   readonly strings: readonly string[]
+  /** The markup of those in which some words have a look of their own. */
+  readonly richTexts: ReadonlyMap<number, string>
   readonly styles: Styles
   tables: readonly NamedTable[] = []
   /** What the model should know of its changes. */
@@ -60,13 +62,14 @@ export class WorkbookFile {
   private links: Link[]
   private readonly stylesPart: string
 
-  private constructor({ file, part, xml, links = [], sheets = [], strings = [], styles }: Contents) {
+  private constructor({ file, part, xml, links = [], sheets = [], shared = [], styles }: Contents) {
     this.file = file
     this.part = part
     this.xml = xml
     this.links = links
     this.sheets = sheets
-    this.strings = strings
+    this.strings = shared.map(wordsIn)
+    this.richTexts = new Map(shared.flatMap((markup, i) => (markup.includes('<r>') ? [[i, markup]] : [])))
     this.styles = new Styles(styles?.xml || undefined)
     this.stylesPart = styles?.part ?? 'xl/styles.xml'
   }
@@ -89,9 +92,9 @@ export class WorkbookFile {
     }
     const partOf = (name: string) => links.find(({ kind }) => kind === name)?.part
     const [stringsPart, stylesPart] = [partOf('sharedStrings'), partOf('styles')]
-    const strings = stringsPart ? stringsIn(await read(stringsPart)) : []
+    const shared = stringsPart ? sharedTexts(await read(stringsPart)) : []
     const styles = stylesPart ? { part: stylesPart, xml: await read(stylesPart) } : undefined
-    const book = new WorkbookFile({ file, part, xml, links, sheets, strings, ...(styles && { styles }) })
+    const book = new WorkbookFile({ file, part, xml, links, sheets, shared, ...(styles && { styles }) })
     await book.readTables()
     return book
   }

@@ -6,6 +6,7 @@ import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { makeRoom } from '../cells/fill-sheet'
+import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
 import { formulasIn } from '../formulas/cell-formulas'
 import { type Cell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from '../sheet-xml'
@@ -202,7 +203,9 @@ export class RowWriter {
         row.cells.push(cell)
       }
       const isNew = !cell.inner
+      const runs = runsOf(cell, this.book.richTexts)
       writeCell(cell, row, text, this.book.styles, { isName: this.names.has(column) && isDigits(text) })
+      keepRuns(cell, runs)
       if (isNew && !text.startsWith('=')) makeRoom(this.sheet, cell, this.book)
       this.changed.add(cell)
     }
