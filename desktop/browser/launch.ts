@@ -9,6 +9,7 @@ import { hostRules } from '../wire/addresses'
 import { DevTools } from './devtools'
 import names from './names.json'
 import { writePreferences } from './preferences'
+import { dropLockOfOtherComputer } from './profile-lock'
 
 export interface LaunchOptions {
   path: string
@@ -62,6 +63,7 @@ export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | nu
 
 export function launchBrowser(options: LaunchOptions): RunningBrowser {
   writePreferences(options.profile)
+  dropLockOfOtherComputer(options.profile)
   const child = spawn(options.path, switchesFor(options), {
     // The browser's protocol comes on the descriptors 3 and 4. They close with this process, however it ends, and the
     // browser ends with them.

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -77,6 +77,12 @@ test('a conversation of many megabytes is saved whole, also when the program end
   await running?.stop('SIGTERM')
   const saved = JSON.parse(readFileSync(file, 'utf8'))
   expect([saved.noMemory, saved.systemPrompt === systemPrompt]).toEqual([true, true])
+})
+
+test('data that was copied from another computer while the program ran there opens here', async () => {
+  mkdirSync(join(root, 'web'))
+  symlinkSync('other-computer-4242', join(root, 'web/SingletonLock'))
+  expect(await ask(await start(), 'conv:list')).toEqual([])
 })
 
 test('a second copy hands over to the first, and one that cannot start says so and ends', async () => {
