@@ -2,12 +2,14 @@ import { translate } from '../../../shared/texts/translate'
 
 /** One or two letters in place of a picture. */
 export function avatarInitials(name: string): string {
-  const text = name.trim()
-  const first = [...text][0]
+  const [first = '', second = ''] = name.trim().split(/\s+/).map(firstLetter)
   if (!first) return translate('我')
-  if (/[\u3400-\u9fff\uf900-\ufaff]/.test(first)) return first
-  const [, second = ''] = text.split(/\s+/)
-  return (first + ([...second][0] ?? '')).toUpperCase()
+  return /[\u3400-\u9fff\uf900-\ufaff]/.test(first) ? first : (first + second).toUpperCase()
+}
+
+/** An accent, or what makes a flag of two signs, belongs to it. */
+function firstLetter(word: string): string {
+  return new Intl.Segmenter().segment(word).containing(0)?.segment ?? ''
 }
 
 /** The middle of a picture as a small square, ready to be kept in the settings. */
