@@ -190,6 +190,23 @@ test('what covers a badge in the middle of the page is named', async () => {
   expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(table\): its table touches something/)])
 })
 
+test('what lies across a faint line or the edge of a pale panel is told, and not what a panel holds', async () => {
+  const told = async (at: At, color: string, slide: SlideSpec) => {
+    const template = templateOf(960, 540)
+    template.master = { part: 'm', rels: {}, xml: sheet('sldMaster', [block(at, color)]) }
+    return (await lay([slide], template)).warnings
+  }
+  const table: SlideSpec = { layout: 'table', title: 'Owls', header: ['Class', 'Seen'], rows: [['Barn owls', '5']] }
+  const line: At = [480, 90, 1, 440]
+  const half: At = [480, 90, 480, 450]
+  const whole: At = [20, 90, 920, 430]
+  expect(await told(line, 'D8D8D8', table)).toEqual([expect.stringMatching(/its table lies across something/)])
+  expect(await told(half, 'F0F0F0', table)).toEqual([expect.stringMatching(/its table lies across something/)])
+  const text: SlideSpec = { layout: 'bullets', title: 'Owls', bullets: Array(4).fill('Many words '.repeat(12)) }
+  expect(await told(half, 'F0F0F0', text)).toEqual([expect.stringMatching(/"Many words .* lies across something/)])
+  expect([await told(whole, 'F0F0F0', table), await told(whole, 'F0F0F0', text)]).toEqual([[], []])
+})
+
 test('a title moves away from a line of the template; other words that one crosses, and an empty plate, are told', async () => {
   const template = (lines: string[]): TemplateParts => ({
     ...templateOf(960, 540),

@@ -72,6 +72,20 @@ export class CloseUp {
     })
   }
 
+  /** The share of a box's outline along which the other picture of the page is another by that much. */
+  changedAlong(other: CloseUp, { x, y, w, h }: Box, least = faint): number {
+    const [left, top, right, bottom] = [x, y, x + w, y + h].map(Math.round) as [number, number, number, number]
+    const across = Array.from({ length: right - left }, (_, i) => left + i)
+    const down = Array.from({ length: bottom - top }, (_, i) => top + i)
+    const points = [
+      ...across.flatMap(column => [top, bottom].map(row => row * this.width + column)),
+      ...down.flatMap(row => [left, right].map(column => row * this.width + column)),
+    ]
+    const step = (i: number) => Math.abs((this.rgba[i] ?? 0) - (other.rgba[i] ?? 0))
+    const changed = points.filter(pixel => [0, 1, 2].some(channel => step(4 * pixel + channel) > least))
+    return changed.length / Math.max(1, points.length)
+  }
+
   /**
    * Several upright lines go through the words, as on squared paper, where level ones cross them: where one meets their end
    * says nothing.

@@ -273,7 +273,7 @@ const isTitle = (element: SlideElement): element is TextElement =>
   element.t === 'text' && element.name === 'Title' && !element.tpl
 
 /** It has an edge of its own. What fills the page is its ground. */
-const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElement, Box> =>
+export const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElement, Box> =>
   !element.tpl &&
   (element.t === 'rect' || element.t === 'table' || element.t === 'chart' || element.t === 'image') &&
   !['Sheet', 'Shade', 'Veil', 'Title Tag'].includes(element.name ?? '') &&
@@ -282,7 +282,7 @@ const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElem
   Math.min(element.w, element.h) > 8
 
 /** Nobody sees where a chart ends: there is some air around its words. */
-const seenPart = (element: Extract<SlideElement, Box>): Box =>
+export const seenPart = (element: Extract<SlideElement, Box>): Box =>
   element.t === 'chart' ? withMargin(element, -10) : element
 
 const isOwnWords = (element: SlideElement): element is Words =>
@@ -293,5 +293,5 @@ const isOwnWords = (element: SlideElement): element is Words =>
       !['Watermark', 'Mark', 'Slide Number', 'Footer'].includes(element.name ?? '')))
 
 /** What lies beneath it can't be seen. */
-const hides = (element: SlideElement): element is RectElement | ImageElement =>
+export const hides = (element: SlideElement): element is RectElement | ImageElement =>
   !element.tpl && (element.t === 'image' || (element.t === 'rect' && !!element.fill && (element.alpha ?? 1) > 0.8))

@@ -4,9 +4,10 @@ import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { describeElement, quoted } from '../layouts/pieces/warnings'
 import { renderStage, type StageOptions } from '../stage/stage'
+import { thingOnDrawing } from './cut-drawings'
 import type { GroundPainter } from './ground-painter'
 import { isHidden } from './hidden-words'
-import { isWrittenInShape, ornaments, ownTexts, tellingOf } from './looked'
+import { isWrittenInShape, ornaments, ownTexts, tellingOf, type Written } from './looked'
 import { linesOf } from './set-lines'
 import { linesThrough } from './struck-words'
 
@@ -15,11 +16,6 @@ interface Seen {
   stage: StageOptions
   /** All that were written for it, with the lines in which they stand. */
   texts: Written[]
-}
-
-interface Written {
-  text: TextElement
-  lines: Box[]
 }
 
 /** What nobody would hand over, whichever layout it comes from: looked for on the slides as they are at the end. */
@@ -44,7 +40,7 @@ export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: 
     const seen = { slide, stage, texts }
     const found = [...leftMarks(seen), ...cutLabels(seen), ...hidden(seen)]
     // Words that are too many for their place are so at its edge, too.
-    if (!isTold()) found.push(...(await atEdges(seen, painter)), ...(await struck(seen, painter)), ...lower(seen))
+    if (!isTold()) found.push(...(await atEdges(seen, painter)), ...(await crossed(seen, painter)), ...lower(seen))
     for (const text of found) tell(text)
   }
 }
@@ -95,11 +91,21 @@ async function atEdges({ slide, stage, texts }: Seen, painter: GroundPainter): P
   return named.length > 0 ? [`${named.join(', ')} ${verb} right at the edge of the shape behind ${them} — ${way}`] : []
 }
 
-async function struck({ slide, stage, texts }: Seen, painter: GroundPainter): Promise<string[]> {
-  const crossed = texts.flatMap(({ text, lines }) =>
+async function crossed(seen: Seen, painter: GroundPainter): Promise<string[]> {
+  const struck = await struckWords(seen, painter)
+  if (struck) return [`a line runs through ${struck} — move one of them`]
+  const { slide, texts, stage } = seen
+  const thing = await thingOnDrawing(slide, texts, stage.page, els => painter.closeUp(stage.theme, els))
+  return thing
+    ? [`${thing} lies across something that the template draws there — choose another design, or move it`]
+    : []
+}
+
+async function struckWords({ slide, stage, texts }: Seen, painter: GroundPainter): Promise<string | undefined> {
+  const crossing = texts.flatMap(({ text, lines }) =>
     lines.flatMap(words => linesThrough(words, text, slide).map(line => ({ text, words, line }))),
   )
-  for (const { text, words, line } of crossed) {
+  for (const { text, words, line } of crossing) {
     const over = Math.max(slide.els.indexOf(text), slide.els.indexOf(line) + 1)
     const under = slide.els.slice(0, over).filter(({ t }) => t !== 'text')
     const drawn = await painter.closeUp(stage.theme, under)
@@ -107,9 +113,8 @@ async function struck({ slide, stage, texts }: Seen, painter: GroundPainter): Pr
       stage.theme,
       under.filter(one => one !== line),
     )
-    if (drawn.differsFrom(without, words)) return [`a line runs through "${describeElement(text)}" — move one of them`]
+    if (drawn.differsFrom(without, words)) return quoted(text)
   }
-  return []
 }
 
 /** Of several things side by side, one takes a line more, and what is under that stands lower than in the others. */

@@ -26,6 +26,12 @@ export interface Looked extends Pick<Telling, 'tell'> {
   ground: Ground
 }
 
+/** Words with the lines in which they stand. */
+export interface Written {
+  text: TextElement
+  lines: Box[]
+}
+
 export function tellingOf(laid: LayoutResult, { slides }: DeckSpec, i: number): Telling {
   const at = `slide ${i + 1} (`
   return {

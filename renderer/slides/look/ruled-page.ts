@@ -33,12 +33,15 @@ export function layPaper(slide: LaidSlide, theme: DeckTheme): void {
   slide.els = slide.els.toSpliced(at, 0, paper)
 }
 
-/** Where the page's lines are. On squares, people write wherever they like. */
-function rulesOf(els: SlideElement[]): Rules | undefined {
-  const lines = els.flatMap(one => (one.tpl && (one.t === 'line' || one.t === 'rect') ? [boxOf(one)] : []))
-  const areSquares = !!evenLines(lines.map(({ x, y, w, h }) => ({ x: y, y: x, w: h, h: w })))
-  return areSquares ? undefined : evenLines(lines)
-}
+/** Where the page's lines are. */
+const rulesOf = (els: SlideElement[]) => (isSquared(els) ? undefined : evenLines(linesIn(els)))
+
+/** There, people write wherever they like. */
+export const isSquared = (els: SlideElement[]) =>
+  !!evenLines(linesIn(els).map(({ x, y, w, h }) => ({ x: y, y: x, w: h, h: w })))
+
+const linesIn = (els: SlideElement[]) =>
+  els.flatMap(one => (one.tpl && (one.t === 'line' || one.t === 'rect') ? [boxOf(one)] : []))
 
 function evenLines(boxes: Box[]): Rules | undefined {
   const hairlines = boxes.filter(({ w, h }) => h <= 2.5 && w > 8)
