@@ -11,9 +11,15 @@ const person =
   /portrait|porträt|head ?shot|passfoto|\b(a|the) (person|man|woman)\b|\bperson\b|\bein mann\b|\beine frau\b|une personne|un homme|une femme|una persona|un hombre|una mujer|человек|мужчина|женщина|人物|男性|女性|肖像|头像|頭像|남자|여자/i
 const look = /logo|\bicon|symbol|design|pattern|muster|motif|grafiken|标志|標誌|ロゴ|로고|логотип/i
 
+/** Office calls the icons that it has ready so: "Bar chart with solid fill" is none of a talk. */
+const officeIcon =
+  / (with solid fill|outline|mit einfarbiger füllung|silhouette|avec un remplissage uni|contour|con relleno sólido|contorno|com preenchimento sólido|con riempimento a tinta unita|met effen opvulling)\s*$|纯色填充|轮廓/im
+
 /** It shows what the old talk was about, or in small somebody who gave it. */
 export const showsOldTalk = (said: string, isSmall: boolean) =>
-  !look.test(said) && (work.test(said) || mark.test(said) || namesUndertaking(said) || (isSmall && person.test(said)))
+  !look.test(said) &&
+  !officeIcon.test(said) &&
+  (work.test(said) || mark.test(said) || namesUndertaking(said) || (isSmall && person.test(said)))
 
 /** Some programs can stamp each slide only with a picture. */
 export const isDescribedAsStamp = (said: string) => stamp.test(said) && !look.test(said)

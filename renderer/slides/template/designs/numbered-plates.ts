@@ -146,7 +146,8 @@ function onPlates(found: Plate[], texts: Leaf[], context: PartContext): PartNumb
 }
 
 function overWords(icons: Leaf[], texts: Leaf[], context: PartContext): PartNumber[] {
-  const found = iconsOverWords(icons, texts)
+  // Without a disc, a picture may be anything.
+  const found = icons.some(({ node }) => node.localName === 'pic') ? [] : iconsOverWords(icons, texts)
   const size = 0.8 * medianOf(found.map(({ h }) => h))
   return found.map(({ part, x, y, align, largest }) => ({ part, x, y, align, size, color: inkOf(largest, context) }))
 }
@@ -161,7 +162,7 @@ function inksOn(plates: Plate[], text: string): string[] {
 const iconsIn = (leaves: Leaf[], gone: number[]) =>
   gone.flatMap(order => {
     const leaf = leaves[order]
-    return leaf?.box && ['sp', 'cxnSp'].includes(leaf.node.localName) && !wordsOf(leaf.node)
+    return leaf?.box && ['sp', 'cxnSp', 'pic'].includes(leaf.node.localName) && !wordsOf(leaf.node)
       ? { node: leaf.node, box: leaf.box }
       : []
   })

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { block, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import {
+  block,
+  fill,
+  picture,
+  placeholder,
+  shape,
+  sheet,
+  words,
+  xfrm,
+} from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
 import { readOwnForms } from './own-forms'
 import { OwnSlides } from './own-slides'
@@ -101,6 +110,29 @@ test('pictures at each part or beneath them all belong to such a slide, where th
     ...['title', ...Array(6).fill('text')],
     ...['Barn owl', 'Tawny owl', 'Eagle owl'],
   ])
+})
+
+test('icons on discs belong to such a slide by their names, and without them leave their discs to numbers', () => {
+  const plain = words('More owls', [40, 120, 800, 300])
+  const iconsOn = (told: string[], side: number, kind = 'png') => {
+    const parts = told.flatMap((one, i) => [
+      shape(`${xfrm([40 + 300 * i, 100, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('205040')}`),
+      picture(`p${i}`, [80 + 300 * i - side / 2, 140 - side / 2, side, side]).replace(
+        'name=""',
+        `name="" descr="${one}"`,
+      ),
+      words('Listen', [40 + 300 * i, 200, 280, 30], 24),
+      words('to the owls at night', [40 + 300 * i, 240, 280, 80]),
+    ])
+    const rels = Object.fromEntries(told.map((_, i) => [`p${i}`, `${i}.${kind}`]))
+    return formsOn([[plain], parts, [plain], [plain], [plain]], rels).map(({ signs, gone }) => ({ signs, gone }))
+  }
+  const orders = [2, 6, 10]
+  const named = ['Bar chart with solid fill', 'Owl with solid fill', 'Clock outline']
+  expect(iconsOn(named, 40)).toEqual([{ signs: orders }])
+  expect(iconsOn(['', '', ''], 40)).toEqual([{ gone: orders }])
+  // Faces.
+  expect([iconsOn(['', '', ''], 76), iconsOn(['', '', ''], 40, 'jpg')]).toEqual([[], []])
 })
 
 test('parts whose headings all come before their texts are told in this order, too', () => {

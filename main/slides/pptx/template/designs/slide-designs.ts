@@ -17,6 +17,7 @@ import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 import { roundChartOn } from './round-charts'
+import { unknownSigns } from './signs-on-discs'
 import { houseWords, isCountedLine, isInMargin, isOftenAtFoot, isPageNumber, isRunningHead } from './standing-words'
 
 const most = 14
@@ -88,14 +89,15 @@ export function designsOn(
           (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||
           (leaf.kind === 'words' && !isKnown(leaf))))
-    const icons = iconsOfOldWords(leaves, others, size)
+    // On a finished deck, the model is asked for others.
+    const icons = [...iconsOfOldWords(leaves, others, size), ...(last > 0 ? unknownSigns(leaves, slide.rels) : [])]
     // Pasted by mistake, and too small for anybody to see.
     const isSpeck = ({ kind, isPlaced, box }: Leaf) =>
       kind === 'picture' && !isPlaced && Math.max(box.w, box.h) < 0.01 * size.cx
     const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || isSpeck(leaf) || icons.includes(order) ? order : []))
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
     const found = leaves.flatMap((leaf, order) =>
-      isKept(leaf) || isGone(leaf) || isSpeck(leaf) || order === number
+      isKept(leaf) || gone.includes(order) || order === number
         ? []
         : placeOf(leaf, order, size, pictures.partOfPage(leaf, i)),
     )
