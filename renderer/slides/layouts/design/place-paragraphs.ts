@@ -224,6 +224,7 @@ function runsFor(
       ...(isCurrent !== undefined && { bold: isCurrent }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(own.underline && { underline: true }),
+      ...(own.letter !== first?.letter && { letter: own.letter ?? 0 }),
       ...(face.css !== faceOf(first).css && { face }),
     }
     return asHouseStresses(stressRuns(text.trim(), undefined, usual), usual, look, lines.length === 1)

@@ -77,7 +77,7 @@ test("points in a design are drawn as the file has each level, with lines a fift
     ['Small ', '400', 'Verdana', '10px', '12px'],
     ['and strong', '700', 'Verdana', '10px', '12px'],
   ])
-  expect(document.body.innerHTML).toContain('font-variant-caps:small-caps;letter-spacing:3px')
+  expect(document.body.innerHTML).toMatch(/small-caps;letter-spacing:3px.*letter-spacing:0px/s)
 })
 
 test('words are as large as was asked, and smaller than the design has them only where that saves a line', async () => {
