@@ -480,14 +480,14 @@ describe('a slide in HTML', () => {
   test('tells once of each thing that it leaves out, and runs nothing', async () => {
     const turned = '<p style="transform:rotate(2deg);margin:40px">Turned</p>'
     const { els, warnings } = await read(
-      `<style>@import url("https://example.org/css?a;b");p{color:red}</style><script>document.write('Ran')</script>${turned}${turned}
+      `<style>@import url("https://example.org/css?a;b");p{color:maroon}</style><script>document.write('Ran')</script>${turned}${turned}
       <img src="https://example.org/a.png" onerror="this.after('Ran')"><button>Kept</button><p style="margin-left:1px;width:990px">Wide</p>`,
     )
     expect(textsIn(els).map(text => `${wordsOf(text)} ${text.color}`)).toEqual([
-      'Turned #FF0000',
-      'Turned #FF0000',
+      'Turned #800000',
+      'Turned #800000',
       'Kept #000000',
-      'Wide #FF0000',
+      'Wide #800000',
     ])
     expect(warnings).toEqual([
       expect.stringContaining('a rotation or scaling'),
