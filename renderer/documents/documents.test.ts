@@ -410,8 +410,8 @@ test.each([
   ],
   [
     'money.ods',
-    `<office:spreadsheet><table:table table:name="May"><table:table-row><table:table-cell table:number-columns-repeated="2"><text:p>a</text:p></table:table-cell><table:table-cell table:number-columns-repeated="16000"/></table:table-row><table:table-row table:number-rows-repeated="1000000"><table:table-cell/></table:table-row></table:table></office:spreadsheet>`,
-    '--- 工作表：May ---\na\ta',
+    `<office:spreadsheet><table:table table:name="May"><table:table-row><table:table-cell table:number-columns-repeated="2"><text:p>a</text:p></table:table-cell><table:table-cell table:number-columns-repeated="16000"/></table:table-row><table:table-row table:number-rows-repeated="2"><table:table-cell><text:p>b</text:p></table:table-cell></table:table-row><table:table-row table:number-rows-repeated="1000000"><table:table-cell/></table:table-row></table:table></office:spreadsheet>`,
+    '--- 工作表：May ---\na\ta\nb\nb',
   ],
   [
     'talk.odp',

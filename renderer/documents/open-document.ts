@@ -8,6 +8,8 @@ import { openZip } from './zip'
 const hidden = new Set(['office:annotation', 'text:tracked-changes', 'presentation:notes'])
 /** LibreOffice fills a sheet to its end with one cell, repeated a million times. */
 const mostRepeated = 50
+/** No sheet has more. */
+const mostRows = 2 ** 20
 
 /** The text of what LibreOffice writes: paragraphs, rows with tabs between the cells, and a heading for each sheet and slide. */
 export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text: string; pages?: number } {
@@ -19,6 +21,8 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
   const lines: string[] = []
   /** Of the open rows; a cell may hold a table of its own. */
   const rows: string[][] = []
+  /** How often each of them stands there: programs write rows that are alike only once. */
+  const times: number[] = []
   let paragraph: string | null = null
   let deep = 0
   let sheets = 0
@@ -41,8 +45,10 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
       else if (name === 'text:s') paragraph += ' '.repeat(Math.min(80, number('text:c')))
       else if (name === 'text:tab') paragraph += '\t'
       else if (name === 'text:line-break') paragraph += '\n'
-      else if (name === 'table:table-row') rows.push([])
-      else if (name === 'table:table-cell' || name === 'table:covered-table-cell') {
+      else if (name === 'table:table-row') {
+        rows.push([])
+        times.push(Math.min(mostRows, number('table:number-rows-repeated')))
+      } else if (name === 'table:table-cell' || name === 'table:covered-table-cell') {
         repeated = Math.min(mostRepeated, number('table:number-columns-repeated'))
         rows.at(-1)?.push('')
       } else if (name === 'table:table' && isSpreadsheet) {
@@ -64,7 +70,7 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
         repeated = 1
       } else if (name === 'table:table-row') {
         const line = rows.pop()?.join('\t').trimEnd()
-        if (line) add(line)
+        for (let left = times.pop() ?? 1; line && left > 0 && !budget.isSpent; left--) add(line)
       }
     },
     isDone: () => budget.isSpent,
