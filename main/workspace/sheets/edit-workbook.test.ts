@@ -274,6 +274,17 @@ test('whatever a row of sums is called, it stays below a list that is sorted', a
   }
 })
 
+test('a date is the same day in a workbook that counts from 1904', async () => {
+  const { file } = await writeWorkbook('Day\tSum\n2026-03-01\t5')
+  const main = await file.text('xl/workbook.xml')
+  file.putXml('xl/workbook.xml', main.replace('<sheets>', '<workbookPr date1904="1"/><sheets>'))
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const next = `${text.replace('\t5', '\t5\n2026-04-02\t7')}\n\n--- New ---\nDay\n2026-05-03`
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(next)
+  expect(xlsxText((await changed?.bytes()) ?? bytes)).toMatch(/\n2026-04-02\t7\n[^]*\n2026-05-03$/)
+})
+
 test('words of a cell keep their look when others in it change', async () => {
   const words =
     '<r><t xml:space="preserve">Pay </t></r><r><rPr><b/></rPr><t>today</t></r><r><t xml:space="preserve"> 5 €</t></r>'

@@ -21,7 +21,7 @@ export function fillValues(sheet: Sheet, { rules }: SheetWishes, book: WorkbookF
     for (const { column, row, text, result } of contentsOf(value, rule, sheet, book)) {
       const target = sheet.xml.rowAt(row + 1)
       const cell = target.cells.find(cell => cell.column === column) ?? addCell(column, target, changed, sheet, book)
-      if (result === undefined) writeCell(cell, target, text, book.styles)
+      if (result === undefined) writeCell(cell, target, text, book)
       else writeResult(cell, result)
       if (condition && Object.keys(look).length > 0) setStyle(cell, book.styles.with(styleOf(cell), look))
       changed.add(cell)

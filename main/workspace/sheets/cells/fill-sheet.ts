@@ -15,7 +15,8 @@ const widest = 60
 const counts = /^=(?:COUNT\w*|DATEDIF|DAYS|RANK|X?MATCH|ROWS?|LEN|(?:NETWORK|WEEK|WORK)?DAYS?|YEAR|MONTH|HOUR)\(/i
 
 /** Puts a table into a new sheet. Its head stays in view. */
-export function fillSheet({ xml }: Sheet, rows: readonly string[][], { styles, notes }: WorkbookFile): void {
+export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: WorkbookFile): void {
+  const { styles, notes } = book
   const dates = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
     datesIn(rows.map(row => row[column]?.trim() ?? '')),
   )
@@ -44,7 +45,7 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], { styles, n
       }
       const cell: Cell = { column, attributes: '', inner: '' }
       if (Object.values(look).some(Boolean)) setStyle(cell, styles.with(0, look))
-      writeCell(cell, target, text, styles, { formatAt: (column, row) => shown.get(`${column} ${row}`) })
+      writeCell(cell, target, text, book, { formatAt: (column, row) => shown.get(`${column} ${row}`) })
       if (written.format) shown.set(`${column} ${i}`, styles.formatOf(styleOf(cell)))
       target.cells.push(cell)
     })

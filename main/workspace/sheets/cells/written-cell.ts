@@ -12,6 +12,9 @@ import type { Styles } from './styles'
 /** As Excel has it. It takes a file with more for a damaged one. */
 const longest = 32_767
 
+/** Some workbooks count days from there. */
+const daysTo1904 = 1462
+
 interface Typing {
   /** Digits stay a text, as for telephones. */
   isName?: boolean
@@ -27,11 +30,12 @@ export function writeCell(
   cell: Cell,
   { number }: Row,
   text: string,
-  styles: Styles,
+  book: { readonly styles: Styles; readonly since1904: boolean },
   { isName = false, formatAt = () => undefined }: Typing = {},
 ): void {
   if (cell.column > lastColumn || number - 1 > lastRow)
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
+  const { styles } = book
   const own = styles.formatOf(styleOf(cell))
   const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(text)
   const { format, value, isFormula, isArray }: WrittenCell = written
@@ -49,7 +53,8 @@ export function writeCell(
   }
   setType(cell, undefined)
   if (!isFormula) {
-    cell.inner = `<v>${value}</v>`
+    const isDay = format.includes('y')
+    cell.inner = `<v>${isDay && book.since1904 ? Number(value) - daysTo1904 : value}</v>`
     const isFitting = isTime(own) === isTime(format) && (own !== 'General' || /^0(?:\.0*)?$/.test(format))
     if (!isFitting)
       setStyle(cell, styles.with(styleOf(cell), { format: /^0(?:\.0*)?$/.test(format) ? 'General' : format }))

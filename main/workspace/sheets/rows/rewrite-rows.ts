@@ -204,7 +204,7 @@ export class RowWriter {
       }
       const isNew = !cell.inner
       const runs = runsOf(cell, this.book.richTexts)
-      writeCell(cell, row, text, this.book.styles, { isName: this.names.has(column) && isDigits(text) })
+      writeCell(cell, row, text, this.book, { isName: this.names.has(column) && isDigits(text) })
       keepRuns(cell, runs)
       if (isNew && !text.startsWith('=')) makeRoom(this.sheet, cell, this.book)
       this.changed.add(cell)
