@@ -285,6 +285,14 @@ test('a date is the same day in a workbook that counts from 1904', async () => {
   expect(xlsxText((await changed?.bytes()) ?? bytes)).toMatch(/\n2026-04-02\t7\n[^]*\n2026-05-03$/)
 })
 
+test('days and amounts in the way of a country are such in cells that have the look of them', async () => {
+  const { file } = await writeWorkbook('Day\tSum\tNote\n2026-03-01\t€5.50\tfirst')
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(`${text}\n3.5.2026\t1.234,50 €\t4.5.2026`)
+  expect(xlsxText((await changed?.bytes()) ?? bytes)).toContain('\n2026-05-03\t1234.5\t4.5.2026')
+})
+
 test('words of a cell keep their look when others in it change', async () => {
   const words =
     '<r><t xml:space="preserve">Pay </t></r><r><rPr><b/></rPr><t>today</t></r><r><t xml:space="preserve"> 5 €</t></r>'

@@ -3,11 +3,13 @@ import { escapeXml } from '../../../../shared/office/write-xml'
 import { columnName, lastColumn, lastRow, parseFormula } from '../../../../shared/sheets/formula'
 import { withNewLines } from '../../../../shared/sheets/sheet-text'
 import { type Scalar, truthText } from '../../../../shared/sheets/values'
+import { plainNumber } from '../../../../shared/tables/read-tables'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from '../sheet-xml'
 import { cellOf, isTime, timeFormat, type WrittenCell } from './cell-values'
 import type { Styles } from './styles'
+import { datesIn } from './written-dates'
 
 /** As Excel has it. It takes a file with more for a damaged one. */
 const longest = 32_767
@@ -25,6 +27,13 @@ interface Typing {
 /** In capitals: "True" may be a word. */
 const isTruth = (text: string) => text === truthText(true) || text === truthText(false)
 
+/** "3.5.2026" and "1.234,50 €" are a day and an amount where the cell has the look of one. `own` is its format. */
+function asMeant(text: string, own: string): string {
+  const typed = text.trim()
+  if (own === 'General' || typed.startsWith('=') || cellOf(typed).format) return text
+  return (isTime(own) ? datesIn([typed]).read(typed)?.iso : plainNumber(typed, ';')) ?? text
+}
+
 /** Puts a text into a cell as if it were typed there. */
 export function writeCell(
   cell: Cell,
@@ -37,7 +46,7 @@ export function writeCell(
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
   const { styles } = book
   const own = styles.formatOf(styleOf(cell))
-  const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(text)
+  const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(asMeant(text, own))
   const { format, value, isFormula, isArray }: WrittenCell = written
   if (!isFormula && isTruth(value) && own !== '@') {
     setType(cell, 'b')
