@@ -282,7 +282,7 @@ test('a date is the same day in a workbook that counts from 1904', async () => {
   const text = xlsxText(bytes)
   const next = `${text.replace('\t5', '\t5\n2026-04-02\t7')}\n\n--- New ---\nDay\n2026-05-03`
   const changed = await (await WorkbookText.open(bytes, text))?.rewrite(next)
-  expect(xlsxText((await changed?.bytes()) ?? bytes)).toMatch(/\n2026-04-02\t7\n[^]*\n2026-05-03$/)
+  expect(xlsxText((await changed?.bytes()) ?? bytes)).toMatch(/\n2026-04-02\t7\n[\s\S]*\n2026-05-03$/)
 })
 
 test('days and amounts in the way of a country are such in cells that have the look of them', async () => {
