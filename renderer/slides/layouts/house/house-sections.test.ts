@@ -4,7 +4,8 @@ import type { DesignFrame } from '../../../../shared/slides/template-designs'
 import { asHouseSection, asSentence } from './house-sections'
 
 test("a section opens on the company's cover where it has no page for sections, and its name stays there", () => {
-  const filled = new Map([['slide 1', { filled: () => ({}) } as unknown as DesignFrame]])
+  const places = ['title', 'text', 'text', 'text'].map(kind => ({ kind }))
+  const filled = new Map([['slide 1', { places, filled: () => ({}) } as unknown as DesignFrame]])
   const designs = { filled, houseNames: ['Owl Ltd'] }
   const cover: SlideSpec = {
     layout: 'design',
@@ -18,6 +19,12 @@ test("a section opens on the company's cover where it has no page for sections, 
     title: '02  Barns',
     places: [{ text: 'Owl Ltd' }, { text: 'Where they live' }, {}],
   })
+  const alone = { ...cover, places: [{ text: 'Owl Ltd' }] }
+  expect(asHouseSection(section, alone, {}, designs)?.places).toEqual([
+    { text: 'Owl Ltd' },
+    { text: 'Where they live' },
+    {},
+  ])
   const own = { section: { part: 'a', name: '', role: 'section' as const, under: [] } }
   expect(asHouseSection(section, cover, own, designs)).toBeUndefined()
   expect(asHouseSection(section, { layout: 'title', title: 'Owls' }, {}, designs)).toBeUndefined()

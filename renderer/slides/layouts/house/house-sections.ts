@@ -11,11 +11,14 @@ export function asHouseSection(
   { filled, houseNames = [] }: DeckDesigns,
 ): SlideOf<'design'> | undefined {
   if (slide.layout !== 'section' || section || slide.background || slide.kicker) return undefined
-  if (cover?.layout !== 'design' || !filled.get(cover.design)?.filled) return undefined
+  const design = cover?.layout === 'design' ? filled.get(cover.design) : undefined
+  if (cover?.layout !== 'design' || !design?.filled) return undefined
   const { number, title, subtitle = '', notes, transition } = slide
-  const places = cover.places ?? []
+  // A cover with a title alone says nothing of the others.
+  const looks = design.places.filter(({ kind }) => kind !== 'title')
+  const places = looks.map((_, i): PlaceContent => cover.places?.[i] ?? {})
   const isName = (place: PlaceContent) => 'text' in place && houseNames.includes(place.text ?? '')
-  const main = places.findIndex(place => !isName(place))
+  const main = places.findIndex((place, i) => looks[i]?.kind === 'text' && !isName(place))
   if (subtitle && main < 0) return undefined
   return {
     layout: 'design',

@@ -42,6 +42,8 @@ export function pagesBeside(
     const layout = others.find(one => isNamed(one.name) && one.master === usual?.master && isForListAlone(one))
     return layout && { ...layoutFrame(layout, 'content'), isForList: true }
   }
+  // A picture in a place goes with its slide, unless that is the cover or the last one.
+  const openers = dividers.filter(({ layout, looks }) => isForWords(layout) || looks.some(look => look.hasPicture))
   return {
     cover:
       (cover && pageFrame(cover, 'cover')) ??
@@ -50,11 +52,9 @@ export function pagesBeside(
         : page('cover')) ??
       (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
     section:
-      dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
+      openers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
       page('section', others.filter(isForWords)) ??
-      dividers.flatMap(({ layout }) =>
-        layout.part === content.part || !isForWords(layout) ? [] : layoutFrame(layout, 'section'),
-      )[0],
+      openers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
     quote: page('quote'),
     agenda: listed(isForAgenda),
     references: listed(name => named.references.test(name)),
