@@ -134,9 +134,8 @@ function describeShared(
   return showing ? [`${JSON.stringify(showing.name)} shows the same picture`] : []
 }
 
-function describeDrawn({ drawn, parts = [], gone = [], isForm }: NamedDesign): string[] {
-  // A form has its icons, or is none: what goes there are words over the titles of the old talk.
-  if (!drawn) return !isForm && parts.length > 0 && gone.length >= parts.length ? ['its icons go'] : []
+function describeDrawn({ drawn, parts = [], losesIcons }: NamedDesign): string[] {
+  if (!drawn) return losesIcons && parts.length > 0 ? ['its icons go; on discs, numbers take their place'] : []
   const { counted, rings } = drawn
   if (counted) {
     const isWhole = counted.colors.every(({ place }) => place !== undefined)

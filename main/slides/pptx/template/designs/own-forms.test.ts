@@ -125,12 +125,16 @@ test('icons on discs belong to such a slide by their names, and without them lea
       words('to the owls at night', [40 + 300 * i, 240, 280, 80]),
     ])
     const rels = Object.fromEntries(told.map((_, i) => [`p${i}`, `${i}.${kind}`]))
-    return formsOn([[plain], parts, [plain], [plain], [plain]], rels).map(({ signs, gone }) => ({ signs, gone }))
+    return formsOn([[plain], parts, [plain], [plain], [plain]], rels).map(({ signs, gone, losesIcons }) => [
+      signs,
+      gone,
+      losesIcons,
+    ])
   }
   const orders = [2, 6, 10]
   const named = ['Bar chart with solid fill', 'Owl with solid fill', 'Clock outline']
-  expect(iconsOn(named, 40)).toEqual([{ signs: orders }])
-  expect(iconsOn(['', '', ''], 40)).toEqual([{ gone: orders }])
+  expect(iconsOn(named, 40)).toEqual([[orders, undefined, undefined]])
+  expect(iconsOn(['', '', ''], 40)).toEqual([[undefined, orders, true]])
   // Faces.
   expect([iconsOn(['', '', ''], 76), iconsOn(['', '', ''], 40, 'jpg')]).toEqual([[], []])
 })

@@ -1,5 +1,5 @@
 import type { Box } from '../../../../../shared/slides/elements'
-import type { TemplatePart } from '../../../../../shared/slides/template'
+import type { TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import { isPhotograph } from './house-pictures'
 import type { Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
@@ -8,9 +8,11 @@ import { isOfOneSize, signsAmong } from './ornaments'
  * Little pictures on discs alike, each about what was said beside it. Where they have no names, nobody can tell whether they
  * suit new words. Answers their places among `leaves`.
  */
-export function unknownSigns(leaves: Leaf[], rels: TemplatePart['rels']): number[] {
+export function unknownSigns(leaves: Leaf[], rels: TemplatePart['rels'], { cx }: TemplateParts['size']): number[] {
+  const isLittle = ({ w, h }: Box) => Math.max(w, h) < 0.1 * cx
   const found = leaves.flatMap((leaf, order) => {
-    const disc = leaf.isPlaced || isPhotograph(rels[leaf.picture ?? '']) ? undefined : discUnder(leaf, leaves)
+    const isSign = isLittle(leaf.box) && !leaf.isPlaced && !isPhotograph(rels[leaf.picture ?? ''])
+    const disc = isSign ? discUnder(leaf, leaves) : undefined
     return disc ? { leaf, order, disc } : []
   })
   const alike = found.filter(({ disc }) => found.filter(other => isOfOneSize(disc, other.disc)).length > 1)

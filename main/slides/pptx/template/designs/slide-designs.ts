@@ -89,8 +89,7 @@ export function designsOn(
           (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||
           (leaf.kind === 'words' && !isKnown(leaf))))
-    // On a finished deck, the model is asked for others.
-    const icons = [...iconsOfOldWords(leaves, others, size), ...(last > 0 ? unknownSigns(leaves, slide.rels) : [])]
+    const icons = [...iconsOfOldWords(leaves, others, size), ...unknownSigns(leaves, slide.rels, size)]
     // Pasted by mistake, and too small for anybody to see.
     const isSpeck = ({ kind, isPlaced, box }: Leaf) =>
       kind === 'picture' && !isPlaced && Math.max(box.w, box.h) < 0.01 * size.cx
@@ -139,6 +138,7 @@ export function designsOn(
         part: slide.layout,
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
+        ...(icons.length > 0 && { losesIcons: true }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
         ...(drawn && { drawn }),
         ...((showsPalette(leaves) || (!drawn?.counted && showsCount(leaves))) && { isUntold: true }),
