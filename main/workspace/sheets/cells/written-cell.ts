@@ -24,6 +24,9 @@ interface Typing {
   formatAt?: (column: number, row: number) => string | undefined
 }
 
+/** LibreOffice shows a truth as 1 or 0 where other cells follow it. Other numbers look as usual. */
+const truthFormat = '[=1]"TRUE";[=0]"FALSE";General'
+
 /** In capitals: "True" may be a word. */
 const isTruth = (text: string) => text === truthText(true) || text === truthText(false)
 
@@ -49,6 +52,7 @@ export function writeCell(
   const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(asMeant(text, own))
   const { format, value, isFormula, isArray }: WrittenCell = written
   if (!isFormula && isTruth(value) && own !== '@') {
+    if (own === 'General' && !cell.inner) setStyle(cell, styles.with(styleOf(cell), { format: truthFormat }))
     setType(cell, 'b')
     cell.inner = `<v>${Number(value === truthText(true))}</v>`
     return
