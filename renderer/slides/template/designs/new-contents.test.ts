@@ -63,3 +63,13 @@ test('the panel under a title stays without words of its own, and one beside it 
   expect(remainingUnder([600, 0, 360, 540])).toEqual([1, 0, 1])
   expect(remainingUnder([0, 0, 360, 540])).toEqual([0, 0, 1])
 })
+
+test('an empty card goes with its words, and no photograph on which they stood', () => {
+  const remainingOf = (at: At) => {
+    const tree = treeOf('sld', [block(at), words('Owls', [40, 460, 600, 50]), words('Ask Anna', [640, 40, 200, 100])])
+    const places = { orders: [1, 2], gone: [], fields: new Map(), above: [] }
+    const copy = withContents({ tree, leaves: leavesOf(tree, slideMapping(k)), ...places, k }, [text], () => {})
+    return descendants(copy, 'srgbClr').length
+  }
+  expect([remainingOf([620, 20, 300, 200]), remainingOf([0, 0, 960, 430])]).toEqual([0, 1])
+})

@@ -8,7 +8,7 @@ import {
 } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FieldFit } from '../../../../shared/slides/template-designs'
-import { liesInside, middleDown, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, liesInside, middleDown, rightOf } from '../../layouts/pieces/geometry'
 import { fillChild } from '../drawing/paint'
 import { slideMapping } from '../drawing/placement'
 import { attribute, child, children, descendants, flag, rootOf, whole } from '../nodes'
@@ -112,7 +112,8 @@ function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<nu
     return !!box && liesInside(box, outer, 2)
   }
   for (const [i, { box }] of leaves.entries()) {
-    if (!box || orders.includes(i)) continue
+    // What fills much of the page is no card, but belongs to all that is said there.
+    if (!box || orders.includes(i) || areaOf(box) > 0.4 * areaOf(usualPage)) continue
     const held = orders.filter(order => isIn(order, box))
     if (held.length === 0 || held.length === orders.length || held.some(order => !idle.has(order))) continue
     for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)
