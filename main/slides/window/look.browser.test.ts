@@ -205,6 +205,9 @@ test('what lies across a faint line or the edge of a pale panel is told, and not
   const text: SlideSpec = { layout: 'bullets', title: 'Owls', bullets: Array(4).fill('Many words '.repeat(12)) }
   expect(await told(half, 'F0F0F0', text)).toEqual([expect.stringMatching(/"Many words .* lies across something/)])
   expect([await told(whole, 'F0F0F0', table), await told(whole, 'F0F0F0', text)]).toEqual([[], []])
+  const html =
+    '<div style="position:absolute;left:300px;top:200px;width:400px;height:80px;padding:20px;background:#fff;border:1px solid #bbb">Owl</div>'
+  expect(await told(line, 'D8D8D8', { layout: 'html', title: 'A bar across months', html })).toEqual([])
 })
 
 test('a title moves away from a line of the template; other words that one crosses, and an empty plate, are told', async () => {

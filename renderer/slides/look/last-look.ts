@@ -1,6 +1,7 @@
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
+import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
 import { areaOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { describeElement, quoted } from '../layouts/pieces/warnings'
 import { renderStage, type StageOptions } from '../stage/stage'
@@ -13,6 +14,8 @@ import { linesThrough } from './struck-words'
 
 interface Seen {
   slide: LaidSlide
+  /** The model has placed it all itself. */
+  isFree: boolean
   stage: StageOptions
   /** All that were written for it, with the lines in which they stand. */
   texts: Written[]
@@ -37,7 +40,8 @@ export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: 
       text,
       lines: text.turn ? [] : linesOf(text, stage),
     }))
-    const seen = { slide, stage, texts }
+    const isFree = !!deck.slides[i] && isDrawnByHand(deck.slides[i])
+    const seen = { slide, isFree, stage, texts }
     const found = [...leftMarks(seen), ...cutLabels(seen), ...hidden(seen)]
     // Words that are too many for their place are so at its edge, too.
     if (!isTold()) found.push(...(await atEdges(seen, painter)), ...(await crossed(seen, painter)), ...lower(seen))
@@ -94,11 +98,11 @@ async function atEdges({ slide, stage, texts }: Seen, painter: GroundPainter): P
 async function crossed(seen: Seen, painter: GroundPainter): Promise<string[]> {
   const struck = await struckWords(seen, painter)
   if (struck) return [`a line runs through ${struck} — move one of them`]
-  const { slide, texts, stage } = seen
+  const { slide, isFree, texts, stage } = seen
+  // Bars across the months of a plan are meant to be.
+  if (isFree) return []
   const thing = await thingOnDrawing(slide, texts, stage.page, els => painter.closeUp(stage.theme, els))
-  return thing
-    ? [`${thing} lies across something that the template draws there — choose another design, or move it`]
-    : []
+  return thing ? [`${thing} lies across something that the template draws there — choose another design`] : []
 }
 
 async function struckWords({ slide, stage, texts }: Seen, painter: GroundPainter): Promise<string | undefined> {
