@@ -300,8 +300,8 @@ export interface NamedDesign {
   isUntold?: boolean
   /** Those of its shapes that no new slide has. */
   gone?: number[]
-  /** Among these are icons, which told of old words. */
-  losesIcons?: boolean
+  /** Those of them that are icons, which told of old words. */
+  oldIcons?: number[]
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
   /** The one large place under its title, in EMU. */

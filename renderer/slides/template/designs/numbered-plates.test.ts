@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, fill, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import { block, fill, picture, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { slideMapping } from '../drawing/placement'
 import { child, rootOf } from '../nodes'
@@ -20,8 +20,9 @@ async function numbersOn(...slide: Parameters<typeof filledSlide>) {
   })
 }
 
-async function filledSlide(discs: string[], heads: string[], second = 330, shown = heads.length) {
-  const icons = [100, 400, 700].map(icon)
+async function filledSlide(discs: string[], heads: string[], second = 330, shown = heads.length, drawIcon = icon) {
+  const icons = [100, 400, 700].map(drawIcon)
+  const oldIcons = icons.map((_, i) => 1 + discs.length + i)
   // The second part's words stand lower, and those of the first one are closer to its disc.
   const texts = heads.map((text, i) => words(text, [20 + 300 * i, i === 1 ? second : 230, 280, 60]))
   const orders = heads.map((_, i) => 1 + discs.length + icons.length + i)
@@ -43,7 +44,8 @@ async function filledSlide(discs: string[], heads: string[], second = 330, shown
         name: 'slide 1',
         part: 'm/obj',
         slide: 's1',
-        gone: [...icons.map((_, i) => 1 + discs.length + i), ...orders.slice(shown)],
+        gone: [...oldIcons, ...orders.slice(shown)],
+        oldIcons,
         ...(shown < heads.length && { parts: orders.map(order => [order]), shown }),
         places: [
           { kind: 'title' as const, order: 0, letters: 30 },
@@ -101,6 +103,8 @@ test('icons that stood over words on the page itself leave the numbers of their 
   const heads = ['Nest', 'Hunt', 'Fly']
   const numbers = await numbersOn([], heads, 230)
   expect(numbers.map(([text, , color]) => [text, color])).toEqual(['1', '2', '3'].map(text => [text, 'FFEEDD']))
+  const pictures = await numbersOn([], heads, 230, 3, x => picture('icon', [x + 20, 150, 40, 40]))
+  expect(pictures.map(([text, , color]) => [text, color])).toEqual(['1', '2', '3'].map(text => [text, '000000']))
   expect(await numbersOn([], ['Nest', 'ann@owls.example', 'Fly'], 230)).toEqual([])
   // Its icon is not over it.
   expect(await numbersOn([], heads)).toEqual([])

@@ -59,8 +59,8 @@ interface MovedLeaves {
 export function numberPlates(
   tree: Element,
   { leaves, before, unused }: MovedLeaves,
-  { places, parts, hasFigures, gone: old = [] }: NamedDesign,
-  title: LevelLook | undefined,
+  { places, parts, hasFigures, gone = [], oldIcons = [] }: NamedDesign,
+  { title, inkOfWords }: { title?: LevelLook; inkOfWords(text: Leaf): string | undefined },
   context: PartContext,
 ): number[] {
   const orders = places.map(({ order }) => order)
@@ -68,22 +68,25 @@ export function numberPlates(
   const isInPart = ({ order, kind }: DesignPlace) => (parts ? parts.flat().includes(order) : kind !== 'title')
   const texts = places.filter(isInPart).flatMap(({ order }) => leaves[order] ?? [])
   const said = texts.map(({ node }) => wordsOf(node))
+  // What else is gone may be any picture.
+  const old = gone.filter(order => leaves[order]?.node.localName !== 'pic' || oldIcons.includes(order))
   const icons = iconsIn(
     leaves,
     old.filter(order => !unused.includes(order)),
   )
-  const plates = platesIn(before, iconsIn(before, old), old, orders, context).flatMap(plate => {
+  const plates = platesIn(before, iconsIn(before, old), gone, orders, context).flatMap(plate => {
     const box = unused.includes(plate.order) ? undefined : leaves[plate.order]?.box
     return box ? { ...plate, box, icon: movedWith(plate, box) } : []
   })
-  const numbers = plates.length > 0 ? onPlates(plates, texts, context) : overWords(icons, texts, context)
+  const numbers =
+    plates.length > 0 ? onPlates(plates, texts, context) : overWords(icons, texts, { context, inkOfWords })
   const beside = numbers.map(({ part }) => said[part] ?? '')
   // What leads each part in large letters may be a word.
   const areFigures = (hasFigures && said.some(isNumber)) || beside.filter(isNumber).length > 1
   const isCounted = areCounted(said, numbers.length)
   // Without the discs of a timeline, its lines would lead nowhere.
   const discs = plates.map(({ box }) => box)
-  const isJoined = leaves.some((leaf, order) => !old.includes(order) && isLineTo(leaf, discs))
+  const isJoined = leaves.some((leaf, order) => !gone.includes(order) && isLineTo(leaf, discs))
   if (isCounted || (!isJoined && (areFigures || said.some(isAddress))))
     return numbers.length > 0 && !isJoined ? plates.flatMap(plate => badgeOf(plate, leaves, orders)) : []
   for (const [i, number] of numbers.entries()) {
@@ -145,11 +148,17 @@ function onPlates(found: Plate[], texts: Leaf[], context: PartContext): PartNumb
   }))
 }
 
-function overWords(icons: Leaf[], texts: Leaf[], context: PartContext): PartNumber[] {
-  // Without a disc, a picture may be anything.
-  const found = icons.some(({ node }) => node.localName === 'pic') ? [] : iconsOverWords(icons, texts)
+function overWords(
+  icons: Leaf[],
+  texts: Leaf[],
+  { context, inkOfWords }: { context: PartContext; inkOfWords(text: Leaf): string | undefined },
+): PartNumber[] {
+  const found = iconsOverWords(icons, texts)
   const size = 0.8 * medianOf(found.map(({ h }) => h))
-  return found.map(({ part, x, y, align, largest }) => ({ part, x, y, align, size, color: inkOf(largest, context) }))
+  return found.map(({ part, x, y, align, largest }) => {
+    const words = largest.localName === 'pic' ? texts[part] : undefined
+    return { part, x, y, align, size, color: words ? inkOfWords(words) : inkOf(largest, context) }
+  })
 }
 
 /** An icon may be paler than a number can be: then each of these is in its colour or in that of `text`, as it shows more. */

@@ -12,7 +12,7 @@ import { datePlaces, type Placeholder, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
 import { centreInRings } from './in-rings'
 import { showPlaces, withOwnBoxes } from './inherited-looks'
-import { leavesOf } from './leaves'
+import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
 import { drawNewNumbers } from './new-numbers'
@@ -78,7 +78,14 @@ export function readSlideDesign(
   const nodes = moved.map(({ node }) => node)
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title').levels[0]
-  const bare = numberPlates(tree, { leaves: moved, before: asDrawn, unused }, design, heading, context)
+  const inkOfWords = (text: Leaf) => lookOf(text, 'text').levels[0]?.color
+  const bare = numberPlates(
+    tree,
+    { leaves: moved, before: asDrawn, unused },
+    design,
+    { title: heading, inkOfWords },
+    context,
+  )
   const gone = [...(design.gone ?? []), ...unused, ...bare]
   raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
   for (const { order } of design.places) {

@@ -134,8 +134,8 @@ function describeShared(
   return showing ? [`${JSON.stringify(showing.name)} shows the same picture`] : []
 }
 
-function describeDrawn({ drawn, parts = [], losesIcons }: NamedDesign): string[] {
-  if (!drawn) return losesIcons && parts.length > 0 ? ['its icons go; on discs, numbers take their place'] : []
+function describeDrawn({ drawn, parts = [], oldIcons }: NamedDesign): string[] {
+  if (!drawn) return oldIcons && parts.length > 0 ? ['its icons give way to numbers, or go'] : []
   const { counted, rings } = drawn
   if (counted) {
     const isWhole = counted.colors.every(({ place }) => place !== undefined)

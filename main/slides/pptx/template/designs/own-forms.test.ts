@@ -112,31 +112,32 @@ test('pictures at each part or beneath them all belong to such a slide, where th
   ])
 })
 
-test('icons on discs belong to such a slide by their names, and without them leave their discs to numbers', () => {
+test('icons belong to such a slide by their names, and without them leave their place to numbers', () => {
   const plain = words('More owls', [40, 120, 800, 300])
-  const iconsOn = (told: string[], side: number, kind = 'png') => {
+  const iconsOn = (told: string[], side: number, { kind = 'png', discsAt = 100, head = 'Listen' } = {}) => {
     const parts = told.flatMap((one, i) => [
-      shape(`${xfrm([40 + 300 * i, 100, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('205040')}`),
+      shape(`${xfrm([40 + 300 * i, discsAt, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('205040')}`),
       picture(`p${i}`, [80 + 300 * i - side / 2, 140 - side / 2, side, side]).replace(
         'name=""',
         `name="" descr="${one}"`,
       ),
-      words('Listen', [40 + 300 * i, 200, 280, 30], 24),
+      words(head, [40 + 300 * i, 200, 280, 30], 24),
       words('to the owls at night', [40 + 300 * i, 240, 280, 80]),
     ])
     const rels = Object.fromEntries(told.map((_, i) => [`p${i}`, `${i}.${kind}`]))
-    return formsOn([[plain], parts, [plain], [plain], [plain]], rels).map(({ signs, gone, losesIcons }) => [
+    return formsOn([[plain], parts, [plain], [plain], [plain]], rels).map(({ signs, gone, oldIcons }) => [
       signs,
       gone,
-      losesIcons,
+      oldIcons,
     ])
   }
   const orders = [2, 6, 10]
   const named = ['Bar chart with solid fill', 'Owl with solid fill', 'Clock outline']
   expect(iconsOn(named, 40)).toEqual([[orders, undefined, undefined]])
-  expect(iconsOn(['', '', ''], 40)).toEqual([[undefined, orders, true]])
-  // Faces.
-  expect([iconsOn(['', '', ''], 76), iconsOn(['', '', ''], 40, 'jpg')]).toEqual([[], []])
+  expect(iconsOn(['', '', ''], 40)).toEqual([[undefined, orders, orders]])
+  expect(iconsOn(['', '', ''], 40, { discsAt: 400 })).toEqual([[undefined, orders, orders]])
+  const faces = [iconsOn(['', '', ''], 76), iconsOn(['', '', ''], 40, { kind: 'jpg' })]
+  expect([...faces, iconsOn(['', '', ''], 40, { discsAt: 400, head: 'Ann Lee' })]).toEqual([[], [], []])
 })
 
 test('parts whose headings all come before their texts are told in this order, too', () => {

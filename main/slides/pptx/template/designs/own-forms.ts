@@ -1,8 +1,6 @@
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
-import type { Leaf } from './leaves'
 import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
-import { discUnder } from './signs-on-discs'
 
 /** Fewer slides may be samples of the layouts. */
 const leastSlides = 5
@@ -16,9 +14,9 @@ export function readOwnForms({ read, designs, size }: OwnSlides): NamedDesign[] 
   return designs.flatMap(design => {
     const { parts, signs = [], ...own } = inParts({ ...design, isForm: true }, read, size)
     const { leaves = [] } = read.find(({ slide }) => slide.part === design.slide) ?? {}
-    // Without a picture of what was said in each, they would be bare. Discs have numbers then.
-    const isMissed = (leaf: Leaf) => leaf.kind === 'picture' && !discUnder(leaf, leaves)
-    const gone = design.gone?.filter(order => leaves[order] && isMissed(leaves[order])) ?? []
+    // Without a picture of what was said in each, they would be bare. Instead of icons, there are numbers.
+    const isMissed = (order: number) => leaves[order]?.kind === 'picture' && !design.oldIcons?.includes(order)
+    const gone = design.gone?.filter(isMissed) ?? []
     if (!parts || gone.length >= parts.length) return []
     const placeOf = (order: number) => own.places.filter(place => place.order === order)
     const [title, ...rest] = own.places

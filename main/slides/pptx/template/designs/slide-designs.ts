@@ -17,8 +17,8 @@ import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 import { roundChartOn } from './round-charts'
-import { unknownSigns } from './signs-on-discs'
 import { houseWords, isCountedLine, isInMargin, isOftenAtFoot, isPageNumber, isRunningHead } from './standing-words'
+import { unknownSigns } from './unknown-signs'
 
 const most = 14
 
@@ -89,7 +89,7 @@ export function designsOn(
           (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||
           (leaf.kind === 'words' && !isKnown(leaf))))
-    const icons = [...iconsOfOldWords(leaves, others, size), ...unknownSigns(leaves, slide.rels, size)]
+    const icons = [...iconsOfOldWords(leaves, others, size), ...unknownSigns(leaves, slide.rels, size, last > 0)]
     // Pasted by mistake, and too small for anybody to see.
     const isSpeck = ({ kind, isPlaced, box }: Leaf) =>
       kind === 'picture' && !isPlaced && Math.max(box.w, box.h) < 0.01 * size.cx
@@ -138,7 +138,7 @@ export function designsOn(
         part: slide.layout,
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
-        ...(icons.length > 0 && { losesIcons: true }),
+        ...(icons.length > 0 && { oldIcons: icons }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
         ...(drawn && { drawn }),
         ...((showsPalette(leaves) || (!drawn?.counted && showsCount(leaves))) && { isUntold: true }),
