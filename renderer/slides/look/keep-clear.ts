@@ -276,7 +276,7 @@ const isTitle = (element: SlideElement): element is TextElement =>
 export const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElement, Box> =>
   !element.tpl &&
   (element.t === 'rect' || element.t === 'table' || element.t === 'chart' || element.t === 'image') &&
-  !['Sheet', 'Shade', 'Veil', 'Title Tag'].includes(element.name ?? '') &&
+  !['Sheet', 'Shade', 'Veil', 'Title Tag', 'Field'].includes(element.name ?? '') &&
   !isPictureInPlace(element) &&
   element.w < page.w - 2 &&
   Math.min(element.w, element.h) > 8
