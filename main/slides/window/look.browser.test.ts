@@ -470,6 +470,16 @@ test("small words need more contrast than large ones on the model's own shapes, 
   ])
 })
 
+test("labels of the model's drawings are told where they are too pale on what is drawn there", async () => {
+  const label = (x: number, words: string, fill: string) =>
+    `<text x="${x}" y="60" font-size="16" fill="${fill}">${words}</text>`
+  const shapes = '<rect width="400" height="100" fill="#F4A300"/><rect x="200" width="200" height="100" fill="#222"/>'
+  const labels = [label(20, 'Owls', '#fff'), label(100, 'Bats', '#222'), label(220, 'Mice', '#fff')].join('')
+  const svg = `<svg viewBox="0 0 400 100">${shapes}${labels}</svg>`
+  const { warnings } = await lay([{ layout: 'figure', title: 'Night', svg, bullets: [] }])
+  expect(warnings).toEqual([expect.stringMatching(/in its drawing, "Owls" can hardly be read/)])
+})
+
 test('whoever placed them, words whose letters touch others are told', async () => {
   const at = (top: number, words: string) =>
     `<p style="position:absolute;left:60px;top:${top}px;margin:0;font-size:30px">${words}</p>`

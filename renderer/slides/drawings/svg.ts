@@ -28,7 +28,7 @@ export function svgDataUrl(text: string, fonts: string): string {
 }
 
 /** Models write SVG as loosely as it may stand in HTML; a picture has to be XML. */
-function repairSvg(text: string): string {
+export function repairSvg(text: string): string {
   const asXml = new DOMParser().parseFromString(text, 'image/svg+xml')
   if (asXml.documentElement.nodeName === 'svg' && !asXml.querySelector('parsererror')) return text
   const svg = new DOMParser().parseFromString(text, 'text/html').querySelector('svg')

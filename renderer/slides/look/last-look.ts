@@ -9,6 +9,7 @@ import { thingOnDrawing } from './cut-drawings'
 import type { GroundPainter } from './ground-painter'
 import { isHidden } from './hidden-words'
 import { isWrittenInShape, ornaments, ownTexts, tellingOf, type Written } from './looked'
+import { paleLabels } from './pale-labels'
 import { linesOf } from './set-lines'
 import { linesThrough } from './struck-words'
 
@@ -42,7 +43,7 @@ export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: 
     }))
     const isFree = !!deck.slides[i] && isDrawnByHand(deck.slides[i])
     const seen = { slide, isFree, stage, texts }
-    const found = [...leftMarks(seen), ...cutLabels(seen), ...hidden(seen)]
+    const found = [...leftMarks(seen), ...cutLabels(seen), ...hidden(seen), ...(await faintLabels(seen, painter))]
     // Words that are too many for their place are so at its edge, too.
     if (!isTold()) found.push(...(await atEdges(seen, painter)), ...(await crossed(seen, painter)), ...lower(seen))
     for (const text of found) tell(text)
@@ -80,6 +81,22 @@ function cutLabels({ slide, stage }: Seen): string[] {
     const cut = labels.find(label => !written.includes(label))
     return cut ? [`"${cut}" is cut short in its chart — write a shorter label`] : []
   })
+}
+
+async function faintLabels({ slide, stage }: Seen, painter: GroundPainter): Promise<string[]> {
+  const found: string[] = []
+  for (const [i, drawing] of slide.els.entries()) {
+    if (drawing.t !== 'draw' || drawing.tpl) continue
+    const under = slide.els.slice(0, i).filter(({ t }) => t !== 'text')
+    const ground = await painter.on(stage.theme, under)
+    const labels = await paleLabels(drawing, ground.main(drawing), stage.theme)
+    const named = [...new Set(labels)].slice(0, 4).map(label => `"${label}"`)
+    if (named.length > 0)
+      found.push(
+        `in its drawing, ${named.join(', ')} can hardly be read on what lies there — draw it in another colour`,
+      )
+  }
+  return found
 }
 
 async function atEdges({ slide, stage, texts }: Seen, painter: GroundPainter): Promise<string[]> {

@@ -78,10 +78,13 @@ function shareOf(color: string, lines: Box[], ratio: number, ground: Ground): nu
 
 const asSeen = ({ size, bold }: Pick<TextElement, 'size' | 'bold'>) => (bold ? size * 1.25 : size)
 
+/** Plain red on white, in which people mark things, has hardly 4. */
+const leastChosen = 3.6
+
 /** Figures as large as a title may be faint, as signs behind what is said. */
 export function leastContrast({ size, bold, paras: [first] }: TextElement): number {
   const seen = asSeen({ size, bold: bold || first?.runs[0]?.bold })
-  return seen >= 40 ? 2 : leastAt(seen)
+  return seen >= 40 ? 2 : Math.min(leastChosen, leastAt(seen))
 }
 
 const leastAt = (size: number) => (size >= 18 ? forLargeWords : 4)
