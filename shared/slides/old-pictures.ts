@@ -14,11 +14,12 @@ const look = /logo|\bicon|symbol|design|pattern|muster|motif|grafiken|标志|標
 /** Office calls the icons that it has ready so: "Bar chart with solid fill" is none of a talk. */
 const officeIcon =
   / (with solid fill|outline|mit einfarbiger füllung|silhouette|avec un remplissage uni|contour|con relleno sólido|contorno|com preenchimento sólido|con riempimento a tinta unita|met effen opvulling)\s*$|纯色填充|轮廓/im
+export const isOfficeIcon = (said: string) => officeIcon.test(said)
 
 /** It shows what the old talk was about, or in small somebody who gave it. */
 export const showsOldTalk = (said: string, isSmall: boolean) =>
   !look.test(said) &&
-  !officeIcon.test(said) &&
+  !isOfficeIcon(said) &&
   (work.test(said) || mark.test(said) || namesUndertaking(said) || (isSmall && person.test(said)))
 
 /** Some programs can stamp each slide only with a picture. */

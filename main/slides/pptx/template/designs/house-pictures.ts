@@ -5,6 +5,7 @@ import {
   isGround,
   isInLogoPlace,
   isNameOnly,
+  isOfficeIcon,
   manySlides,
   namesCustomer,
   namesLogo,
@@ -67,6 +68,7 @@ export class HousePictures {
     if (isWhole && !this.isOnGround(i)) return false
     const page = { w: this.size.cx, h: this.size.cy }
     if (!slide || (isInLogoPlace(leaf.box, page) && showsLogo(slide, this.sheets, page))) return false
+    if (isOfficeIcon(leaf.told)) return false
     // On a few slides of a talk that was given is what these tell of, unless it lies behind all of them.
     const often = this.slides.length > manySlides && !isWhole ? this.slides.length / 2 : 2
     const times = this.timesOf(leaf, i)
@@ -101,6 +103,7 @@ export class HousePictures {
     const { told, box } = leaf
     const part = this.partOf(leaf, i)
     if (!isNameOnly(told) || showsOldTalk(told, true) || isPerson(told) || namesCustomer(told)) return false
+    if (isOfficeIcon(told)) return false
     if (isPhotograph(part) || isInLogoPlace(box, { w: cx, h: cy })) return false
     const all = this.slides.flatMap(({ slide, leaves }, other) =>
       other === i ? [] : leaves.filter(one => slide.rels[one.picture ?? ''] === part),

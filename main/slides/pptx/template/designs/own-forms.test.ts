@@ -114,7 +114,11 @@ test('pictures at each part or beneath them all belong to such a slide, where th
 
 test('icons belong to such a slide by their names, and without them leave their place to numbers', () => {
   const plain = words('More owls', [40, 120, 800, 300])
-  const iconsOn = (told: string[], side: number, { kind = 'png', discsAt = 100, head = 'Listen' } = {}) => {
+  const iconsOn = (
+    told: string[],
+    side: number,
+    { kind = 'png', discsAt = 100, head = 'Listen', again = false } = {},
+  ) => {
     const parts = told.flatMap((one, i) => [
       shape(`${xfrm([40 + 300 * i, discsAt, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('205040')}`),
       picture(`p${i}`, [80 + 300 * i - side / 2, 140 - side / 2, side, side]).replace(
@@ -125,7 +129,8 @@ test('icons belong to such a slide by their names, and without them leave their 
       words('to the owls at night', [40 + 300 * i, 240, 280, 80]),
     ])
     const rels = Object.fromEntries(told.map((_, i) => [`p${i}`, `${i}.${kind}`]))
-    return formsOn([[plain], parts, [plain], [plain], [plain]], rels).map(({ signs, gone, oldIcons }) => [
+    const elsewhere = again ? parts.filter(part => part.includes('<p:pic>')) : []
+    return formsOn([[plain], parts, [plain, ...elsewhere], [plain], [plain]], rels).map(({ signs, gone, oldIcons }) => [
       signs,
       gone,
       oldIcons,
@@ -133,7 +138,7 @@ test('icons belong to such a slide by their names, and without them leave their 
   }
   const orders = [2, 6, 10]
   const named = ['Bar chart with solid fill', 'Owl with solid fill', 'Clock outline']
-  expect(iconsOn(named, 40)).toEqual([[orders, undefined, undefined]])
+  for (const again of [false, true]) expect(iconsOn(named, 40, { again })).toEqual([[orders, undefined, undefined]])
   expect(iconsOn(['', '', ''], 40)).toEqual([[undefined, orders, orders]])
   expect(iconsOn(['', '', ''], 40, { discsAt: 400 })).toEqual([[undefined, orders, orders]])
   const faces = [iconsOn(['', '', ''], 76), iconsOn(['', '', ''], 40, { kind: 'jpg' })]

@@ -1,6 +1,7 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import { type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
 import type { Box } from '../../../../../shared/slides/elements'
+import { isOfficeIcon } from '../../../../../shared/slides/old-pictures'
 import { isStamp } from '../../../../../shared/slides/old-talk'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
@@ -78,7 +79,9 @@ export function designsOn(
     const isInRow = (leaf: Leaf) =>
       leaves.some(one => one.kind === 'picture' && !isKept(one) && !isRepeated(one) && isOfOneSize(leaf, one))
     const isStamped = (leaf: Leaf) =>
-      leaf.kind === 'picture' ? isRepeated(leaf) && !isInRow(leaf) : leaf.isAslant && isStamp(leaf.words)
+      leaf.kind === 'picture'
+        ? isRepeated(leaf) && !isInRow(leaf) && !isOfficeIcon(leaf.told)
+        : leaf.isAslant && isStamp(leaf.words)
     // What stood at the foot of the old talk, and words on its photographs.
     const isGone = (leaf: Leaf) =>
       // New slides fill the layout's places there themselves.
