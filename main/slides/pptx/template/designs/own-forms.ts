@@ -1,6 +1,6 @@
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { OwnSlides } from './own-slides'
-import { inParts } from './parts-alike'
+import { inParts, withSignsLast } from './parts-alike'
 
 /** Fewer slides may be samples of the layouts. */
 const leastSlides = 5
@@ -12,7 +12,8 @@ const leastSlides = 5
 export function readOwnForms({ read, designs, size }: OwnSlides): NamedDesign[] {
   if (read.length < leastSlides) return []
   return designs.flatMap(design => {
-    const { parts, signs = [], ...own } = inParts({ ...design, isForm: true }, read, size)
+    const own = withSignsLast(inParts({ ...design, isForm: true }, read, size), read)
+    const { parts } = own
     const { leaves = [] } = read.find(({ slide }) => slide.part === design.slide) ?? {}
     // Without a picture of what was said in each, they would be bare. Instead of icons, there are numbers.
     const isMissed = (order: number) => leaves[order]?.kind === 'picture' && !design.oldIcons?.includes(order)
@@ -20,13 +21,7 @@ export function readOwnForms({ read, designs, size }: OwnSlides): NamedDesign[] 
     if (!parts || gone.length >= parts.length) return []
     const placeOf = (order: number) => own.places.filter(place => place.order === order)
     const [title, ...rest] = own.places
-    const others = rest.filter(({ order }) => ![...parts.flat(), ...signs].includes(order))
-    const places = [
-      ...(title ? [title] : []),
-      ...parts.flat().flatMap(placeOf),
-      ...others,
-      ...signs.flatMap(placeOf).map(place => ({ ...place, isNeeded: undefined, prompt: leaves[place.order]?.told })),
-    ]
-    return { ...own, parts, ...(signs.length > 0 && { signs }), places }
+    const others = rest.filter(({ order }) => !parts.flat().includes(order))
+    return { ...own, places: [...(title ? [title] : []), ...parts.flat().flatMap(placeOf), ...others] }
   })
 }

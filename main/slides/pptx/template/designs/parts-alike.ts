@@ -1,5 +1,6 @@
 import { countingOf } from '../../../../../shared/slides/counting'
 import type { Box } from '../../../../../shared/slides/elements'
+import { isOfficeIcon } from '../../../../../shared/slides/old-pictures'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
@@ -20,7 +21,9 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const drawn = all.filter(({ isPlaced }) => !isPlaced)
   // What fills the layout's own places says something beside the parts that were drawn.
   const held = design.isForm && drawn.length >= 4 ? drawn : all
-  const signs = design.isForm ? signsAmong(held) : []
+  // On a finished deck, pictures of what it told make room for new ones.
+  const mayStay = design.isForm || design.places[0]?.kind === 'title'
+  const signs = mayStay ? signsAmong(held).filter(({ told }) => design.isForm || isOfficeIcon(told)) : []
   const said = held.filter(leaf => !signs.includes(leaf))
   const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
   // On a form over a usable layout, what only fills the layout's own places is no part.
@@ -68,6 +71,17 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...((inTurn || (found && reachIntoEachOther(found))) && { isFixed: true }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
+}
+
+/** The places of these pictures come after all others, with what they show. */
+export function withSignsLast(design: NamedDesign, read: ReadSlide[]): NamedDesign {
+  const { signs, places } = design
+  if (!signs) return design
+  const { leaves = [] } = read.find(({ slide }) => slide.part === design.slide) ?? {}
+  const isSign = ({ order }: DesignPlace) => signs.includes(order)
+  const last = signs.flatMap(order => places.filter(place => place.order === order))
+  const named = last.map(place => ({ ...place, isNeeded: undefined, prompt: leaves[place.order]?.told }))
+  return { ...design, places: [...places.filter(place => !isSign(place)), ...named] }
 }
 
 /** What the pictures show, if each of the parts has one of its own. */

@@ -497,3 +497,31 @@ test('a sign that returns goes, but for one that a disc was drawn for', () => {
   const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
   expect(designs.slice(0, 4).map(({ gone }) => gone)).toEqual([undefined, undefined, [4], undefined])
 })
+
+test("Office's own icons on a finished slide stay unless a new one has others, and a title has to stand over them", () => {
+  const placesWith = (title: string, told: string) => {
+    const parts = [0, 1, 2].flatMap(i => [
+      picture(`p${i}`, [40 + 300 * i, 100, 40, 40]).replace('name=""', `name="" descr="${told}"`),
+      words('Listen', [40 + 300 * i, 200, 280, 30], 20),
+      words('to the owls at night', [40 + 300 * i, 240, 280, 80]),
+    ])
+    const slides = [[], [], [], [title, ...parts], []].map((more, i) => ({
+      part: `slide${i + 1}`,
+      layout: 'blank',
+      rels: { p0: '0.png', p1: '1.png', p2: '2.png' },
+      xml: sheet('sld', [block([0, 0, 960, 9]), block([0, 530, 960, 9]), ...more]),
+    }))
+    const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+    const size = { cx: 12192000, cy: 6858000 }
+    const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
+    const { signs, places = [] } = designs.find(({ slide }) => slide === 'slide4') ?? {}
+    return { signs: signs?.length, last: places.at(-1)?.prompt }
+  }
+  const title = words('Owls', [40, 24, 340, 40], 28)
+  expect(placesWith(title, 'Owl with solid fill')).toEqual({ signs: 3, last: 'Owl with solid fill' })
+  for (const [over, told] of [
+    [title, 'Barn owl'],
+    ['', 'Owl with solid fill'],
+  ] as const)
+    expect(placesWith(over, told).signs).toBeUndefined()
+})
