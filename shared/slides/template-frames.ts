@@ -100,6 +100,8 @@ export interface TemplateFrames extends HouseHabits {
   colors?: DeckTheme['told']
   /** Behind cards and remarks on a light page. */
   panel?: string
+  /** Of fields that are drawn on its pages, such as a column beside them: boxes in it look at home. */
+  tint?: string
   /** How its people mark a few words among others. */
   stress?: StressLook
   /** Boxes for figures, parts and remarks. */
@@ -324,6 +326,8 @@ export interface FrameBox extends Box {
   isMadeUp?: boolean
   /** Between what is drawn at its sides: its designer has seen that it is clear. */
   isBetween?: boolean
+  /** Of a footer: it stands where people typed it on their slides, and not in the layouts' place for it. */
+  isTypedOnSlides?: boolean
   /** Of a footer: before its words stands the title of the talk. */
   isAfterTitle?: boolean
   /** Of a footer: it begins with the page number, in a look of its own, and this gap, or ends with them. */

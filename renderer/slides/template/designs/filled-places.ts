@@ -46,8 +46,10 @@ export function looksOfLines(
     overPoints: headsOverPoints(lists, lookOf),
   }
   const lead = Object.values(looks).some(Boolean) ? undefined : largerFirst(lists, lookOf)
+  const levelOf = (n: number) => readLevel(levelSources(place, n, master, context), context, media)
   return {
     ...looks,
+    overPoints: looks.overPoints ?? (looks.headed ? undefined : levelForHeads(levelOf)),
     ...(lead && { lead }),
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
     hasPlainLines: lists.length > 0 && lists.every(hasPlainLines),
@@ -167,6 +169,15 @@ function headsOverPoints(lists: FilledPlace[], lookOf: LookOf): PlaceLook['overP
     head: { size, before, after, color, bold },
     point: { size: point.size, before: point.before, after: point.after },
   }
+}
+
+/** Below plain text and points, many layouts have a level for the bold lines over these. */
+function levelForHeads(levelOf: (n: number) => LevelLook): PlaceLook['overPoints'] {
+  const [text, point] = [levelOf(1), levelOf(2)]
+  const isFor = (level: LevelLook) =>
+    isHead(level) && level.indent <= text.indent && level.size >= point.size && level.size < 1.3 * point.size
+  const head = [3, 4, 5].map(levelOf).find(isFor)
+  return head && !text.bold && !text.mark && point.mark && point.size <= text.size ? { head, point } : undefined
 }
 
 const isHead = ({ bold, mark }: LevelLook) => !!bold && !mark

@@ -309,6 +309,27 @@ test('a finished slide without the footer and the number of the usual page gets 
   expect(names.map(name => designs.get(name)?.usualFeet)).toEqual([{ foot, num }, { num }])
 })
 
+test('where people type their footer on each slide, new ones in the layouts themselves have it there, too', async () => {
+  const { parts } = finishedDeck([[], []])
+  const footOf = async (footer: string[]) => {
+    const slides = [1, 2, 3, 4].map(i => ({
+      part: `s${i}`,
+      layout: 'm/obj',
+      rels,
+      xml: sheet('sld', [placeholder('title', undefined, `Owls in part ${i}`), ...footer]),
+    }))
+    const ownPlace = placeholder('ftr', [400, 505, 200, 15], 'Footer')
+    const house = { ...parts, ...design('m', { obj: [placeholder('title'), ownPlace] }), slides }
+    const designs = [{ name: 'Title only', part: 'm/obj', places: [] }]
+    const frames = await readTemplateFrames(house, usualPage, paint)
+    const found = await readDesigns({ ...house, designs }, { names: ['Title only'], frames, page: usualPage }, paint)
+    const own = found.get('Title only')
+    return [own?.footer?.outer.x, own?.usualFeet?.foot?.x]
+  }
+  expect(await footOf([words('Owls for Leeds, May 2024', [40, 505, 300, 15], 8)])).toEqual([undefined, 40])
+  expect(await footOf([placeholder('ftr', undefined, 'Owls for Leeds')])).toEqual([400, undefined])
+})
+
 test('a cover and a last page have a footer only where an old one stood there', async () => {
   const { parts } = finishedDeck([[words('Owls in May', [40, 505, 40, 20])], [], [], []])
   const [title = []] = parts.designs.map(({ places }) => places)
@@ -553,6 +574,30 @@ test('lines over points are as the slides have them where all of these are alike
   expect(await lookWith(`sz="2000" ${strong}`, 3)).toMatchObject({ head: { size: 20, color: '#80102A', bold: true } })
   expect(await lookWith('>')).toBeUndefined()
   expect(await lookWith(`b="1">${fill('0B7A5E')}`)).toBeUndefined()
+})
+
+test('a level for bold lines below those for text and points is for lines over points', async () => {
+  const level = (n: number, look: string, mark: string) =>
+    `<a:lvl${n}pPr>${mark}<a:defRPr sz="1600" ${look}</a:defRPr></a:lvl${n}pPr>`
+  const [point, none] = ['<a:buChar char="•"/>', '<a:buNone/>']
+  const headWith = async (first: string, deeper: string) => {
+    const levels = [first, level(2, '>', point), level(3, '>', point), deeper].join('')
+    const body = placeholder('body').replace('<a:p>', `<a:lstStyle>${levels}</a:lstStyle><a:p>`)
+    const parts = {
+      ...design('m', { obj: [body] }),
+      size: { cx: 12192000, cy: 6858000 },
+      others: [],
+      slides: [],
+      media: {},
+      designs: [{ name: 'Text', part: 'm/obj', places: [{ kind: 'content' as const, order: 0, letters: 99 }] }],
+    }
+    const designs = await readDesigns(parts, { names: ['Text'], frames: {}, page: usualPage }, paint)
+    return designs.get('Text')?.places[0]?.overPoints?.head
+  }
+  const strong = level(4, `b="1">${fill('A4521E')}`, none)
+  expect(await headWith(level(1, '>', none), strong)).toMatchObject({ size: 16, bold: true, color: '#A4521E' })
+  expect(await headWith(level(1, '>', none), level(4, '>', none))).toBeUndefined()
+  expect(await headWith(level(1, '>', point), strong)).toBeUndefined()
 })
 
 test('lines stand in a place as the slides have them there: words under a figure, a label over it, and a list without marks', async () => {

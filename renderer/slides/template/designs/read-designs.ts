@@ -186,15 +186,20 @@ async function onOwnLayout(
   if (layout.line) return { ...design, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { ...design, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
+  const typedFoot =
+    content?.foot?.isTypedOnSlides && isInner(layout) ? missingFeet({ places }, content, ground)?.foot : undefined
   return {
     ...design,
     frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },
+    ...(typedFoot && { usualFeet: { foot: typedFoot, num: undefined, date: undefined } }),
     ...feetOn(ground, {
-      footer: footer && {
-        ...footer,
-        sample: namesTalk ? '' : standingWords(footer.sample),
-        namesTalk: namesTalk && covers.some(({ xml }) => wordsAtFoot(xml)),
-      },
+      footer: typedFoot
+        ? undefined
+        : footer && {
+            ...footer,
+            sample: namesTalk ? '' : standingWords(footer.sample),
+            namesTalk: namesTalk && covers.some(({ xml }) => wordsAtFoot(xml)),
+          },
       number:
         atFoot('number', numberPlaces(placeholders)[0]) ??
         (isNumbered

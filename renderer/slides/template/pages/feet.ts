@@ -27,7 +27,8 @@ export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFra
   const hadNone = slides.length >= 5 && !isShown('ftr') && !slides.some(slide => slide.foot)
   // Nobody knows of the place for it where most slides have a line there that was typed by hand.
   const byHand = isShown('ftr') ? [] : slides.flatMap(slide => slide.foot ?? [])
-  const typed = byHand.length >= 3 && byHand.length >= slides.length / 2 ? byHand[0] : undefined
+  const typed =
+    byHand.length >= 3 && byHand.length >= slides.length / 2 ? { ...byHand[0], isTypedOnSlides: true } : undefined
   const counted = isShown('ftr') || isShown('sldNum') ? undefined : countedFoot(oldSlides)
   const isFiller = nameTalkAtFoot(parts)
   const written = slides.flatMap(({ words }) => words.map(({ box }) => box.face?.latin))
