@@ -91,13 +91,15 @@ test("a template's boxes have the colour that the deck wants for them, and words
 
 test("what is picked out stands on the tone of a house's pale boxes, or on a grey, and never on a new tone of its red", () => {
   const colors = { background: '#FFFFFF', text: '#222222', accents: ['#C4122F', '#444444'] }
-  const surfaceWith = (...fills: string[]) => {
+  const surfaceWith = (fills: string[], tint?: string) => {
     const content = { ...frames.content, colors }
-    const theme = inThemeOf({ ...deck, style: undefined }, { ...frames, content, panels: { fills } }).content.theme
-    return theme?.surface ?? ''
+    const house = { ...frames, content, panels: { fills }, tint }
+    return inThemeOf({ ...deck, style: undefined }, house).content.theme?.surface ?? ''
   }
-  expect(surfaceWith('#3A1B5C', '#FFC81E', '#F1E8D8')).toBe('#F1E8D8')
-  expect(chroma(surfaceWith('#3A1B5C'))).toBeLessThan(5)
+  expect(surfaceWith(['#3A1B5C', '#FFC81E', '#F1E8D8'])).toBe('#F1E8D8')
+  expect(chroma(surfaceWith(['#3A1B5C']))).toBeLessThan(5)
+  // Such as that of a column which it has beside its pages.
+  expect(surfaceWith([], '#F7EDDD')).toBe('#F7EDDD')
 })
 
 test('of a house in yellow and orange that has no charts, new ones have orange for what counts', () => {

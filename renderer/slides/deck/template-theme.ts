@@ -53,6 +53,7 @@ export function themeOn(
     chart,
     backings,
     panel,
+    tint,
     panels,
     strong,
     finish,
@@ -84,7 +85,7 @@ export function themeOn(
 ): DeckTheme {
   const usual = withStress(
     deck.style?.accent ? undefined : stress,
-    templateTheme(deck, colors, { fonts, panel, panels }),
+    templateTheme(deck, colors, { fonts, panel, tint, panels }),
   )
   const theme = deck.style?.accent ? usual : withStrongWords(usual)
   const own = {
@@ -190,12 +191,12 @@ function isRuled({ slides }: DeckSpec, { lines, band }: TableLook): boolean {
 function templateTheme(
   deck: DeckSpec,
   { background, text, accents, fills = accents, asWritten, isForFigures, isPlain }: GroundColors,
-  { fonts, panel, panels }: Pick<TemplateFrames, 'fonts' | 'panel' | 'panels'>,
+  { fonts, panel, tint, panels }: Pick<TemplateFrames, 'fonts' | 'panel' | 'tint' | 'panels'>,
 ): DeckTheme {
   const [accent, accent2] = accents
   const lent = { background, text, accent, accent2 }
   // The page is the template's, whatever colour the deck would like.
-  const surface = paleBox(panels, panel, lent) ?? paleTone(text, background)
+  const surface = paleBox(panels, panel ?? tint, lent) ?? paleTone(text, background)
   const style = { ...lent, surface, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
   const asFill = (color: string, i: number) => (color === accents[i] ? (fills[i] ?? color) : color)

@@ -322,6 +322,12 @@ test('boxes for figures are square or round, alike among equals and with a bar a
   expect((await framesOf(design('m', plain), [first, byHand])).panels?.fills).toEqual([])
 })
 
+test('the pale colour of a column on several pages is known, and not one that a single page has', async () => {
+  const page = [...plain.obj, block([0, 0, 280, 540], 'F7EDDD')]
+  expect((await framesOf(design('m', { obj: page, twoObj: page, titleOnly: page }))).tint).toBe('#F7EDDD')
+  expect((await framesOf(design('m', { ...plain, twoObj: page }))).tint).toBeUndefined()
+})
+
 test('titles run down the strip that the slides have for them, which a slide without a title lacks', async () => {
   const titled = (title: string) => {
     const upright = placeholder('title', [824, 40, 68, 360], title).replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')

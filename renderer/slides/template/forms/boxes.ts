@@ -9,7 +9,7 @@ import { numberPlate } from '../old-slides/grounds/plates'
 import { colorsOfBars } from '../old-slides/tables/tables'
 import type { House } from '../pages/house'
 import { isSquare, paletteOf, panelColor } from '../palette'
-import { panelLook, withoutLoudFills } from '../panels'
+import { paleField, panelLook, withoutLoudFills } from '../panels'
 import { hasBareFigures } from './bare-figures'
 import { blockArrow } from './block-arrows'
 import { closingBox, closingPlace } from './closing-box'
@@ -81,6 +81,7 @@ export async function boxesOf(
     /^two(Obj|TxTwoObj)$/.test(type) && !panelLook([[...deco, ...plates]], page, paper)
   return {
     panel: panelColor(oldSlides),
+    tint: paleField(drawings, page, paper),
     panels: boxes,
     titleBox: title,
     sideFrames: sides,
