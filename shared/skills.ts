@@ -28,6 +28,8 @@ export interface SkillText {
 export interface SkillImport {
   /** Names of the new skills. */
   added: string[]
+  /** Of these, the ones whose former selves are in the trash now. */
+  replaced: string[]
   /** A line for each file that failed. */
   errors: string[]
 }

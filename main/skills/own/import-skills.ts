@@ -3,23 +3,39 @@ import { basename, dirname, join, posix } from 'node:path'
 import { messageOf } from '../../../shared/basics/values'
 import type { SkillImport } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { closedInZip, readZipEntries, realPathOf, samePath } from '../../shell'
+import { closedInZip, readZipEntries, realPathOf, renameNew, samePath } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
 import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
-import type { SkillLibrary } from '../disk/skill-library'
+import { findSkill, type SkillLibrary, skillLimits } from '../disk/skill-library'
 
 const archiveEnding = /\.(zip|skill)$/i
 const largestArchiveMiB = 200
 
-/** Copies the skills of archives and folders to the user's own. A file that fails doesn't keep the others back. */
-export async function importSkillFiles(library: SkillLibrary, paths: readonly string[]): Promise<SkillImport> {
-  const result: SkillImport = { added: [], errors: [] }
+/**
+ * Copies the skills of archives and folders to the user's own, in the place of those that had their names. A file that
+ * fails doesn't keep the others back.
+ */
+export async function importSkillFiles(
+  library: SkillLibrary,
+  paths: readonly string[],
+  trash: (path: string) => Promise<void>,
+): Promise<SkillImport> {
+  const result: SkillImport = { added: [], replaced: [], errors: [] }
+  const former = library.listSkills().filter(({ source }) => source === 'tavrin')
   for (const path of paths) {
     try {
       await mkdir(library.ownSkillsDir, { recursive: true, mode: 0o700 })
       const names = archiveEnding.test(path) ? importArchive(library, path) : importFolder(library, path)
-      for await (const name of names) result.added.push(name)
+      for await (const { name, dir } of names) {
+        result.added.push(name)
+        const old = findSkill(former, name.slice(0, skillLimits.name))
+        if (!old) continue
+        former.splice(former.indexOf(old), 1)
+        await trash(old.dir)
+        await renameNew(dir, old.dir) // whether a skill is switched on goes by its folder
+        result.replaced.push(name)
+      }
     } catch (error) {
       result.errors.push(basename(path) + translate('：{0}', messageOf(error)))
     }
@@ -27,8 +43,13 @@ export async function importSkillFiles(library: SkillLibrary, paths: readonly st
   return result
 }
 
+interface Imported {
+  name: string
+  dir: string
+}
+
 /** Dialogs for files can't choose a folder: its SKILL.md stands for it. */
-async function* importFolder(library: SkillLibrary, path: string): AsyncGenerator<string> {
+async function* importFolder(library: SkillLibrary, path: string): AsyncGenerator<Imported> {
   const dir = /skill\.md$/i.test(path) ? dirname(path) : path
   const file = findSkillFile(dir)
   if (!file) throw new Error(translate('这个文件夹里没有 SKILL.md'))
@@ -43,11 +64,11 @@ async function* importFolder(library: SkillLibrary, path: string): AsyncGenerato
     filter: entry => entry === source || (entry !== markdown && !skillSkipFolders.has(basename(entry))),
   })
   await writeBelow(target, 'SKILL.md', await readFile(file)) // by its content: a link would lead nowhere from here
-  yield name
+  yield { name, dir: target }
 }
 
 /** Every folder with a SKILL.md is a skill. A file belongs to the nearest one above it. */
-async function* importArchive(library: SkillLibrary, path: string): AsyncGenerator<string> {
+async function* importArchive(library: SkillLibrary, path: string): AsyncGenerator<Imported> {
   const files = await unpackArchive(path)
   const roots = new Map<string, Uint8Array>()
   for (const [name, bytes] of files) {
@@ -69,7 +90,7 @@ async function* importArchive(library: SkillLibrary, path: string): AsyncGenerat
       if (belongs && !isSkillFileName(below)) await writeBelow(dir, below, bytes)
     }
     await writeBelow(dir, 'SKILL.md', markdown) // last: half a skill is none
-    yield name
+    yield { name, dir }
   }
 }
 

@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
 import { deflateRawSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
@@ -68,8 +69,9 @@ test.skipIf(lacks.links)(
     symlinkSync('../notes.md', at('in/folder/SKILL.md'))
     const paths = ['in/pack.zip', 'in/top.SKILL', 'in/top.SKILL', 'in/folder/SKILL.md', 'skills/top/SKILL.md'].map(at)
 
-    expect(await importSkillFiles(library, paths)).toEqual({
+    expect(await importSkillFiles(library, paths, rm)).toEqual({
       added: ['outer', 'inner', 'top', 'top', 'linked'],
+      replaced: [],
       errors: [],
     })
     const files = readdirSync(at('skills'), { recursive: true, encoding: 'utf8' }).filter(path => path.includes('.'))
@@ -81,6 +83,31 @@ test.skipIf(lacks.links)(
     expect(existsSync(at('escaped'))).toBe(false)
   },
 )
+
+test('a skill that is imported again takes the place of its former self, which goes to the trash whole', async () => {
+  const { at, library } = skillsOnDisk({
+    'skills/mine/SKILL.md': skillFile('Letters', '', 'Old.'),
+    'skills/mine/old.txt': '',
+    'skills/other/SKILL.md': skillFile('other'),
+    'letters.zip': zip({ 'SKILL.md': skillFile('letters', '', 'New.') }),
+  })
+  const again = (trash: (path: string) => Promise<void>) => importSkillFiles(library, [at('letters.zip')], trash)
+  expect(await again(path => rename(path, at('trash')))).toEqual({
+    added: ['letters'],
+    replaced: ['letters'],
+    errors: [],
+  })
+  expect(readdirSync(at('trash')).sort()).toEqual(['SKILL.md', 'old.txt'])
+  expect(library.listSkills().map(({ id, name, problem }) => [id, name, problem])).toEqual([
+    ['tavrin:mine', 'letters', undefined],
+    ['tavrin:other', 'other', undefined],
+  ])
+  expect(readFileSync(at('skills/mine/SKILL.md'), 'utf8')).toContain('New.')
+
+  const { errors } = await again(() => Promise.reject(new Error('no trash')))
+  expect(errors).toEqual(['letters.zip：no trash'])
+  expect(readdirSync(at('skills'))).toContain('mine')
+})
 
 test('a file that fails becomes a line, leaves nothing, and the others still come', async () => {
   const whole = zip({ 'SKILL.md': skillFile('whole') })
@@ -104,7 +131,7 @@ test('a file that fails becomes a line, leaves nothing, and the others still com
     'unusual.zip',
     'whole.zip',
   ].map(at)
-  expect((await importSkillFiles(library, paths)).errors).toEqual([
+  expect((await importSkillFiles(library, paths, rm)).errors).toEqual([
     'short.zip：不是有效的 zip 文件',
     'none.zip：压缩包里没有找到 SKILL.md',
     expect.stringMatching(/^broken\.zip：/),

@@ -1,5 +1,5 @@
 import type { SkillSettings } from '../../../shared/settings/settings'
-import type { Skill, SkillText } from '../../../shared/skills'
+import type { Skill, SkillImport, SkillText } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm, ipcClient, showFailure, showToast, updateSettings } from '../../state'
 
@@ -42,10 +42,17 @@ export function deleteSkill({ id, name }: Skill): Promise<boolean> {
 export function importSkills(): Promise<boolean> {
   return attempt(async () => {
     const result = await ipcClient.importSkills()
-    if (result?.added.length) showToast(translate('已导入：{0}', result.added.join(translate('、'))), 'success')
+    if (result?.added.length) showToast(importedText(result), 'success')
     if (result?.errors.length) showToast(result.errors.join('\n'), 'error')
     return result !== null
   })
+}
+
+function importedText({ added, replaced }: SkillImport): string {
+  const names = added.join(translate('、'))
+  return replaced.length > 0
+    ? translate('已导入：{0}。原来的同名技能移到了回收站', names)
+    : translate('已导入：{0}', names)
 }
 
 export function revealSkill(id?: string): Promise<boolean> {
