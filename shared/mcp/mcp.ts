@@ -34,7 +34,7 @@ export interface McpToolInfo {
 export interface McpImportSource {
   app: McpImportApp
   file: string
-  /** Never empty. */
+  /** Empty only when the file can't be read. */
   servers: McpServerConfig[]
 }
 

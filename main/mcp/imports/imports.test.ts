@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { scanMcpImports } from './scan-imports'
 import { parseToml } from './toml'
 
-test('servers are found in the files of other applications, and a broken file costs only its own', async () => {
+test('servers are found in the files of other applications, and a broken file costs only its own, and is named', async () => {
   const home = mkdtempSync(join(tmpdir(), 'home-'))
   onTestFinished(() => rmSync(home, { recursive: true }))
   const mcpServers = { notes: { command: 'notes' } }
@@ -21,14 +21,18 @@ test('servers are found in the files of other applications, and a broken file co
     '.config/Code/User/mcp.json':
       '\uFEFF{"servers": { // mine\n "old": {"type": "sse", "url": "http://a.test//,}",}, /* , */ }}',
   }
-  for (const [path, text] of Object.entries(files)) {
+  const write = (path: string, content: string | Buffer) => {
     mkdirSync(dirname(join(home, path)), { recursive: true })
-    writeFileSync(join(home, path), text)
+    writeFileSync(join(home, path), content)
   }
+  for (const [path, text] of Object.entries(files)) write(path, text)
+  write('.codeium/windsurf/mcp_config.json', Buffer.from(`\uFEFF${JSON.stringify({ mcpServers })}`, 'utf16le'))
   expect(await scanMcpImports({ home, env: {}, system: 'linux' })).toMatchObject([
     { app: 'claude-code', servers: [{ name: 'notes', from: 'claude-code' }, { name: 'db' }] },
     { app: 'codex', servers: [{ enabled: false, headers: { Authorization: `Bearer \${KEY}` } }] },
+    { app: 'cursor', servers: [] },
     { app: 'vscode', servers: [{ url: 'http://a.test//,}', sse: true }] },
+    { app: 'windsurf', servers: [{ name: 'notes' }] },
   ])
 })
 

@@ -6,6 +6,7 @@ import { findMcpServers, serversInMap } from '../../../shared/mcp/config'
 import type { McpImportApp, McpImportSource } from '../../../shared/mcp/mcp'
 import type { McpServerConfig } from '../../../shared/settings/settings'
 import { log } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { parseToml } from './toml'
 
 interface Computer {
@@ -14,15 +15,20 @@ interface Computer {
   system: NodeJS.Platform
 }
 
-/** The servers that other applications on this computer are set up with. Their files are only read. */
+/**
+ * The servers that other applications on this computer are set up with, and the files that may name some but can't be
+ * read. Nothing is written there.
+ */
 export async function scanMcpImports(computer: Computer): Promise<McpImportSource[]> {
   const sources: McpImportSource[] = []
   for (const [app, file] of await configFiles(computer)) {
     try {
-      const servers = readers[app](await readFile(file, 'utf8'), app)
+      const servers = readers[app](decodeTextBytes(await readFile(file)), app)
       if (servers.length > 0) sources.push({ app, file, servers })
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') log('mcp import: could not read', file, messageOf(error))
+      if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')) continue
+      log('mcp import: could not read', file, messageOf(error))
+      sources.push({ app, file, servers: [] })
     }
   }
   return sources
@@ -56,12 +62,12 @@ async function storeFolders(localAppData: string): Promise<string[]> {
 
 type Reader = (text: string, app: McpImportApp) => McpServerConfig[]
 
-const anyShape: Reader = (text, app) => findMcpServers(parseLooseJson(text), app)
+const anyShape: Reader = (text, app) => findMcpServers(jsonOf(text), app)
 
 const readers: Record<McpImportApp, Reader> = {
-  'claude-desktop': (text, app) => serversInMap(fieldsOf(parseLooseJson(text)).mcpServers, app),
+  'claude-desktop': (text, app) => serversInMap(fieldsOf(jsonOf(text)).mcpServers, app),
   'claude-code'(text, app) {
-    const config = fieldsOf(parseLooseJson(text))
+    const config = fieldsOf(jsonOf(text))
     const places = [config, ...Object.values(fieldsOf(config.projects))]
     return withoutRepeats(places.flatMap(place => serversInMap(fieldsOf(place).mcpServers, app)))
   },
@@ -69,6 +75,13 @@ const readers: Record<McpImportApp, Reader> = {
   cursor: anyShape,
   vscode: anyShape,
   windsurf: anyShape,
+}
+
+/** An empty file is no damaged one. */
+function jsonOf(text: string): unknown {
+  const value = parseLooseJson(text)
+  if (value === undefined && text.trim()) throw new Error('no JSON')
+  return value
 }
 
 function withoutRepeats(servers: McpServerConfig[]): McpServerConfig[] {

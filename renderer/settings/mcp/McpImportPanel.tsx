@@ -58,17 +58,21 @@ export function McpImportPanel({ configured, onDone }: McpImportPanelProps) {
             </small>
           }
         >
-          <div className="mcp-list">
-            {servers.map(cfg => (
-              <FoundServer
-                key={cfg.id}
-                cfg={cfg}
-                known={isKnown(cfg)}
-                ticked={!unticked.includes(cfg.id)}
-                onChange={on => setUnticked(on ? unticked.filter(id => id !== cfg.id) : [...unticked, cfg.id])}
-              />
-            ))}
-          </div>
+          {servers.length === 0 ? (
+            <p className="mcp-status">{translate('文件已损坏')}</p>
+          ) : (
+            <div className="mcp-list">
+              {servers.map(cfg => (
+                <FoundServer
+                  key={cfg.id}
+                  cfg={cfg}
+                  known={isKnown(cfg)}
+                  ticked={!unticked.includes(cfg.id)}
+                  onChange={on => setUnticked(on ? unticked.filter(id => id !== cfg.id) : [...unticked, cfg.id])}
+                />
+              ))}
+            </div>
+          )}
         </Field>
       ))}
     </ItemForm>
