@@ -43,7 +43,14 @@ test('a proxy counts once it is applied', () => {
   render(<ProxySettingsPage />)
   const mode = (name: string) => fireEvent.click(screen.getByRole('radio', { name }))
   mode('自定义')
-  for (const unreadable of ['socks4://127.0.0.1:1080', 'http://', '127.0.0.1 7890']) {
+  const slips = [
+    'http://http://127.0.0.1:7890',
+    'http//127.0.0.1:7890',
+    '127.0.0.1,7890',
+    'none',
+    'proxy=127.0.0.1:7890',
+  ]
+  for (const unreadable of ['socks4://127.0.0.1:1080', 'http://', '127.0.0.1 7890', ...slips]) {
     fill('代理地址', unreadable)
     fireEvent.click(screen.getByText('应用'))
   }
@@ -54,6 +61,11 @@ test('a proxy counts once it is applied', () => {
   fireEvent.click(screen.getByText('应用'))
   expect(settings().proxy.url).toBe('http://127.0.0.1:7890')
   expect(screen.getByText('应用')).toHaveProperty('disabled', true)
+  for (const readable of ['proxy:80', 'socks5://me:a=b@[::1]:1080/', 'http=a:80;https=http://b', '']) {
+    fill('代理地址', readable)
+    fireEvent.click(screen.getByText('应用'))
+    expect(settings().proxy.url).toBe(readable)
+  }
 })
 
 test('folders are allowed once each; backups are cleared after a question', async () => {

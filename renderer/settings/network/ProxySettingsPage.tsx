@@ -54,11 +54,17 @@ export function ProxySettingsPage() {
 }
 
 /**
- * Whether an address says something: with any other the route would silently stay as it was. Empty is the system's;
- * "http=…;https=…" names several.
+ * Whether an address says something: with any other the route would silently stay as it was, or lead nowhere. Empty is
+ * the system's; "http=…;https=…" names several.
  */
 function isReadable(address: string): boolean {
-  const [, scheme = 'http', place] = /^(?:(.*?):\/\/)?(.*)$/.exec(address) ?? []
-  const usable = /^(https?|socks(5h?)?)$/i.test(scheme) && URL.canParse(`http://${place}`)
-  return usable || address === '' || address.includes('=')
+  return address.split(/[;\s]+/).every(part => part === '' || namesProxy(part))
+}
+
+const oneProxy = /^(?:(?:https?|socks)=)?(?:(https?|socks(?:5h?)?):\/\/)?((?:[^\s/]*@)?[^\s/@=]+)\/?$/i
+
+/** A word alone is more likely a slip than a computer's name. */
+function namesProxy(text: string): boolean {
+  const [, scheme, place = ''] = oneProxy.exec(text) ?? []
+  return URL.canParse(`http://${place}`) && (scheme !== undefined || /:\d+$/.test(place))
 }
