@@ -78,6 +78,10 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, 
     },
     chatSteer: (_, requestId, id, text) => steering.push(requestId, { id, text }),
     chatUnsteer: (_, requestId, id) => steering.remove(requestId, id),
+    chatFolders: (_, convId, folders) => {
+      engine.turns.tickFolders(convId, folders)
+      return true
+    },
     approveTool: (_, requestId, callId, decision, extra) => approvals.answer(requestId, callId, decision, extra),
     openQuestions: (_, convId) => approvals.openIn(convId),
     extractResult: (_, id, text, error) => pageWork.answer(id, text, error),

@@ -7,7 +7,7 @@ import { settingsDefaults } from '../../shared/settings/settings'
 import type { FileToolMeta } from '../../shared/tools/tool-cards'
 import { lacks } from '../../tests/lacks'
 import type { ToolFamily } from '../chat'
-import { familyOf, startChat, textIn } from '../chat/engine.fixture'
+import { type Chat, familyOf, startChat, textIn } from '../chat/engine.fixture'
 import { type Program, storeFile } from '../shell'
 import type { SlidesHelp } from './call-context'
 import type { TaskRegistry } from './commands/shell-task'
@@ -54,15 +54,19 @@ async function work(
 const edit = (from: string, to: string) =>
   `#call edit_file ${JSON.stringify({ path: 'add.js', old_string: from, new_string: to })} #then`
 
-test('a folder that is no longer allowed is closed at once, also for an answer that works in it', async () => {
+test.each([
+  ['no longer allowed', false],
+  ['unticked under the message box', true],
+])('a folder that is %s is closed at once, also for an answer that works in it', async (_, isUnticked) => {
   const space = new Workspace({ 'a.txt': 'mine', 'b.csv': '7,8' })
   const program = {} as Program
   const workspace = { ...settingsDefaults.workspace, folders: [space.root], mode: 'full' as const }
-  const forbid = () => {
-    program.settings.replace({ ...program.settings.current, workspace: { ...workspace, folders: [] } })
+  const forbid = async () => {
+    if (isUnticked) await chat.page.invoke('chat:folders', 'conversation', [])
+    else program.settings.replace({ ...program.settings.current, workspace: { ...workspace, folders: [] } })
     return { ok: true, text: '', meta: { kind: 'other' as const } }
   }
-  const chat = await startChat({
+  const chat: Chat = await startChat({
     settings: { workspace },
     families: [workspaceTools(program, registry), calculationTools(program), familyOf({ forbid })],
   })

@@ -86,6 +86,8 @@ export const chatRequests = {
   /** False when the request has ended: then the text is an ordinary message. */
   chatSteer: ask<[requestId: string, messageId: string, text: string], boolean>('chat:steer'),
   chatUnsteer: ask<[requestId: string, messageId: string], boolean>('chat:unsteer'),
+  /** The folders that are ticked now. What is unticked is closed for running answers, too. */
+  chatFolders: ask<[convId: string, folders: string[]], boolean>('chat:folders'),
   chatComplete: ask<[request: OneShotRequest], string>('chat:complete'),
   approveTool: ask<[requestId: string, callId: string, decision: ApprovalDecision, extra?: ApprovalExtra], boolean>(
     'tool:approve',

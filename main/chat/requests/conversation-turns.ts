@@ -1,15 +1,28 @@
 import type { SharedResource, Turn } from '../turn'
 
-type Worker = Pick<Turn, 'convId' | 'sub'>
+type Worker = Pick<Turn, 'convId' | 'sub' | 'request'>
 
 /** The turns that work for each conversation, main and nested, and what they hold for themselves. */
 export class ConversationTurns {
   private readonly turns = new Map<Worker, Set<SharedResource>>()
 
+  /** The folders that the user has ticked since turns began in a conversation. */
+  private readonly ticked = new Map<string, readonly string[]>()
+
   constructor(private readonly onQuiet: (convId: string) => void) {}
 
   began(turn: Worker): void {
     this.turns.set(turn, new Set())
+    const { convId, sub, request } = turn
+    if (!sub && this.ticked.has(convId)) this.ticked.set(convId, request.folders) // agents of earlier turns may go on
+  }
+
+  tickFolders(convId: string, folders: readonly string[]): void {
+    this.ticked.set(convId, folders)
+  }
+
+  isUnticked(convId: string, folder: string): boolean {
+    return this.ticked.get(convId)?.includes(folder) === false
   }
 
   /** All that it has claimed is free again. */

@@ -136,12 +136,14 @@ export class RunningTurn implements Turn {
     return this.engine.program.settings.current
   }
 
-  /** A turn may take hours: a folder that the user no longer allows is closed at once. */
+  /** A turn may take hours: a folder that the user no longer allows, or has unticked, is closed at once. */
   get roots(): string[] {
-    const { request, settings } = this
+    const { request, settings, engine, convId } = this
     const isAllowed = (root: string) => settings.workspace.folders.some(folder => samePath(folder, root))
     // An agent's worktree and memory have never been in the settings.
-    return this.opened.filter(root => !request.folders.includes(root) || isAllowed(root))
+    return this.opened.filter(
+      root => !request.folders.includes(root) || (isAllowed(root) && !engine.turns.isUnticked(convId, root)),
+    )
   }
 
   get messages(): ProviderMessage[] {

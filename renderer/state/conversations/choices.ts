@@ -9,6 +9,7 @@ import type { ContextUsage } from '../../../shared/chat/turn-events'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelRef } from '../../../shared/models/providers'
 import { effectivePowerMode, type PowerMode } from '../../../shared/settings/power'
+import { ipcClient } from '../ipc'
 import { forgetLearning } from '../memory/learn-timers'
 import { without } from '../records'
 import type { RendererState } from '../renderer-state'
@@ -38,7 +39,9 @@ export function currentFolders(state: RendererState): string[] {
 export function setCurrentFolders(folders: string[]): void {
   choose(conversation => ({ ...conversation, folders }), { draftFolders: folders })
   const { currentId, draftProject } = getStoreState()
-  if (currentId === null && draftProject === null) storeDraftFolders(folders)
+  if (currentId !== null)
+    ipcClient.chatFolders(currentId, folders).catch(() => {}) // its file has them too
+  else if (draftProject === null) storeDraftFolders(folders)
 }
 
 export function allowedOf(folders: string[], { settings }: Pick<RendererState, 'settings'>): string[] {
