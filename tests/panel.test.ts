@@ -4,8 +4,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settingsDefaults } from '../shared/settings/settings'
 import { type RunningProgram, startProgram } from './program/program'
-import { attach, say } from './program/user'
+import { attach, say, workIn } from './program/user'
+import { practicePicture } from './services/media-files'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -15,7 +17,13 @@ const files = mkdtempSync(join(tmpdir(), 'files-'))
 beforeAll(async () => {
   service = await startModelService()
   program = await startProgram({
-    settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
+    settings: {
+      ...service.settings,
+      workspace: { ...settingsDefaults.workspace, folders: [files] },
+      onboarded: true,
+      introSeen: true,
+      language: 'en',
+    },
   })
 })
 afterAll(async () => {
@@ -104,4 +112,27 @@ test('a page that a model wrote can store what it likes as long as it is shown, 
     return page.evaluate(() => navigator.clipboard.readText().catch(() => ''))
   }
   await expect.poll(copied).toBe('copied')
+})
+
+test('of a picture that was cut off before anything can be seen, the preview says so; a clear one is shown', async () => {
+  const { page } = program
+  const clear = sharp({ create: { width: 400, height: 200, channels: 4, background: '#0000' } })
+  writeFileSync(join(files, 'clear.png'), await clear.png().toBuffer())
+  writeFileSync(
+    join(files, 'cut.webp'),
+    (
+      await sharp(await practicePicture(1))
+        .webp()
+        .toBuffer()
+    ).subarray(0, -50),
+  )
+  await workIn(page, files)
+  await say(page, `#say [clear](${files}/clear.png) and [cut](${files}/cut.webp)`)
+  await page.getByText('cut', { exact: true }).click()
+  await page.locator('.panel').getByText("Can't read this picture").waitFor()
+  await page.getByText('clear', { exact: true }).click()
+  await page.locator('.panel img[alt="clear.png"]').waitFor()
+  await page.waitForTimeout(500)
+  expect(await page.locator('.panel img').count()).toBe(1)
+  await page.keyboard.press('Escape')
 })

@@ -59,7 +59,7 @@ export function FilePreview({ src, name }: { src: PreviewTarget; name: string })
   return View ? (
     <View bytes={read.bytes} extension={extension} address={address} />
   ) : (
-    <Unknown name={name} address={address} />
+    <Unknown name={name} address={address} isPicture={medium === 'image'} />
   )
 }
 
@@ -75,11 +75,11 @@ function LostAttachment({ src }: { src: PreviewTarget }) {
   )
 }
 
-function Unknown({ name, address }: { name: string; address: string }) {
+function Unknown({ name, address, isPicture }: { name: string; address: string; isPicture: boolean }) {
   const kind = name.includes('.') ? `${fileExt(name).toUpperCase()} ` : ''
   return (
     <PanelNote icon={FileIcon}>
-      {translate('{0}文件暂时无法在这里预览', kind)}
+      {isPicture ? translate('无法读取这张图片') : translate('{0}文件暂时无法在这里预览', kind)}
       <Button size="sm" onClick={() => openFile(address)}>
         <OpenOutsideIcon />
         {translate('用系统程序打开')}

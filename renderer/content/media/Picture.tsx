@@ -14,15 +14,36 @@ interface PictureProps {
 /** The browser decodes a picture anew for every size it is shown at. With more pixels than these, that takes seconds. */
 const mostPixels = 16_000_000
 const longestSide = 3840
+/** So many pixels each way tell whether there is anything to see. */
+const lookAt = 16
 
 /** A picture that may be larger than any screen. Such a one is scaled once, and shown from then on. */
 export function Picture({ src, alt, onClick, onError }: PictureProps) {
   const [size, setSize] = useState<'unknown' | 'usual' | 'large'>('unknown')
   if (size === 'large') return <ScaledPicture src={src} alt={alt} onClick={onClick} onError={onError} />
-  const measure: ReactEventHandler<HTMLImageElement> = ({ currentTarget: { naturalWidth, naturalHeight } }) =>
-    setSize(naturalWidth * naturalHeight > mostPixels ? 'large' : 'usual')
+  const measure: ReactEventHandler<HTMLImageElement> = ({ currentTarget: image }) => {
+    const isLarge = image.naturalWidth * image.naturalHeight > mostPixels
+    setSize(isLarge ? 'large' : 'usual')
+    if (!isLarge) void showsNothing(image).then(nothing => nothing && onError())
+  }
   const style = size === 'unknown' ? { visibility: 'hidden' as const } : undefined // so that it isn't decoded yet
   return <img src={src} alt={alt} style={style} onLoad={measure} onClick={onClick} onError={onError} />
+}
+
+/**
+ * Of a file that is cut off, the browser shows what it has, and calls it loaded. Of some kinds that is nothing at all. A
+ * whole picture may be as clear as glass.
+ */
+async function showsNothing(image: HTMLImageElement): Promise<boolean> {
+  try {
+    const whole = await createImageBitmap(await (await fetch(image.src)).blob())
+    whole.close()
+    return false
+  } catch {
+    const pen = new OffscreenCanvas(lookAt, lookAt).getContext('2d')
+    pen?.drawImage(image, 0, 0, lookAt, lookAt)
+    return pen?.getImageData(0, 0, lookAt, lookAt).data.every(value => value === 0) ?? false
+  }
 }
 
 function ScaledPicture({ src, alt, onClick, onError }: PictureProps) {
