@@ -46,7 +46,7 @@ function FileTitle({ src, name }: { src: PreviewTarget; name: string }) {
         <FileIcon />
       </span>
       <span className="file-text">
-        <b className="ell">{name}</b>
+        <b className="ell title">{name}</b>
         <small className="ell num" data-tip={'path' in src ? src.path : undefined}>
           {facts}
         </small>

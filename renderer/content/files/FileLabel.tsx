@@ -13,7 +13,7 @@ export function FileLabel({ att }: { att: Attachment }) {
         <Icon />
       </span>
       <span className="file-text">
-        <b className="ell">{att.name}</b>
+        <b className="ell title">{att.name}</b>
         <small className="ell num">{fileFacts(att)}</small>
       </span>
     </>
@@ -28,7 +28,7 @@ export function LoadingFileLabel({ name }: { name: string }) {
         <i className="spin" />
       </span>
       <span className="file-text">
-        <b className="ell">{name}</b>
+        <b className="ell title">{name}</b>
         <small className="ell">{translate('正在读取…')}</small>
       </span>
     </>
