@@ -331,6 +331,30 @@ test("figures and cards go on the company's layout for as many, if their words f
   expect(placedOn([...layouts, short], slides)[2]?.[0]).toBe('short columns')
 })
 
+test("two sides with headings go on the company's layout for such, as points, with the line that it has under its titles", () => {
+  const places = (['title', 'text', 'content', 'text', 'content'] as const).map((kind, order) => {
+    return { kind, order, letters: kind === 'content' ? 400 : 40 }
+  })
+  const points = ['Mice', 'Voles']
+  const sides = { layout: 'comparison', title: 'Where', subtitle: 'Both are fine' }
+  const columns = ['Barn', 'Wood'].map((heading, i) => ({ heading, points, ...(i && { good: true }) }))
+  const beside = { leftTitle: 'Barn', left: { bullets: points }, rightTitle: 'Wood', right: { chart: {} } }
+  const deck = {
+    slides: [
+      { ...sides, columns },
+      { ...sides, ...beside, layout: 'two-column' },
+      { ...sides, ...beside, layout: 'two-column', right: { bullets: points } },
+    ],
+  } as unknown as DeckSpec
+  const designs = [{ name: 'two', part: 'layout', places }]
+  const template = { designs, slides: [], line: { x: 0, y: 0, w: 9, h: 9 } } as unknown as TemplateParts
+  const [compared, charted, worded] = onOwnForms({ deck, template }).deck.slides
+  const contents = (second: string) => [{ text: 'Barn' }, { bullets: points }, { text: second }, { bullets: points }]
+  expect(compared).toMatchObject({ design: 'two', subtitle: 'Both are fine', places: contents('✓ Wood') })
+  expect(charted?.layout).toBe('two-column')
+  expect(worded).toMatchObject({ design: 'two', places: contents('Wood') })
+})
+
 test("at the foot of a company's slide its name stays, and an old talk's gives way to the new one", () => {
   const footOf = (prompt: string) => {
     const [columns = form('columns', [])] = designs.filter(({ name }) => name === 'columns')

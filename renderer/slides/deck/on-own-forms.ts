@@ -74,11 +74,15 @@ function onOwnForm(
     // Only a slide with a title of its own can do with fewer parts than it has, and no layout.
     const most = form.isGrid || form.isLinked || form.drawn || isUntitled || !form.slide ? 0 : mostSpare
     if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > most) return []
-    const beside = besideParts(
-      said,
-      places.filter(({ order, isFoot, housePicture }) => !isFoot && !housePicture && !parts.flat().includes(order)),
-      hasLine,
+    const others = places.filter(
+      ({ order, isFoot, housePicture }) => !isFoot && !housePicture && !parts.flat().includes(order),
     )
+    // Over a layout, the house's line has a box of its own.
+    const subtitle = hasLine && !form.slide ? said.subtitle : undefined
+    const beside =
+      subtitle === undefined
+        ? besideParts(said, others, hasLine)
+        : besideParts({ ...said, subtitle: '' }, others, false)
     if (!beside) return []
     const texts = places.map(({ order, isFoot, letters, prompt = '' }) => {
       const foot = isFoot ? atFoot(prompt) : undefined
@@ -90,10 +94,14 @@ function onOwnForm(
       (place, i) => (texts[i] ?? '').length <= 1.2 * Math.max(place.letters, longestAt(place, form)) + 1,
     )
     const isTrue = canShow(form, place => texts[places.findIndex(({ order }) => order === place)] ?? '')
-    return isFitting && isTrue ? { name, rank, spare, places: texts.map(text => contentOf(text, said)) } : []
+    return isFitting && isTrue
+      ? { name, rank, spare, subtitle, places: texts.map((text, i) => contentOf(text, places[i], said)) }
+      : []
   })
   const [best] = found.toSorted((one, other) => one.rank - other.rank || one.spare - other.spare)
-  return best ? { layout: 'design', design: best.name, title, places: best.places, notes, transition } : slide
+  if (!best) return slide
+  const { name, subtitle, places } = best
+  return { layout: 'design', design: name, title, ...(subtitle && { subtitle }), places, notes, transition }
 }
 
 /**
@@ -103,7 +111,8 @@ function onOwnForm(
 const canShow = ({ drawn }: NamedDesign, textOf: (place: number) => string) =>
   !drawn || (!drawn.isStack && !drawn.rings?.isPie && !!stretchesFor(drawn, textOf))
 
-function contentOf(text: string, { parts }: Said): ColumnContent {
+function contentOf(text: string, place: DesignPlace | undefined, { parts }: Said): ColumnContent {
+  if (text && place?.kind === 'content') return { bullets: text.split('\n') }
   const { isCurrent } = parts.find(({ head }) => head === text) ?? {}
   return { ...(text && { text }), ...(isCurrent !== undefined && { isCurrent }) }
 }

@@ -30,7 +30,11 @@ function partsAlike(places: DesignPlace[], size: number): DesignPlace[][] {
     part.length === size &&
     part.every(({ kind, letters }, i) => {
       const own = first[i]
-      return /^(text|figure)$/.test(kind) && kind === own?.kind && Math.abs(letters / own.letters - 1) < 0.2
+      return (
+        (/^(text|figure)$/.test(kind) || (kind === 'content' && i > 0)) &&
+        kind === own?.kind &&
+        Math.abs(letters / own.letters - 1) < 0.2
+      )
     })
   const end = parts.findIndex(part => !isLike(part))
   return isHeaded ? parts.slice(0, end < 0 ? undefined : end) : []

@@ -1,5 +1,6 @@
-import type { SlideSpec } from '../../../shared/slides/deck'
+import type { BulletItem, SlideSpec } from '../../../shared/slides/deck'
 import { namesMonth } from '../../../shared/slides/months'
+import { headingOf } from '../layouts/content/better-sides'
 
 /** What a slide of a general layout says, part by part. */
 export interface Said {
@@ -15,6 +16,11 @@ export function saidOn(slide: SlideSpec): Said | undefined {
   const { subtitle = '' } = slide
   const asSaid = (kind: Said['kind'], parts: Said['parts']) =>
     remarks.length < 2 ? { kind, parts, subtitle, remark } : undefined
+  const asSides = (...sides: { heading?: string; points?: BulletItem[] }[]) => {
+    const parts = sides.map(({ heading = '', points = [] }) => ({ head: heading, text: points.join('\n') }))
+    const areWhole = sides.every(({ heading, points }) => heading && points?.every(point => typeof point === 'string'))
+    return areWhole ? asSaid('sides', parts) : undefined
+  }
   if (slide.layout === 'metrics') {
     const parts = slide.metrics.map(({ value, label = '', note }) => ({ head: value, text: label, note }))
     return parts.every(({ text }) => text) ? asSaid('figures', parts) : undefined
@@ -31,8 +37,12 @@ export function saidOn(slide: SlideSpec): Said | undefined {
     )
   }
   if (slide.layout === 'comparison') {
-    const parts = slide.columns.map(({ heading = '', points }) => ({ head: heading, text: points.join('\n') }))
-    return parts.every(({ head }) => head) ? asSaid('sides', parts) : undefined
+    const { columns } = slide
+    return asSides(...columns.map(column => ({ ...column, heading: headingOf(column, columns) })))
+  }
+  if (slide.layout === 'two-column') {
+    const { left, right, leftTitle, rightTitle } = slide
+    return asSides({ heading: leftTitle, points: left.bullets }, { heading: rightTitle, points: right.bullets })
   }
   if (slide.layout !== 'cards' || slide.cards.some(({ tag, image }) => image || (tag && !/^\d+$/.test(tag))))
     return undefined

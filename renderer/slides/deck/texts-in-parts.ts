@@ -41,7 +41,8 @@ export function inParts(
     const texts = counted(said, counting, size, areBoth)
     return texts && { rank: form.isChain ? 1 : 2, texts }
   }
-  if (!areAllSaid) return undefined
+  const isForPoints = own.flat().some(place => place.kind === 'content')
+  if (!areAllSaid || (isForPoints && kind !== 'sides')) return undefined
   // Between the date and what happens then, many have a name or a place. Above and below a line, that would leave a gap.
   if (kind === 'dates' && begins === 'dates' && size === 3 && !form.isFixed)
     return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }

@@ -695,25 +695,21 @@ test('cards are numbered, unless they are to have no tags', () => {
   expect([tagsOf()?.length, tagsOf(noTag)]).toEqual([2, []])
 })
 
-test.each([
-  ['in its colour', ['#2A6099', '#168253'], ['#000000', '#2A6099']],
-  ['in green beside red', ['#F10D0C', '#168253'], ['#F10D0C', '#168253']],
-  ['in red where that is its only colour', ['#F10D0C'], ['#000000', '#F10D0C']],
-])("on a company's page, the heading of the better side is %s", (_, series, expected) => {
+test("on a company's page, all headings of sides have its colour, and a tick tells the better one", () => {
   const title = { x: 50, y: 20, w: 800, h: 60 }
-  const [accent = ''] = series
-  const colors = { accent, bg: '#FFFFFF', text: '#000000', series }
-  const theme: DeckTheme = { ...pickDeckTheme({}), ...colors, isOpen: true }
+  const theme: DeckTheme = { ...pickDeckTheme({}), accent: '#2A6099', text: '#000000', isOpen: true }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
   const side = { heading: 'Side', points: ['One', 'Two'] }
-  const columns = [side, { ...side, good: true as const }]
-  const { slides } = lay(
-    [{ layout: 'comparison', title: 'x', columns }],
-    {},
-    { fonts: { head: {}, body: {} }, content },
-  )
-  const headings = slides[0]?.els.flatMap(one => (one.t === 'text' && one.name === 'Heading' ? one.color : []))
-  expect(headings).toEqual(expected)
+  const headingsOf = (...columns: SlideOf<'comparison'>['columns']) =>
+    lay(
+      [{ layout: 'comparison', title: 'x', columns }],
+      {},
+      { fonts: { head: {}, body: {} }, content },
+    ).slides[0]?.els.flatMap(one =>
+      one.t === 'text' && one.name === 'Heading' ? [runsText(one.paras[0]?.runs ?? []), one.color] : [],
+    )
+  expect(headingsOf(side, { ...side, good: true })).toEqual(['Side', '#2A6099', '✓ Side', '#2A6099'])
+  expect(headingsOf(side, side)).toEqual(['Side', '#2A6099', 'Side', '#2A6099'])
 })
 
 test("a comparison can be read on a company's strong boxes, also where nothing told the colour of words in them", () => {

@@ -36,3 +36,14 @@ test('on a page for a title alone, points have the bullets of the master, whatev
   const { marks } = await framesOf({ ...others, master: { ...master, xml } })
   expect(marks?.map(mark => mark?.text)).toEqual(['■', '–'])
 })
+
+test('bullets that a few cards have in a colour of their own leave those of points as their master has them', async () => {
+  const colored = (color: string) => `<a:pPr><a:buClr><a:srgbClr val="${color}"/></a:buClr></a:pPr><a:r>`
+  const list = placeholder('body', undefined, 'They hunt').replace(/<a:p>.*<\/a:p>/s, all => all.repeat(3))
+  const card = placeholder('body', undefined, 'They hunt').replace('<a:r>', colored('C00000'))
+  const colorWith = async (...shapes: string[]) => {
+    const slide = { shapes: [placeholder('title', undefined, 'Owls'), ...shapes] }
+    return (await framesOf(design('m', plain), [slide, slide])).marks?.[0]?.color
+  }
+  expect([await colorWith(card, list, list), await colorWith(card, card, list)]).toEqual([undefined, '#C00000'])
+})

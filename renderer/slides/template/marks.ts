@@ -18,10 +18,15 @@ export function marksOn(
   return withPictures(withOwnColor(marks, slides), media)
 }
 
-/** Where the points of the slides agree on a colour for their bullets, that counts more than what their master says. */
+/**
+ * Where the points of the slides agree on a colour for their bullets, that counts more than what their master says, unless
+ * as many lists leave it to that.
+ */
 function withOwnColor(marks: TemplateFrames['marks'], slides: DesignedSlide[]): TemplateFrames['marks'] {
-  const [color, ...others] = slides.flatMap(({ words }) => words.flatMap(({ bullet }) => bullet ?? []))
-  if (!color || others.length === 0 || others.some(other => other !== color)) return marks
+  const words = slides.flatMap(slide => slide.words)
+  const [color, ...others] = words.flatMap(({ bullet }) => bullet ?? [])
+  const usual = words.filter(({ hasUsualBullets }) => hasUsualBullets)
+  if (!color || others.length < Math.max(1, usual.length) || others.some(other => other !== color)) return marks
   const [, below] = marks ?? []
   return ['•', '–'].map((text, i) => ({ text, scale: 1, ...marks?.[i], color: (i && below?.color) || color }))
 }

@@ -5,7 +5,7 @@ import type { PathSegment } from '../../../../shared/slides/paths'
 import { type DeckTheme, deckThemes } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
 
-test('in boxes with bars, and under headings that a house has alike, the better side is told by its colour', () => {
+test('in boxes with bars, the better side has the first colour, and headings that a house has alike stay so', () => {
   const [red, green] = ['#C4122F', '#2F6F3F']
   const panel = { fills: ['#FFFFFF'], edge: { side: 'top' as const, size: 6, colors: [red, green] } }
   const sideBoxes = { ...panel, heads: [red, red] }
@@ -24,7 +24,7 @@ test('in boxes with bars, and under headings that a house has alike, the better 
   }
   expect(colorsWith(true)).toEqual([
     [green, red],
-    [theme.text, red],
+    [red, red],
   ])
   expect(colorsWith()).toEqual([
     [red, green],
@@ -50,34 +50,6 @@ test("of a house's bars over what is compared, only that of the better side has 
   expect(contrast(rent, theme.bg)).toBeLessThan(2)
   expect(contrast(inks?.[0] ?? rent, rent)).toBeGreaterThan(4.5)
   expect(boxes.filter(({ stroke, name }) => stroke || name === 'Edge')).toEqual([])
-})
-
-test('where the headings of a house are as dark as its text, the better one has another of its colours, or the other is grey', () => {
-  const [black, navy, red] = ['#1A1A1A', '#202040', '#C4122F']
-  const colorsWith = (accent: string, ...series: string[]) => {
-    const theme: DeckTheme = {
-      ...deckThemes.clarity,
-      text: black,
-      accent,
-      series: [accent, ...series],
-      isOpen: true,
-    }
-    const columns = [
-      { heading: 'Rent', points: ['Cheap'] },
-      { heading: 'Buy', points: ['Ours'], good: true as const },
-    ]
-    const slides = [{ layout: 'comparison' as const, title: 'Which one', columns }]
-    const options = { page: usualPage, drawings: new Map(), html: new Map() }
-    const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
-    return slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Heading' ? [one.color] : [])) ?? []
-  }
-  expect(colorsWith(navy, red)).toEqual([black, red])
-  // A paler tone of its dark red would step back.
-  const wine = '#5D1A2A'
-  expect(colorsWith(wine, '#A8505F')[1]).toBe(wine)
-  const [rent = '', buy] = colorsWith(navy)
-  expect(buy).toBe(navy)
-  expect(contrast(rent, '#FFFFFF')).toBeLessThan(0.5 * contrast(navy, '#FFFFFF'))
 })
 
 test.each([60, 300])('the edge of a box drawn by hand, %d high there, wavers, but not into the words', size => {

@@ -6,13 +6,12 @@ import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { fill, houseShare } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest } from '../pieces/geometry'
-import type { TextMeasurer } from '../pieces/measurer'
 import { forColumn, forSides, forWorse, headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
-import { areTold, barOf, frameColor, headColor, headsInBoxes, withEdgeOfBetter } from './better-sides'
-import { largestWords, usualSize } from './open-columns'
+import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { barOf, frameColor, headingOf, headsInBoxes, withEdgeOfBetter } from './better-sides'
+import { largestWords, pointsApart, usualSize } from './open-columns'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 26, context)
@@ -58,12 +57,11 @@ export function headedColumns(
   // In a company's boxes, a single text is no list.
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
   const { sides, below } = habitsFor(columns.length, areTexts, theme)
-  const houseHeads = sides?.colors ?? (frames || theme.isOpen ? undefined : headsInBoxes(theme))
-  // Two that are alike don't tell which one is better.
-  const heads = areTold(columns) && houseHeads?.[0] === houseHeads?.[1] ? undefined : houseHeads
+  const heads = sides?.colors ?? (frames || theme.isOpen ? undefined : headsInBoxes(theme))
+  const headColor = (good: boolean | undefined) =>
+    context.frame ? subheadColor(theme) : good ? theme.accent : theme.text
   const inset = below ? 22 : 0
-  // As light as some titles, a heading would look like its points.
-  const headStyle = theme.isHeadLight && !theme.subhead ? { bold: true } : subheadStyle(theme)
+  const headStyle = subheadStyle(theme)
   const halves = halvesOf(context.frame, columns.length)
   const rows = isUpright(room) && !halves ? columns.length : 1
   const { w, left } = halves ?? columnsIn(room, columns.length / rows, gap)
@@ -75,7 +73,7 @@ export function headedColumns(
     measure(size) {
       const measured = columns.map(column => ({
         good: column.good,
-        head: m.text(headOf(column.heading, { sides, below }), inner, {
+        head: m.text(headOf(headingOf(column, columns), { sides, below }), inner, {
           ...headStyle,
           ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
         }),
@@ -99,12 +97,7 @@ export function headedColumns(
   })
 
   const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
-  const longest = Math.max(...columns.map(({ points }) => points.length))
-  const [spread, spare] =
-    context.frame && !areTexts
-      ? spreadIn(most - needed, longest, measured[0]?.points.size ?? 0, m)
-      : [(one: TextBlock) => one, 0]
-  const h = context.frame && !theme.isOpen && !frames ? boxHeight(needed + spare, most) : needed + spare
+  const h = context.frame && !theme.isOpen && !frames ? boxHeight(needed, most) : needed
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14
   const over = between && barH + between
@@ -137,15 +130,9 @@ export function headedColumns(
             x,
             y + aboveWords - 12,
             theme,
-            stroke ?? heads?.[isBetter(i) ? 1 : 0] ?? headColor(good, columns, theme),
+            stroke ?? heads?.[isBetter(i) ? 1 : 0] ?? headColor(good),
           ),
-        textAt(
-          areTexts ? 'Card Text' : 'Points',
-          spread(points),
-          x + inset,
-          y + aboveWords + headH + apart,
-          theme.text,
-        ),
+        textAt(areTexts ? 'Card Text' : 'Points', points, x + inset, y + aboveWords + headH + apart, theme.text),
       ),
     )
   }
@@ -157,21 +144,6 @@ export function headedColumns(
     middles: columns.slice(0, Math.ceil(columns.length / rows)).map((_, i) => left(i) + w / 2),
     at: (top, step = 1) => measured.flatMap((column, i) => columnAt(top, step, i, column)),
   }
-}
-
-/** Points go apart where there is room, half a line at most: further, they'd no longer belong together. `free`: what lies below them. */
-function spreadIn(
-  free: number,
-  count: number,
-  size: number,
-  m: TextMeasurer,
-): [spread: (points: TextBlock) => TextBlock, more: number] {
-  const apart = Math.round(limited((0.75 * free) / count, 0, 0.5 * size))
-  const spread = ({ paras, ...block }: TextBlock): TextBlock => {
-    const airy = paras.map(para => (para.before ? { ...para, before: para.before + apart } : para))
-    return apart > 0 ? m.text(airy, block.w, block) : { paras, ...block }
-  }
-  return [spread, apart * (count - 1)]
 }
 
 /** On a page that is drawn for two sides, each has its own half. */
@@ -214,5 +186,8 @@ function pointsOf(
   const marked = below
     ? { mark: below.text, markColor: below.color, markAt: 0, indent: Math.round(1.3 * size) }
     : markColor && { markColor }
-  return bulletParas(points, theme.accent, Math.round(size * 0.6)).map(point => ({ ...point, ...marked }))
+  return bulletParas(points, theme.accent, Math.round(size * pointsApart(theme))).map(point => ({
+    ...point,
+    ...marked,
+  }))
 }

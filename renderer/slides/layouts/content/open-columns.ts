@@ -1,6 +1,7 @@
 // Cards as a company has them whose slides have no boxes: columns on the page itself, in its own sizes.
 import type { Card } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
@@ -15,13 +16,16 @@ const gap = 40
 export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
   limited(wordsThere ?? frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
 
-/** Of columns of words: clearly larger ones than usual would look like another deck's, and a small title would be lost over them. */
+/** Between the points of columns, as a share of their size: further apart, they would look like another deck's. */
+export const pointsApart = ({ lists }: DeckTheme) => limited(lists?.apart ?? 0.6, 0.4, 0.8)
+
+/** Of columns of words: clearly larger ones than usual would look like another deck's, too, and a small title would be lost over them. */
 export function largestWords(context: LayoutContext): number {
   const { frame, wordsSize = Infinity } = context
   if (!frame) return Infinity
   const { size: heading = 28 } = frame.title ?? {}
   const underTitle = heading < 22 ? Math.max(16, heading - 2) : Infinity
-  return Math.min(wordsSize, underTitle, Math.max(22, Math.round(1.2 * usualSize(context))))
+  return Math.min(wordsSize, underTitle, Math.round(1.1 * usualSize(context)))
 }
 
 /** Of the name of a step or a part, over words in that size. */

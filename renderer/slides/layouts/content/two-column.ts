@@ -11,7 +11,7 @@ import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable, withFiguresAtEnds } from '../pieces/table-size'
 import { apart, given, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
-import { largestWords, usualSize } from './open-columns'
+import { largestWords, pointsApart, usualSize } from './open-columns'
 
 const gap = 40
 
@@ -59,7 +59,9 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const areWords = sides.every(({ content }) => content.bullets || content.text)
   const { isOpen } = context.theme
   const { y, columns } =
-    isOpen && areWords ? largestAiry(fitted, room, context) : fitted(Math.min(19, largestWords(context)))
+    isOpen && areWords
+      ? largestAiry(fitted, room, context)
+      : fitted(Math.min(context.frame ? Math.round(usualSize(context)) : 19, largestWords(context)))
   const h = Math.max(60, tallest(columns))
   if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(Math.min(22, largestWords(context)), panelPad)
@@ -137,7 +139,7 @@ const mostHead = 20
 const headOver = (words: number) => (words < Infinity ? Math.max(leastHead, words + 1) : leastHead)
 
 function columnTitle(text: string | undefined, w: number, { m, theme }: LayoutContext, size: number): TextBlock {
-  const style = theme.subhead ? subheadStyle(theme) : { bold: true }
+  const style = subheadStyle(theme)
   const titleOf = (size: number) => m.words(text, w, { ...spaced(size, 1.4), ...style })
   const title = titleOf(size)
   // A long one takes no more room than it must.
@@ -165,7 +167,10 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const context = { ...slide, build: false } // the slide builds column by column, not point by point
   const { bullets, text, equation, chart, table } = content
   const { x, y, w } = box
-  if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }, apart), box, context)
+  if (bullets) {
+    const most = apart ?? (context.frame ? Math.round(pointsApart(context.theme) * largest) : undefined)
+    return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }, most), box, context)
+  }
   if (text) {
     // A few words beside points are as large as these.
     const from = context.frame && text.length < 160 ? largest : Math.min(largest, 18)

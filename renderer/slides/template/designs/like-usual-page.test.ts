@@ -43,6 +43,9 @@ test('words stay on the panels that a layout draws for them, though these take n
   const usual = { part: '', name: '', role: 'content' as const, under: [], body: { x: 40, y: 120, w: 880, h: 360 } }
   expect(likeUsualPage(places, usual, title, await paint(panels))).toBe(places)
   expect(likeUsualPage(places, usual, title, await paint([]))).not.toBe(places)
+  // So do those whose places are filled.
+  const filled = places.map(place => (place === title ? title : { ...place, plate: panels[0] }))
+  expect(likeUsualPage(filled, usual, title, await paint([]))).toBe(filled)
 })
 
 test('a title over the whole page stays there, where the usual page has its title in a column beside the content', async () => {

@@ -37,7 +37,7 @@ export function likeUsualPage(
     others.every(({ box }) => box.y > title.box.y + 0.5 * title.box.h)
   if (!isAlike || ground.evenness(usualTitle.box) < plain - 0.25) return places
   // Words on a panel of their own stay there with it.
-  if (others.some(({ box }) => isOnPanel(box, body, ground))) return places
+  if (others.some(({ box, plate }) => plate || isOnPanel(box, body, ground))) return places
   // What begins right under the title stays there.
   const isUnderTitle = Math.abs(own.x - usualTitle.box.x) < 6
   const room = isUnderTitle ? { ...body, x: own.x, w: own.w } : body

@@ -37,6 +37,8 @@ export interface SlideWord {
   typeface?: string
   /** The colour that its points give their bullets themselves. */
   bullet?: string
+  /** Or they leave that to their place. */
+  hasUsualBullets?: boolean
   /** The colour of most of its letters, where its headings have another. */
   ink?: string
   /** The colour that its first words name themselves. */
@@ -107,6 +109,7 @@ function slideWord(
       isInParts: /\S\s*\n\s*\n\s*\S/.test(linesIn(body).join('\n')),
       typeface: isTitle ? firstOf(looks, look => faceOf(look, 'latin', context)) : undefined,
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
+      hasUsualBullets: placeholder?.type === 'body' && children(body, 'p').filter(hasUsualBullet).length > 2,
       ink: usualColor(runs, inherited?.color, context),
       lead: colorOf(looks[0], context),
       inkOfShape: colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c,
@@ -114,6 +117,9 @@ function slideWord(
     },
   ]
 }
+
+const hasUsualBullet = (paragraph: Element) =>
+  !!paragraph.textContent?.trim() && children(child(paragraph, 'pPr'), 'buClr', 'buNone').length === 0
 
 /** Many a hand moves a title up with empty lines after it. A new one stands as high without these. */
 function withoutBlankEnd<Place extends Box>(place: Place, body: Node, line: number): Place {
