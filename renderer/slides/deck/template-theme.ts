@@ -123,7 +123,7 @@ export function themeOn(
     ...own,
     ...(boxes && isSeen(boxes) && { panel: boxes }),
     isOpen: !panels && !panel && !deck.style?.surface,
-    subhead: subhead && contrast(subhead.color, theme.bg) >= asWritten ? subhead : undefined,
+    subhead: contrast(subhead?.color ?? theme.text, theme.bg) >= asWritten ? subhead : undefined,
     sideHeads: sideHeads?.colors.every(color => contrast(color, theme.bg) >= asWritten) ? sideHeads : undefined,
     inksInTurn: deck.style?.accent ? undefined : inksInTurn?.filter(color => contrast(color, theme.bg) >= asWritten),
     strong: deck.style?.surface ? undefined : strong,

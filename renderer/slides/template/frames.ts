@@ -11,7 +11,7 @@ import { drawnShapes } from './forms/drawn-shapes'
 import { inksInTurn } from './forms/inks-in-turn'
 import { quoteWords } from './forms/quotes'
 import { sideHeads } from './forms/side-heads'
-import { subheadLook, underlinedHeads, writtenSubheads } from './forms/subheads'
+import { headsLikeTitles, subheadLook, underlinedHeads, writtenSubheads } from './forms/subheads'
 import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
@@ -126,7 +126,8 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     subhead:
       subheadLook(ofMaster, house.oldSlides) ??
       underlinedHeads(lines) ??
-      writtenSubheads(drawnShapes(parts, layoutOf), ground.main(page)),
+      writtenSubheads(drawnShapes(parts, layoutOf), ground.main(page)) ??
+      headsLikeTitles(ofMaster, drawnShapes(parts, layoutOf)),
     ...boxes,
     ...usualOnes,
     halved,

@@ -21,7 +21,8 @@ export interface FigureLook {
 }
 
 export interface SubheadLook {
-  color: string
+  /** None: that of headings in any house. */
+  color?: string
   font: 'head' | 'body'
   bold: boolean
   underline?: boolean

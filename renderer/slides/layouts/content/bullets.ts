@@ -13,7 +13,7 @@ import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
 import { bulletParas, spaced, textAt, titleSize } from '../pieces/text'
-import { largestWords, usualSize } from './open-columns'
+import { largestWords } from './open-columns'
 
 export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const { theme, warn } = context
@@ -83,7 +83,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
 /** In which points may stand that take no more lines so: the company's own comes first. */
 function largerSizes(heading: number, context: LayoutContext): number[] {
   if (!context.frame || isUpright(context.page)) return [Math.min(24, heading - 4)]
-  const largest = Math.min(Math.max(24, Math.round(usualSize(context))), context.wordsSize ?? Infinity)
+  const largest = largestWords(context)
   return Array.from({ length: Math.max(0, largest - 14) }, (_, less) => largest - less)
 }
 

@@ -19,13 +19,17 @@ export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
 /** Between the points of columns, as a share of their size: further apart, they would look like another deck's. */
 export const pointsApart = ({ lists }: DeckTheme) => limited(lists?.apart ?? 0.6, 0.4, 0.8)
 
-/** Of columns of words: clearly larger ones than usual would look like another deck's, too, and a small title would be lost over them. */
+/**
+ * Of columns of words, which a hall can read: clearly larger ones than usual would look like another deck's, too, and a small
+ * title would be lost over them.
+ */
 export function largestWords(context: LayoutContext): number {
   const { frame, wordsSize = Infinity } = context
   if (!frame) return Infinity
   const { size: heading = 28 } = frame.title ?? {}
+  const usual = usualSize(context)
   const underTitle = heading < 22 ? Math.max(16, heading - 2) : Infinity
-  return Math.min(wordsSize, underTitle, Math.round(1.1 * usualSize(context)))
+  return Math.min(wordsSize, underTitle, Math.round(Math.max(18, usual, Math.min(24, 1.1 * usual))))
 }
 
 /** Of the name of a step or a part, over words in that size. */

@@ -61,7 +61,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const { y, columns } =
     isOpen && areWords
       ? largestAiry(fitted, room, context)
-      : fitted(Math.min(context.frame ? Math.round(usualSize(context)) : 19, largestWords(context)))
+      : fitted(Math.min(context.frame ? 20 : 19, largestWords(context)))
   const h = Math.max(60, tallest(columns))
   if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(Math.min(22, largestWords(context)), panelPad)

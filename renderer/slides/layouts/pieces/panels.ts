@@ -166,7 +166,7 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
     text: ink,
     muted: readable(muted, 4.5),
     accent: readable(accent, isWritten ? 2 : 3),
-    head: subhead ? readable(subhead.color, 3) : ink,
+    head: subhead?.color ? readable(subhead.color, 3) : ink,
   }
 }
 

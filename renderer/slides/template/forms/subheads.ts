@@ -1,4 +1,5 @@
 import { chroma, contrast } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
 import type { SubheadLook } from '../../../../shared/slides/house/form-looks'
 import { bottomOf } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
@@ -48,6 +49,28 @@ export function writtenSubheads(sheets: DrawnShape[][], paper: string): SubheadL
   const alike = inFace.length >= 3 ? inFace : inColor(color)
   const bold = alike.filter(({ bold }) => bold).length > 0.5 * alike.length
   return { color, font: inFace.length >= 3 ? 'head' : 'body', bold }
+}
+
+/** The typeface of the titles, where most of a template's short lines over longer ones have it: on its layouts and slides. */
+export function headsLikeTitles(layouts: TemplateLayout[], sheets: DrawnShape[][]): SubheadLook | undefined {
+  const heads = [...layouts.flatMap(headPlaces), ...sheets.flatMap(headsOn)]
+  const alike = heads.filter(({ font }) => font === 'head')
+  if (alike.length < 3 || alike.length < 0.5 * heads.length) return undefined
+  return { font: 'head', bold: alike.filter(({ bold }) => bold).length > 0.5 * alike.length }
+}
+
+function headPlaces({ texts, context }: TemplateLayout): Pick<SubheadLook, 'font' | 'bold'>[] {
+  const { latin } = context.theme.major
+  const looks = texts.flatMap(({ type, look }) =>
+    look?.box && !/title/i.test(type ?? '') ? { ...look, ...look.box } : [],
+  )
+  const heads = looks.filter(head => {
+    const isUnder = (other: Box) => Math.abs(other.x - head.x) < 6 && Math.abs(other.y - bottomOf(head)) < 24
+    // Over small words, a figure is larger.
+    const isHead = ({ h, size = 0 }: (typeof looks)[number]) => h > 1.5 * head.h && (head.size ?? 0) <= 1.7 * size
+    return head.h < 60 && looks.some(other => isHead(other) && isUnder(other))
+  })
+  return heads.map(({ face, bold }) => ({ font: latin && face?.latin === latin ? 'head' : 'body', bold: !!bold }))
 }
 
 function headsOn(shapes: DrawnShape[]): LineWords[] {
