@@ -68,7 +68,7 @@ export function headedColumns(
   const most = (room.h - (rows - 1) * gap) / rows
   const inner = w - 2 * pad
   const [{ measured, headH, pointsH }, fits] = fill({
-    sizes: { from: context.frame ? Math.round(usualSize(context)) : 19, to: 12 },
+    sizes: { from: context.frame ? Math.max(18, Math.round(usualSize(context))) : 19, to: 12 },
     title,
     measure(size) {
       const measured = columns.map(column => ({

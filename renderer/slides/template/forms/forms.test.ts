@@ -148,6 +148,22 @@ test('headings in the midst of a page have the colour that most of the templateâ
   expect(await headsIn('9C4A32', '206050', '222222', '9C4A32')).toBe(undefined)
 })
 
+test('headings have the typeface of the titles where the layouts have it in most places over others', async () => {
+  const look = (typeface: string) =>
+    `<a:lstStyle><a:lvl1pPr><a:defRPr sz="1800"><a:latin typeface="${typeface}"/></a:defRPr></a:lvl1pPr></a:lstStyle><a:p>`
+  const place = (x: number, y: number, h: number, typeface = '+mn-lt') =>
+    placeholder('body', [x, y, 260, h]).replace('<a:p>', look(typeface))
+  const subheadWith = async (...typefaces: string[]) => {
+    const columns = typefaces.flatMap((typeface, i) => [
+      place(50 + 300 * i, 130, 30, typeface),
+      place(50 + 300 * i, 160, 260),
+    ])
+    return (await framesOf(design('m', { ...plain, blank: [placeholder('title'), ...columns] }))).subhead
+  }
+  expect(await subheadWith('+mj-lt', '+mj-lt', '+mj-lt')).toEqual({ font: 'head', bold: false })
+  expect(await subheadWith('+mn-lt', '+mn-lt', '+mj-lt')).toBeUndefined()
+})
+
 test('the two sides of a comparison have the headings that the template writes over its own, each in its colour', async () => {
   const head = (text: string, x: number, color: string) =>
     shape(xfrm([x, 130, 390, 36]), textBody(text, 24).replace('<a:r>', `<a:r><a:rPr sz="2400">${fill(color)}</a:rPr>`))
