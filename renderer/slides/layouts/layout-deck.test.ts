@@ -533,7 +533,8 @@ test('a line of dates ends with the first and the last one, and their words reac
   expect(Math.max(...discs.map(({ w }) => w))).toBeLessThanOrEqual(20)
   expect(lines).toMatchObject([{ x1: middles[0], x2: middles[2] }])
   expect(texts.map(({ x, w }) => Math.round(x + w / 2))).toEqual(middles.map(Math.round))
-  expect([texts[0]?.x, rightOf(texts[2] ?? body)].map(x => Math.round(x ?? 0))).toEqual([40, 920])
+  // Their boxes have some room for a wider typeface.
+  expect([texts[0]?.x, rightOf(texts[2] ?? body)].map(x => 5 * Math.round((x ?? 0) / 5))).toEqual([40, 920])
 })
 
 test("what a company's slide says beside its chart is a little larger than its other words, but no headline", () => {
@@ -667,8 +668,10 @@ test('slides without the line that others have under their titles are told', () 
     lay([{ layout: 'title', title: 'x' }, ...slides], {}, template).warnings.filter(text =>
       text.endsWith('give subtitle'),
     )
-  expect(told(lined, points, lined)).toEqual([expect.stringMatching(/^slide 3: /)])
+  expect(told(lined, points, lined)).toEqual([expect.stringMatching(/^slide 3: the line under /)])
   expect(told(points, points, lined)).toEqual([])
+  subtitle.outer = { ...box, y: 4, h: 14 }
+  expect(told(lined, points, lined)).toEqual([expect.stringMatching(/^slide 3: the line over /)])
 })
 
 test('what sums cards up stands right below them, also where a company has its titles at the foot', () => {

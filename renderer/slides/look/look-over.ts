@@ -1,5 +1,6 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, LayoutResult } from '../../../shared/slides/elements'
+import { hasChinese } from '../../../shared/slides/fonts'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
 import { TextMeasurer } from '../layouts/pieces/measurer'
@@ -79,12 +80,15 @@ async function lookOverDesign(looked: Watched): Promise<void> {
     if (!isTold()) tellOfBrokenWords(looked)
     if (!isTold()) tellOfCollisions(looked)
     const touching = isTold() ? undefined : ((await clearance.touching(slide)) ?? (await clearance.runningOn(slide)))
-    if (touching) tell(`${touching} ${touches} — shorten it, or choose another design`)
+    if (touching) tell(`${touching} ${touches} — ${isLong(touching) ? 'shorten it, or ' : ''}choose another design`)
   }
   tellOfCrossedWords(looked)
 }
 
 const touches = 'touches something that the template draws there'
+
+/** Of a word or two, nothing can be left out. */
+const isLong = (words: string) => words.trim().split(/\s+/).length > 2 || hasChinese(words)
 
 /** `usual`: the theme of the deck. */
 async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> {
@@ -113,7 +117,8 @@ async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> 
     tellOfCollisions(looked)
   }
   const touching = isTold() ? undefined : await clearance.touching(slide)
-  const way = isFree ? 'move it, or make it smaller' : 'shorter text or another layout may keep clear of it'
+  const shorter = touching && isLong(touching) ? 'shorter text or ' : ''
+  const way = isFree ? 'move it, or make it smaller' : `${shorter}another layout may keep clear of it`
   if (touching) tell(`${touching} ${touches} — ${way}`)
   if (!isTold()) tellOfCrossedWords(looked)
   if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')

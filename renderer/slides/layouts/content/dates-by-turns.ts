@@ -8,7 +8,7 @@ import { line, withStep } from '../pieces/shapes'
 import { plain, spaced, subheadColor, subheadStyle } from '../pieces/text'
 import { usualSize } from './open-columns'
 import type { Tried } from './step-shapes'
-import { lineOfDates, overDates, signIn } from './stops'
+import { lineOfDates, overDates, roomy, signIn } from './stops'
 
 const gap = 28
 
@@ -48,12 +48,21 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   }
   const usual = usualSize(context)
   const { size: title = Infinity } = context.frame?.title ?? {}
-  const [{ size, blocks, sign, above, below }, fits] = shrinkToFloor(
-    { from: Math.max(leastBeside(usual), Math.min(24, usual, 0.8 * title)), to: leastBeside(usual), step: 0.5 },
+  const least = leastBeside(usual)
+  const passes = (tried: ReturnType<typeof measure>) =>
+    tried.above + tried.below <= room.h && !tried.isWide && holdWords(tried.texts, m)
+  const [largest, fits] = shrinkToFloor(
+    { from: Math.max(least, Math.min(24, usual, 0.8 * title)), to: least, step: 0.5 },
     measure,
-    tried => tried.above + tried.below <= room.h && !tried.isWide && holdWords(tried.texts, m),
+    passes,
   )
   if (!fits) return undefined
+  const [sure, isFound] = shrinkToFloor(
+    { from: largest.size, to: Math.max(least, 0.85 * largest.size), step: 0.5 },
+    measure,
+    tried => passes(tried) && tried.texts.every(text => m.text(text.paras, roomy * w, text).h <= text.h),
+  )
+  const { size, blocks, sign, above, below } = isFound ? sure : largest
   // In high room, the words stand further from the line, rather than leave the foot of the page bare.
   const spare = (0.9 * room.h - above - below) / 2
   const stem = spare < shortestStem ? 0 : Math.min(spare, longestStem)

@@ -56,6 +56,15 @@ test('the words of the last date keep clear of the line that leads to them, as a
   expect([stems.length, crossed]).toEqual([5, []])
 })
 
+test('the words of dates take no line more in a wider typeface, which would run onto the line', () => {
+  const text = 'The owls look for another nest in all the old woods'
+  const long = ['May', 'June', 'July', 'August', 'September'].map(label => ({ label, text }))
+  const els = drawnOnPage({ layout: 'timeline', title: 'When', steps: long })
+  const lines = els.flatMap(one => (one.t === 'text' && one.name === 'Text' ? (one.size * text.length) / one.w : []))
+  expect(lines.map(share => Math.ceil(0.55 * share))).toEqual(lines.map(share => Math.ceil(0.5 * share)))
+  expect(lines).toHaveLength(5)
+})
+
 test('dates stand on a line where a company has mere boxes for its steps', () => {
   const boxes = {
     shape: 'box',

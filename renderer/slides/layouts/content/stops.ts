@@ -49,6 +49,9 @@ export function signIn({ m, theme }: LayoutContext, letters: number): Sign {
   return { look, h, at }
 }
 
+/** The share of its width that a line may fill: in a wider typeface, words over the line would run onto it with one more. */
+export const roomy = 0.87
+
 /** Dates beside each other on a line. */
 interface DateLine {
   middleOf(i: number): number
@@ -73,7 +76,8 @@ export function lineOfDates(
   return {
     middleOf,
     wordsAt(name, i, block, y, color) {
-      const w = i === 0 ? firstW : i === last ? lastW : block.w
+      const outer = i === 0 ? firstW : i === last ? lastW : block.w
+      const w = Math.min(block.w, (reserve / roomy) * outer)
       return textAt(name, m.text(block.paras, w, block), middleOf(i) - w / 2, y, color)
     },
     rail: y => railAt([middleOf(0), y], [middleOf(last), y], look),

@@ -3,7 +3,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
-import { areaOf, liesInside, overlapOf, rightOf } from '../pieces/geometry'
+import { areaOf, liesInside, middleDown, overlapOf, rightOf } from '../pieces/geometry'
 import { designWithLine, houseLine, sayingInLine } from '../pieces/line-under-title'
 import type { TextMeasurer } from '../pieces/measurer'
 import { numberFor, numbersIn } from '../values/title-count'
@@ -155,7 +155,8 @@ export class HouseTitles {
 
 /** Where the house's line stands. */
 function sideOfTitle({ title, looks: { subtitle } = {} }: TemplateFrames['content']): string {
-  if (subtitle?.isOverTitle) return 'over'
-  const isBeside = !!title && !!subtitle && (rightOf(subtitle.outer) <= title.x || subtitle.outer.x >= rightOf(title))
-  return isBeside ? 'beside' : 'under'
+  if (!title || !subtitle) return 'under'
+  const { outer, isOverTitle } = subtitle
+  if (isOverTitle || middleDown(outer) < title.y) return 'over'
+  return rightOf(outer) <= title.x || outer.x >= rightOf(title) ? 'beside' : 'under'
 }
