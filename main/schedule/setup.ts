@@ -133,6 +133,7 @@ function answerScheduleRequests(
     cronList: (_, convId) => ({ crons: crons.list(convId), loop: crons.loopOf(convId) }),
     cronSkip: (_, { convId, id }) => crons.skip(convId, id),
     cronDelete: (_, { convId, id }) => crons.remove(convId, id) !== undefined,
+    cronRestore: (_, { convId, id }) => crons.restore(convId, id),
     cronReword: (_, { convId, id, prompt }) => crons.reword(convId, id, asText(prompt)),
     cronStopLoop: (_, convId) => crons.stopLoop(convId),
     cronLoop(_, { convId, text, folders }) {

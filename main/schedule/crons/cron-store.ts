@@ -48,6 +48,8 @@ export class CronStore {
   private readonly due: DueRounds
   private readonly loops = new Map<string, RunningLoop>()
   private readonly clock = new ClockWatch()
+  /** In this run, for `restore`. */
+  private readonly removed = new Map<string, ConversationCron>()
 
   constructor(
     path: string,
@@ -113,8 +115,18 @@ export class CronStore {
     if (!cron) return undefined
     this.drop(isMeant)
     if (cron.kind === 'wakeup') this.loops.delete(convId)
+    this.removed.set(id, cron)
     this.changed(convId)
     return cron
+  }
+
+  /** It was removed for something that didn't come about. What was due meanwhile comes at once. */
+  restore(convId: string, id: string): void {
+    const cron = this.removed.get(id)
+    if (cron?.convId !== convId) return
+    this.removed.delete(id)
+    this.crons.push(cron)
+    this.changed(convId)
   }
 
   /** The user has changed the words of a loop, in the message that began it: its next rounds are given the new ones. */
@@ -129,6 +141,7 @@ export class CronStore {
   }
 
   removeConv(convId: string): void {
+    for (const cron of this.removed.values()) if (cron.convId === convId) this.removed.delete(cron.id)
     for (const list of ['crons', 'due']) this.file.forget(list, record => record.convId === convId)
     this.save()
     if (!this.loops.delete(convId) && this.list(convId).length === 0) return

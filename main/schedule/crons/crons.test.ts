@@ -142,6 +142,22 @@ test('a conversation holds fifty, and takes them with it', () => {
   expect(s.crons.list()).toEqual([other])
 })
 
+test('what was removed for an answer that failed comes back, at once when it is due, and never into a deleted chat', () => {
+  const s = practiceSchedules()
+  const remind = (convId: string) =>
+    made(s.crons.create(convId, { at: at('2025-06-02 08:05'), prompt: 'tea', kind: 'reminder' })).id
+  const [kept, gone] = [remind('c'), remind('gone')]
+  s.crons.remove('c', kept)
+  s.crons.remove('gone', gone)
+  s.crons.removeConv('gone')
+  s.goTo('2025-06-02 08:06')
+  expect(s.fired).toEqual([])
+  for (const id of [kept, kept, gone]) for (const convId of ['gone', 'c']) s.crons.restore(convId, id)
+  expect(s.crons.list()).toMatchObject([{ id: kept, convId: 'c' }])
+  s.goTo('2025-06-02 08:07')
+  expect(s.fired).toMatchObject([{ id: kept }])
+})
+
 test('a loop whose message was changed asks the new words, at an interval or at its own pace', () => {
   const s = practiceSchedules()
   const { id } = made(s.crons.create('c', { cron: '*/5 * * * *', prompt: 'old', kind: 'loop' }))

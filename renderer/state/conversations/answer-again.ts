@@ -5,7 +5,7 @@ import type { ModelChoice } from '../../../shared/models/providers'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { abandonWorkOf } from '../turns/background/abandon-work'
 import { forgetResumableOf } from '../turns/resume'
-import { deleteCronsOf, rewordLoop } from '../turns/schedules/schedules'
+import { replaceCronsOf, rewordLoop } from '../turns/schedules/schedules'
 import { startTurn, type TurnOptions } from '../turns/start/start-turn'
 import { wakeForAgentNews } from '../turns/start/unasked-turns'
 import { currentConversation } from './choices'
@@ -26,7 +26,6 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
     convId,
     replaced.filter(({ status }) => status !== 'error'),
   )
-  deleteCronsOf(convId, replaced)
   updateConversation(
     convId,
     conversation => ({
@@ -40,7 +39,9 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
     }),
     { meta: true, save: 'now' },
   )
-  void startTurn({ convId, msgId, variantId: variant.id }, { ...options, goesOn: true })
+  const target: ReplyTarget = { convId, msgId, variantId: variant.id }
+  replaceCronsOf(replaced, target)
+  void startTurn(target, { ...options, goesOn: true })
 }
 
 /** Has a sent message answered with other words. What stood there stays, as an earlier version with all that followed. */
@@ -53,7 +54,6 @@ export function editAndResend(msgId: string, text: string): void {
   const { before, shown, versions } = found
   const replaced = ready.conversation.messages.slice(before.length + 1)
   void abandonWorkOf(convId, allAnswers(replaced))
-  deleteCronsOf(convId, allAnswers(replaced.slice(0, 1))) // what was asked later is not asked again
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
   const loop = loopsIn([shown])[0]
   if (loop && !loopsIn(before).includes(loop)) void rewordLoop(convId, loop, text)
@@ -67,6 +67,7 @@ export function editAndResend(msgId: string, text: string): void {
   })
   setStoreState(() => ({ artifactId: null }))
   const target: ReplyTarget = { convId, msgId: answer.id, variantId: answer.variants[0].id }
+  replaceCronsOf(allAnswers(replaced.slice(0, 1)), target) // what was asked later is not asked again
   void startTurn(target)
 }
 

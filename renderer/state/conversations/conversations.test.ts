@@ -228,6 +228,30 @@ test('a reminder goes with the answer that set it once that is asked for again, 
   expect(new Set(deleted())).toEqual(new Set(['five', 'five again', 'six']))
 })
 
+test('a reminder stays when the answer that was to set it anew fails before it has', async () => {
+  const page = await loadPage()
+  practice.main.answers.cronList = () => ({ crons: [], loop: null })
+  const steps = (id: string) =>
+    [
+      { type: 'tool_start', id, name: 'cron_create', args: '{}' },
+      { type: 'tool_end', id, ok: true, meta: { kind: 'schedule', op: 'cron', id } },
+    ] as const
+  const failure = { type: 'error', kind: 'other', message: 'busy', detail: '' } as const
+  const again = async (...events: Parameters<typeof tell>[1][]) => {
+    page.regenerateReply(idOf(opened(page), 1))
+    await pass(10)
+    const request = requests().at(-1)
+    if (request) tell(request, ...events)
+    await pass(10)
+    return practice.main.callsOf('cronRestore').map(([cron]) => (cron as unknown as { id: string }).id)
+  }
+  await page.sendMessage('Remind me at five')
+  await pass(10)
+  answer(...steps('five'))
+  expect(await again(failure)).toEqual(['five'])
+  expect(await again(...steps('five again'), failure)).toEqual(['five'])
+})
+
 test('once the conversation goes on, a rewind stays, and the files of what was cut go', async () => {
   const page = await loadPage()
   const conversation = await talk(page, 3)

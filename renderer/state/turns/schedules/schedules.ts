@@ -1,7 +1,9 @@
 import { type MessageVariant, toolMeta } from '../../../../shared/chat/conversation'
+import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import { describeRepeated } from '../../../../shared/cron/describe'
 import type { ConversationCron, ScheduleToolMeta } from '../../../../shared/schedule'
 import { translate } from '../../../../shared/texts/translate'
+import { variantAt } from '../../conversations/conversation-cache'
 import { ipcClient } from '../../ipc'
 import type { RendererState } from '../../renderer-state'
 import { setStoreState } from '../../renderer-store'
@@ -51,12 +53,38 @@ export async function deleteCron(convId: string, cronId: string): Promise<void> 
   await loadCrons(convId)
 }
 
-/** These answers are replaced or taken back. Asked again, the model sets their reminders again, and each would come twice. */
+/** These answers are taken back. Asked again, the model sets their reminders again, and each would come twice. */
 export function deleteCronsOf(convId: string, gone: MessageVariant[]): void {
-  for (const part of gone.flatMap(({ parts }) => parts)) {
-    const meta = part.type === 'tool' ? toolMeta<ScheduleToolMeta>(part, 'schedule') : undefined
-    if (meta?.op === 'cron' && meta.id) void deleteCron(convId, meta.id)
-  }
+  for (const id of cronsIn(gone)) void deleteCron(convId, id)
+}
+
+function cronsIn(answers: MessageVariant[]): string[] {
+  return answers.flatMap(({ parts }) =>
+    parts.flatMap(part => {
+      const meta = part.type === 'tool' ? toolMeta<ScheduleToolMeta>(part, 'schedule') : undefined
+      return meta?.op === 'cron' && meta.id ? [meta.id] : []
+    }),
+  )
+}
+
+/** The reminders of replaced answers, by the answer that is to set them again. */
+const replacedCrons = new Map<string, string[]>()
+
+/** Another answer is written in the place of these. */
+export function replaceCronsOf(gone: MessageVariant[], { convId, variantId }: ReplyTarget): void {
+  replacedCrons.set(variantId, cronsIn(gone))
+  deleteCronsOf(convId, gone)
+}
+
+/** An answer has ended. One that failed before it has set any reminder leaves those that were there. */
+export async function settleReplacedCrons(target: ReplyTarget, isDone: boolean): Promise<void> {
+  const { convId, variantId } = target
+  const ids = replacedCrons.get(variantId) ?? []
+  replacedCrons.delete(variantId)
+  const answer = variantAt(target)
+  if (isDone || ids.length === 0 || !answer || cronsIn([answer]).length > 0) return
+  for (const id of ids) await ipcClient.cronRestore(convId, id).catch(() => {}) // the list shows whether it is back
+  await loadCrons(convId)
 }
 
 /** A prompt that is due gets no turn this time. */
