@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings/settings'
+import { makeMedia } from './media/ffmpeg'
 import { type RunningProgram, startProgram } from './program/program'
 import { attach, say, workIn } from './program/user'
 import { practicePicture } from './services/media-files'
@@ -135,4 +136,14 @@ test('of a picture that was cut off before anything can be seen, the preview say
   await page.waitForTimeout(500)
   expect(await page.locator('.panel img').count()).toBe(1)
   await page.keyboard.press('Escape')
+})
+
+test('of a video that is damaged in its middle, the model sees the rest', async () => {
+  const { page } = program
+  const video = await makeMedia('a.mp4', '-f lavfi -i testsrc2=s=320x240:d=16 -g 25 -pix_fmt yuv420p')
+  video.fill(0, Math.floor(video.length * 0.45), Math.floor(video.length * 0.6))
+  await attach(page, { name: 'harbour.mp4', mimeType: 'video/mp4', buffer: video })
+  await say(page, 'What is in it?')
+  const pictures = () => JSON.stringify(service.requests.at(-1)?.body.messages.at(-1)).match(/data:image/g)?.length
+  await expect.poll(pictures).toBeGreaterThanOrEqual(4)
 })

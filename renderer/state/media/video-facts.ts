@@ -18,8 +18,7 @@ async function extractVideoFacts(src: string): Promise<VideoFacts | null> {
     const { videoWidth: w, videoHeight: h } = video
     if (!w || !h) return null
     const duration = Number.isFinite(video.duration) ? Math.max(0, video.duration) : 0
-    const frames: string[] = []
-    for (const time of frameTimes(duration)) frames.push(...(await frameAt(video, time)))
+    const frames = await stillsOf(video, duration)
     return { frames, duration: Math.round(duration * 10) / 10, w, h, ...(await hearVideo(bytes, duration)) }
   } finally {
     closePlayer(video)
@@ -29,6 +28,21 @@ async function extractVideoFacts(src: string): Promise<VideoFacts | null> {
 function typeOf(src: string): string {
   if (/\.webm(\?|$)/i.test(src)) return 'video/webm'
   return /\.mov(\?|$)/i.test(src) ? 'video/quicktime' : 'video/mp4'
+}
+
+/** Without those that lie where the file is damaged. */
+async function stillsOf(video: HTMLVideoElement, duration: number): Promise<string[]> {
+  const frames: string[] = []
+  for (const time of frameTimes(duration)) {
+    try {
+      frames.push(...(await frameAt(video, time)))
+    } catch (error) {
+      if (!video.error) throw error // it doesn't answer any more
+      video.load() // after damage, a player shows nothing until it begins anew
+      await reached(video, 'loadeddata', 20_000)
+    }
+  }
+  return frames
 }
 
 /** Evenly spread, each in the middle of its stretch. */
