@@ -17,7 +17,7 @@ import { lineUnderTitle } from './pieces/line-under-title'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
-import { onPlate } from './pieces/plates'
+import { houseField, onPlate } from './pieces/plates'
 import { recurringOn, withShapes } from './pieces/recurring'
 import { type Layer, layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
@@ -115,9 +115,11 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
   return line
 }
 
+const inOwnColor = [houseRule, houseField]
+
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
   const { accent, accentOfShapes, accentOfWords, isOpen, panel, steps } = theme
-  if (!accentOfShapes || element.tpl || element.name === houseRule) return element
+  if (!accentOfShapes || element.tpl || inOwnColor.includes(element.name ?? '')) return element
   const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
   // Black lines may be the house's own, around its boxes and between them.
   const lines = [panel?.stroke, steps?.stroke, steps?.arrow]

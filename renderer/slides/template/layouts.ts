@@ -62,6 +62,8 @@ export interface TemplateLayout extends Places {
   deco: SlideElement[]
   /** What its places for words are filled with. */
   plates: SlideElement[]
+  /** And those for subtitles. */
+  subPlates: SlideElement[]
   /** What draws them: the master, where the layout shows it, and the layout. */
   sheets: { part: string; tree: Node; context: PartContext }[]
   /** What points inherit, where one place is for all of them. */
@@ -227,6 +229,7 @@ function readLayout(
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,
     plates,
+    subPlates: ofType('subTitle').flatMap(one => plate(one) ?? []),
     sheets: [...(showsMaster ? [master] : []), { part, tree, context }],
     pointsWith(media) {
       const [place] = largestFirst

@@ -111,6 +111,19 @@ test('a white strip that a program left behind the words under a title is not dr
   expect([await stripOf('FFFFFF'), await stripOf('FFCC00')]).toEqual([[undefined], ['#FFCC00']])
 })
 
+test('a line on a photograph stands on the field that its place has there, which is not drawn without it', async () => {
+  const photograph = block([0, 0, 960, 540], '8060B0')
+  const place = (type: string, at: At) =>
+    shape(`${xfrm(at)}<a:prstGeom prst="rect"/>${fill('FFFFFF')}`, textBody(''), `<p:ph type="${type}"/>`)
+  const secHead = [photograph, place('title', [60, 320, 400, 90]), place('body', [60, 410, 400, 80])]
+  const frames = await framesOf(design('m', { ...plain, secHead }))
+  const fieldsWith = (said: object) => {
+    const els = slideOf({ layout: 'section', title: 'Owls', ...said }, frames)
+    return els.flatMap(one => (one.t === 'rect' && one.fill === '#FFFFFF' && one.w < 500 ? Math.round(one.y) : []))
+  }
+  expect([fieldsWith({ subtitle: 'In six months' }), fieldsWith({})]).toEqual([[320, 410], [320]])
+})
+
 test("a section's number ends clearly before its title, though the template's place for it reaches further", async () => {
   const frames = await framesOf(design('m', plain))
   const title = { x: 200, y: 150, w: 600, h: 200, size: 80 }

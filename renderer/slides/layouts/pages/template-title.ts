@@ -19,7 +19,7 @@ import {
   topOfWords,
   touches,
 } from '../pieces/geometry'
-import { onPlate, plateAt } from '../pieces/plates'
+import { houseField, onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { headingIn, plain, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -55,7 +55,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const { h } = context.m.text(title.paras, box.w, title)
   const over = Math.max(0, h - box.h)
   const own = subtitleBox(box, context)
-  const up = spareAbove(own, box, h, frame?.under ?? [])
+  const up = own.plate ? 0 : spareAbove(own, box, h, frame?.under ?? [])
   const end = Math.min(...(labels ?? []).map(({ box }) => box.y)) - 8
   const isAsWritten = title.size >= (box.size ?? Infinity)
   const most = Math.round(Math.max((box.hasSpeaker ? 1 : 0.7) * title.size, Math.min(22, 0.9 * title.size)))
@@ -86,8 +86,10 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     onPlate: !!frame?.plate,
   }
   const at = onSlant(box, own, { h, line: title.line, over })
+  const hasWords = !!words.subtitle?.trim() || !!words.lines?.length
   const els = layers(
     frame?.plate && { ...frame.plate },
+    !shared && hasWords && own.plate && { ...own.plate, name: houseField },
     words.number && frame?.mark && numberIn(clearOf(box, frame.mark), words.number, numberColor, context),
     shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', heading, at.x, at.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
@@ -235,7 +237,7 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
   const options = { size: 60, min: 18, max: 400, lines: 1 }
   const [block] = fitPlaceholder(context, [headingIn({ ...box, align: box.align ?? 'c' }, number)], box, options)
   const words = { ...block, valign: box.anchor ?? 'middle', nowrap: true }
-  return [box.plate, textAt('Number', words, box.x, box.y, box.color ?? color)]
+  return [box.plate && { ...box.plate, name: houseField }, textAt('Number', words, box.x, box.y, box.color ?? color)]
 }
 
 /** What stands below a title stands close to its last line, where its box has room for more and nothing is drawn between. */

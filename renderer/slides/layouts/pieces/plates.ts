@@ -37,6 +37,9 @@ const widestEdge = 8
 /** The colours of words on a plate were the template's choice. */
 export const onPlate = 'Words on Plate'
 
+/** What a template's place for words is filled with: that keeps its colour, whatever the deck's own shapes have. */
+export const houseField = 'House Field'
+
 /** As the template writes them there. */
 export function countedAs(i: number, { one }: Pick<NumberPlate, 'one'>): string {
   return (one === '一' && '一二三四五六七八九'[i]) || (one === '1' ? `${i + 1}` : twoDigits(i + 1))

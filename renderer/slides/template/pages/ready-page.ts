@@ -1,4 +1,4 @@
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameLooks, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
@@ -40,6 +40,7 @@ export function readierOf(
     const ready = {
       ...roomy,
       body: onOwnPlate(roomy, layout),
+      sub: lineOnPlate(roomy, layout, house.page),
       ...feetOf(frame, layout),
       places: layout.texts,
       plate: plateIn(frame, title, layout),
@@ -99,6 +100,13 @@ function plateIn(frame: TemplateFrame, title: TemplateFrame['title'], layout: Te
 function onOwnPlate({ role, body }: TemplateFrame, layout: TemplateLayout): TemplateFrame['body'] {
   const { plate } = layout.body ?? {}
   return role === 'content' && body && plate && liesInside(body, boxOf(plate), 2) ? { ...body, plate } : body
+}
+
+/** What goes with the title of a cover or a section, too, unless that is a panel for points. */
+function lineOnPlate({ role, sub }: TemplateFrame, layout: TemplateLayout, page: Box): TemplateFrame['sub'] {
+  const fits = (plate: SlideElement) => !!sub && liesInside(sub, boxOf(plate), 2) && boxOf(plate).h < 0.3 * page.h
+  const plate = role === 'content' ? undefined : [...layout.plates, ...layout.subPlates].find(fits)
+  return sub && plate ? { ...sub, plate } : sub
 }
 
 /** As the layout has them, unless their place is not as free and as readable there as its designer thought. */

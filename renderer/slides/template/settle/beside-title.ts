@@ -55,8 +55,8 @@ function asDrawn({ title, own, ground: { page } }: Cover): Places | undefined {
     return [title, { ...rest, y: title.y + leastSub, h: room.h - leastSub }, room]
   }
   if (!own) return undefined
-  // On their highlight, words are clear of anything.
-  if (own.highlight) return [title, own]
+  // On their highlight or their own field, words are clear of anything.
+  if (own.highlight || own.plate) return [title, own]
   if (isBeside(own, title))
     return [
       { ...title, anchor: 'middle' },

@@ -109,9 +109,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
         : ownTitle,
     body:
       body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num, date], frame.under) : body,
-    sub: isOnPhotograph(sub, frame, ground)
-      ? sub
-      : inTone(fromStart(place(sub && asWide(sub, ground), forWords), sub), ownTitle, palette, ground),
+    sub:
+      sub?.plate || isOnPhotograph(sub, frame, ground)
+        ? sub
+        : inTone(fromStart(place(sub && asWide(sub, ground), forWords), sub), ownTitle, palette, ground),
     room,
     mark: place(frame.mark, forLargeWords),
     foot: foot ?? upright,
