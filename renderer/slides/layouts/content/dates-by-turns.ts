@@ -51,8 +51,9 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   const least = leastBeside(usual)
   const passes = (tried: ReturnType<typeof measure>) =>
     tried.above + tried.below <= room.h && !tried.isWide && holdWords(tried.texts, m)
+  // What stands beside each other in small blocks is a step smaller than points as wide as the page.
   const [largest, fits] = shrinkToFloor(
-    { from: Math.max(least, Math.min(24, usual, 0.8 * title)), to: least, step: 0.5 },
+    { from: Math.max(least, Math.min(20, 0.9 * usual, 0.8 * title)), to: least, step: 0.5 },
     measure,
     passes,
   )

@@ -37,6 +37,9 @@ export interface Filled<Content extends PlaceContent = PlaceContent> {
   content: Content
 }
 
+/** Larger words would outshout the small ones of a chart beside them. */
+const readable = 18
+
 export const hasMarksOf = ({ frame }: LayoutContext) => !!frame?.under.some(isQuotationMark)
 
 /** The words that can be typed into places, as they stand there. `fits`: how the boxes around these change. */
@@ -59,7 +62,8 @@ export function wordsInPlaces(filled: Filled[], context: OnDesign) {
       context,
     ),
   )
-  const spreadOf = spreadsOf(typed, words, context)
+  const isBesideChart = filled.some(({ content }) => 'chart' in content && content.chart)
+  const spreadOf = spreadsOf(typed, words, context, isBesideChart ? readable : undefined)
   tellOfSizes(typed, words, spreadOf, context)
   const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
   if (!design.filled) return { words, texts: typeset, fits: undefined }
@@ -72,11 +76,12 @@ function spreadsOf(
   typed: Filled<ColumnContent>[],
   words: PlacedWords[],
   context: OnDesign,
+  most?: number,
 ): (own: PlacedWords) => Spread | undefined {
   const { design, slide, drawnOn, isDrawnOn } = context
   const isSpread = !design.filled || (!isDrawnOn && hasOneList(words, design, context))
   const isFree = ({ look }: PlacedWords, i: number) => !isContact(typed[i]?.content ?? {}) && !isDrawnIn(look, drawnOn)
-  const spreads = isSpread ? spreadWords(words.filter(isFree), context) : undefined
+  const spreads = isSpread ? spreadWords(words.filter(isFree), context, most) : undefined
   const isQuote = !design.filled && ((hasMarksOf(context) && isLargest(design.places)) || isQuoted(slide.title ?? ''))
   return own => {
     const asked = askedFor(own, words)
