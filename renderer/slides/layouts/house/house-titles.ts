@@ -44,6 +44,9 @@ export class HouseTitles {
   private readonly unsaid: number[] = []
   /** Of the slides in a design with a place for such a line: how many have it. */
   private said = 0
+  /** Slides with an empty column under their titles, and how many others say something there. */
+  private readonly bare: number[] = []
+  private filled = 0
   private readonly isNumbered: boolean
   private count = 0
 
@@ -61,6 +64,7 @@ export class HouseTitles {
   on(slide: SlideSpec, number: number, part: number, design: DesignFrame | undefined): TitledSlide {
     if (slide.layout === 'quote') return { ...this.counted(slide, part), design }
     if (number === 1 || !this.isUsualPage(slide, design)) return { slide, design }
+    this.noteColumn(slide, number, design)
     const line = houseLine(this.template.content)
     const titled = this.isNumbered ? this.numbered(slide, part) : { slide }
     const subtitle = this.template.content.looks?.subtitle
@@ -89,6 +93,13 @@ export class HouseTitles {
     if (slide.subtitle || (isPlace && first && 'text' in first && first.text)) this.said++
     // What is drawn freely, or in a design, needs no line under the title.
     else if (isOverTitle || (!design && slide.layout !== 'html' && slide.layout !== 'canvas')) this.unsaid.push(number)
+  }
+
+  private noteColumn(slide: SlideSpec, number: number, design: DesignFrame | undefined): void {
+    const place = textInColumn(this.template.content)
+    if (!place) return
+    if (design && isFilledAt(place, slide, design)) this.filled++
+    else if (!design && slide.layout !== 'html' && slide.layout !== 'canvas') this.bare.push(number)
   }
 
   /** Beside its title, a quote has the field for the number that all others fill. */
@@ -142,15 +153,29 @@ export class HouseTitles {
 
   get warnings(): string[] {
     const { content } = this.template
+    // What fills the column has a place for the line, too.
+    if (this.bare.length > 0 && this.filled > Math.max(1, this.bare.length))
+      return [`${named(this.bare)}: the text under the title that the others have is missing — ${withDesign}`]
     const isLined = !!houseLine(content)
     if (this.unsaid.length === 0 || (!isLined && this.said < 2)) return []
-    const slides = `${this.unsaid.length > 1 ? 'slides' : 'slide'} ${this.unsaid.join(', ')}`
     return [
       isLined
-        ? `${slides}: the company's own slides all say their point in a bar under the title — give subtitle`
-        : `${slides}: the line ${sideOfTitle(content)} the title that the others have is empty — give subtitle`,
+        ? `${named(this.unsaid)}: the company's own slides all say their point in a bar under the title — give subtitle`
+        : `${named(this.unsaid)}: the line ${sideOfTitle(content)} the title that the others have is empty — give subtitle`,
     ]
   }
+}
+
+const named = (slides: number[]) => `${slides.length > 1 ? 'slides' : 'slide'} ${slides.join(', ')}`
+
+const withDesign = 'give design one that has it, and places with that text and "" where the content goes'
+
+/** Under a title that stands beside the content, some pages have room for a few sentences. */
+function textInColumn({ title, body, places = [] }: TemplateFrames['content']): Box | undefined {
+  const end = body?.x ?? 0
+  if (!title || rightOf(title) > end) return undefined
+  const boxes = places.flatMap(({ look }) => look?.box ?? [])
+  return boxes.find(box => box.y > title.y + 8 && rightOf(box) <= end && box.h > 60)
 }
 
 /** Where the house's line stands. */
