@@ -323,15 +323,21 @@ test('a PDF that was written here is changed like a page', async () => {
   expect((await edit('blue')).text).toContain('.pdf')
 })
 
-test.skipIf(lacks.shell)('Chinese words in a form are seen where it has no font for them', async () => {
-  const space = spaceWith({ 'form.pdf': readFileSync('tests/documents/form.pdf') })
-  const edit = { path: 'form.pdf', old_string: '[name=]', new_string: '张伟' }
-  expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
-  const [file, pages] = [space.path('form.pdf'), space.path('flat.pdf')]
-  execFileSync('qpdf', ['--check', file])
-  execFileSync('qpdf', ['--flatten-annotations=all', file, pages]) // keeps what is drawn, and nothing else
-  expect(readFileSync(pages, 'latin1')).toMatch(/\/ImageMask true/)
-})
+test
+  .skipIf(lacks.shell)
+  .each([[], ['--allow-weak-crypto', '--encrypt', '', 'owner', '40', '--'], ['--encrypt', '', 'owner', '256', '--']])(
+  'Chinese words in a form are seen where it has no font for them, also in a locked one (%s)',
+  async (...lock) => {
+    const space = spaceWith({})
+    execFileSync('qpdf', [...lock, 'tests/documents/form.pdf', space.path('form.pdf')])
+    const edit = { path: 'form.pdf', old_string: '[name=]', new_string: '张伟' }
+    expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+    const [file, pages] = [space.path('form.pdf'), space.path('flat.pdf')]
+    execFileSync('qpdf', ['--check', file])
+    execFileSync('qpdf', ['--decrypt', '--flatten-annotations=all', file, pages]) // keeps what is drawn, and nothing else
+    expect(readFileSync(pages, 'latin1').match(/\/Subtype \/Image/g)).toHaveLength(1)
+  },
+)
 
 test('what is put over a page of a PDF lets its words stay as they are', async () => {
   const space = spaceWith({ 'contract.pdf': readFileSync('tests/documents/report.pdf') })

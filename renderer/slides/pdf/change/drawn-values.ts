@@ -1,4 +1,6 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { newCanvas, type Pen } from '../../pictures/canvas'
+import { stampKind } from './stamp'
 
 /** What stands in a field of a form. */
 export interface FieldValue {
@@ -14,24 +16,19 @@ export interface FieldValue {
  * the form. Many don't, and the field seems to be empty. So it gets a drawing of its value, in a further update of the
  * file. `before` is the length of the file before it was filled.
  */
-export async function withDrawnValues(saved: Uint8Array, before: number, values: FieldValue[]): Promise<Uint8Array> {
-  const added = new TextDecoder('latin1').decode(saved.subarray(before)) // a letter for each byte
-  const table = Number(/startxref\s+(\d+)\s+%%EOF\s*$/.exec(added)?.[1])
-  const trailer = added.slice(table - before)
-  const [size, root, info] = [/\/Size (\d+)/, /\/Root (\d+ \d+ R)/, /\/Info (\d+ \d+ R)/].map(
-    part => part.exec(trailer)?.[1],
-  )
-  if (!size || !root || trailer.includes('/Encrypt ')) return saved
-  const update = new Update(saved, Number(size))
-  for (const { id, rect, text } of values) {
-    const number = Number.parseInt(id, 10)
-    const start = added.search(new RegExp(`(?<=(?:^|\\n)${number} 0 obj\\n)<<`))
-    const end = added.indexOf('\nendobj', start)
-    const field = added.slice(start, end)
-    if (start < 0 || !text || / \/AP /.test(field)) continue
-    const [left = 0, bottom = 0, right = 0, top = 0] = rect
-    const [width, height] = [right - left, top - bottom]
-    const { bits, w, h } = drawn(text, width, height, field)
+export async function withDrawnValues(
+  pdf: PDFDocumentProxy,
+  before: number,
+  values: FieldValue[],
+): Promise<Uint8Array> {
+  const saved = await pdf.saveDocument()
+  const { added, table, size, facts, isLocked, isStream } = lastUpdate(saved, before)
+  const undrawn = fieldsIn(added, values).filter(({ text, field }) => text && !/ \/AP /.test(field))
+  if (undrawn.length === 0 || !size) return saved
+  if (isLocked) return withLentDrawings(pdf, before, undrawn)
+  const update = new Update(saved, size)
+  for (const { number, start, field, text, width, height } of undrawn) {
+    const { bits, w, h } = inkOf(drawn(text, width, height, field))
     const mask = await update.stream(
       `/Type /XObject /Subtype /Image /ImageMask true /BitsPerComponent 1 /Width ${w} /Height ${h} /Filter /FlateDecode`,
       new Uint8Array(
@@ -42,20 +39,129 @@ export async function withDrawnValues(saved: Uint8Array, before: number, values:
       `/Type /XObject /Subtype /Form /BBox [0 0 ${width} ${height}] /Resources << /XObject << /V ${mask} 0 R>>>>`,
       latin(`${boxOf(field, width, height)}/Tx BMC q 0 g ${width} 0 0 ${height} 0 0 cm /V Do Q EMC`),
     )
-    update.object(number, saved.slice(before + start, before + end - 2), latin(` /AP << /N ${look} 0 R>>>>`))
+    update.object(number, withLook(saved, before + start, field, `${look} 0 R`))
   }
-  if (update.isEmpty) return saved
-  // Else some programs would draw them anew, with a font that lacks the letters.
+  keepDrawings(saved, before, added)
+  return update.finish(table, facts, isStream)
+}
+
+/** Else some programs would draw them anew, with a font that lacks the letters. */
+function keepDrawings(saved: Uint8Array, before: number, added: string): void {
   const asked = added.indexOf('/NeedAppearances true')
   if (asked >= 0) saved.set(latin('null'), before + asked + '/NeedAppearances '.length)
-  return update.finish(table, `/Root ${root}${info ? ` /Info ${info}` : ''}`, !trailer.startsWith('xref'))
+}
+
+/** What was added to a file when it was saved, a letter for each byte, and what its next update has to repeat. */
+function lastUpdate(saved: Uint8Array, before: number) {
+  const added = new TextDecoder('latin1').decode(saved.subarray(before))
+  const table = Number(/startxref\s+(\d+)\s+%%EOF\s*$/.exec(added)?.[1])
+  const trailer = lettersOf(saved.subarray(table))
+  const facts = trailerFacts.flatMap(fact => fact.exec(trailer)?.[0] ?? []).join(' ')
+  const size = facts.includes('/Root') ? Number(/\/Size (\d+)/.exec(trailer)?.[1]) : 0
+  return { added, table, size, facts, isLocked: facts.includes('/Encrypt'), isStream: !trailer.startsWith('xref') }
+}
+
+const trailerFacts = [
+  /\/Root \d+ \d+ R/,
+  /\/Info \d+ \d+ R/,
+  /\/Encrypt \d+ \d+ R/,
+  /\/ID \[(?:\s*(?:\((?:[^\\)]|\\.)*\)|<[\da-f]*>))+\s*\]/is,
+]
+
+interface WrittenField extends FieldValue {
+  number: number
+  width: number
+  height: number
+  /** Its description in the file, and where that begins. */
+  field: string
+  start: number
+}
+
+function fieldsIn(added: string, values: FieldValue[]): WrittenField[] {
+  return values.flatMap(({ id, rect, text }) => {
+    const number = Number.parseInt(id, 10)
+    const start = added.search(new RegExp(`(?<=(?:^|\\n)${number} 0 obj\\n)<<`))
+    const [left = 0, bottom = 0, right = 0, top = 0] = rect
+    const field = added.slice(start, added.indexOf('\nendobj', start))
+    return start < 0 ? [] : [{ id, rect, text, number, width: right - left, height: top - bottom, field, start }]
+  })
+}
+
+/** The description of a field, with its drawing. */
+function withLook(saved: Uint8Array, start: number, field: string, look: string): Uint8Array {
+  return joined([saved.subarray(start, start + field.length - 2), latin(` /AP << /N ${look}>>>>`)])
+}
+
+/**
+ * What is added to a locked file has to be locked in its way. The reader does that with pictures which it puts on a page:
+ * fields take over their drawings, and the pictures go.
+ */
+async function withLentDrawings(pdf: PDFDocumentProxy, before: number, undrawn: WrittenField[]): Promise<Uint8Array> {
+  for (const [i, { text, width, height, field }] of undrawn.entries()) {
+    const pen = drawn(text, width, height, field)
+    paintBox(pen, field)
+    pdf.annotationStorage.setValue(`pdfjs_internal_editor_value_${i}`, {
+      annotationType: stampKind,
+      bitmapId: `value_${i}`,
+      bitmap: pen.canvas.transferToImageBitmap(),
+      pageIndex: 0,
+      rect: [i, 0, i + 1, 1], // by which it is found again
+      rotation: 0,
+    })
+  }
+  const saved = await pdf.saveDocument()
+  const { added, table, size, facts, isStream } = lastUpdate(saved, before)
+  const update = new Update(saved, size)
+  const objects = [...added.matchAll(/(?<=\n)(\d+) 0 obj\n(<<.*?)\nendobj/gs)]
+  const stamps = objects.filter(([, , description = '']) => description.includes('/Subtype /Stamp'))
+  for (const [i, { number, start, field }] of fieldsIn(added, undrawn).entries()) {
+    const [stamp = ''] = stamps.find(([one]) => one.includes(`/Rect [${i} 0 ${i + 1} 1]`)) ?? []
+    const look = /\/AP << \/N (\d+ \d+ R)/.exec(stamp)?.[1]
+    if (look) update.object(number, withLook(saved, before + start, field, look))
+  }
+  const page = objects.find(([one]) => one.includes('/Annots ['))
+  if (page) {
+    const start = before + page.index + page[0].indexOf('<<')
+    const description = lettersOf(saved.subarray(start, before + page.index + page[0].indexOf('\nendobj')))
+    const gone = stamps.map(([, number]) => `${number} 0 R`)
+    const kept = (list: string) => list.replace(/\d+ 0 R/g, one => (gone.includes(one) ? '' : one))
+    update.object(Number(page[1]), latin(description.replace(/\/Annots \[[^\]]*\]/, kept)))
+  }
+  keepDrawings(saved, before, added)
+  return update.finish(table, facts, isStream)
+}
+
+/** The colours of what a field has behind its value and around it, and how thick its edge is. */
+function frameOf(field: string) {
+  const [ground, edge] = [/\/BG \[([\d. ]+)\]/, /\/BC \[([\d. ]+)\]/].map(part => part.exec(field)?.[1]?.trim())
+  return { ground, edge, thick: Number(/\/BS <<[^<>]*\/W ([\d.]+)/.exec(field)?.[1] ?? 1) }
+}
+
+/** Below what is drawn already. */
+function paintBox(pen: Pen, field: string): void {
+  const { ground, edge, thick } = frameOf(field)
+  const { width, height } = pen.canvas
+  const border = thick * dots
+  pen.globalCompositeOperation = 'destination-over'
+  pen.lineWidth = border
+  pen.strokeStyle = cssOf(edge)
+  pen.fillStyle = cssOf(ground)
+  if (edge && thick) pen.strokeRect(border / 2, border / 2, width - border, height - border)
+  if (ground) pen.fillRect(0, 0, width, height)
+}
+
+/** Grey, RGB or CMYK, each part from 0 to 1. */
+function cssOf(colour = ''): string {
+  const parts = colour.split(' ').map(Number)
+  const [first = 0, , , black = 0] = parts
+  const light = parts.length === 4 ? parts.slice(0, 3).map(part => (1 - part) * (1 - black)) : parts
+  return `rgb(${(light.length === 3 ? light : [first, first, first]).map(part => part * 255).join(' ')})`
 }
 
 /** What the field has behind its value and around it. */
 function boxOf(field: string, width: number, height: number): string {
-  const [ground, edge] = [/\/BG \[([\d. ]+)\]/, /\/BC \[([\d. ]+)\]/].map(part => part.exec(field)?.[1]?.trim())
+  const { ground, edge, thick } = frameOf(field)
   const paint = (colour: string, signs: string[]) => `${colour} ${signs[colour.split(' ').length - 1]}`
-  const thick = Number(/\/BS <<[^<>]*\/W ([\d.]+)/.exec(field)?.[1] ?? 1)
   const inner = `${thick / 2} ${thick / 2} ${width - thick} ${height - thick} re S`
   return [
     ground && `q ${paint(ground, ['g', '', 'rg', 'k'])} 0 0 ${width} ${height} re f Q `,
@@ -64,6 +170,9 @@ function boxOf(field: string, width: number, height: number): string {
     .filter(Boolean)
     .join('')
 }
+
+/** A letter for each byte, by which `latin` gives the same bytes again. A decoder would take some for others. */
+const lettersOf = (bytes: Uint8Array) => Array.from(bytes, byte => String.fromCharCode(byte)).join('')
 
 const latin = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0))
 
@@ -79,10 +188,6 @@ class Update {
   ) {
     this.parts = []
     this.add(file)
-  }
-
-  get isEmpty(): boolean {
-    return this.places.size === 0
   }
 
   private add(...parts: Uint8Array[]): void {
@@ -122,22 +227,26 @@ class Update {
       this.add(latin(`xref\n${lines.join('')}trailer\n<< ${all}>>\n`))
     }
     this.add(latin(`startxref\n${start}\n%%EOF\n`))
-    const file = new Uint8Array(this.length)
-    let at = 0
-    for (const part of this.parts) {
-      file.set(part, at)
-      at += part.length
-    }
-    return file
+    return joined(this.parts)
   }
+}
+
+function joined(parts: Uint8Array[]): Uint8Array {
+  const all = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
+  let at = 0
+  for (const part of parts) {
+    all.set(part, at)
+    at += part.length
+  }
+  return all
 }
 
 /** Dots to a point: as sharp as print. */
 const dots = 5
 const isManyLined = 4096
 
-/** A text as its field would show it, a bit for each dot. `field` is its description in the file. */
-function drawn(text: string, width: number, height: number, field: string) {
+/** A text as its field would show it. `field` is its description in the file. */
+function drawn(text: string, width: number, height: number, field: string): Pen {
   const [w, h] = [Math.max(8, Math.round(width * dots)), Math.max(8, Math.round(height * dots))]
   const pen = newCanvas({ w, h })
   const isLong = (Number(/\/Ff (\d+)/.exec(field)?.[1]) & isManyLined) !== 0
@@ -154,6 +263,12 @@ function drawn(text: string, width: number, height: number, field: string) {
   for (const [i, line] of lines.entries()) {
     pen.fillText(line, x, isLong ? (2 + asked * (0.6 + 1.2 * i)) * dots : h / 2)
   }
+  return pen
+}
+
+/** A bit for each dot. */
+function inkOf(pen: Pen) {
+  const { width: w, height: h } = pen.canvas
   const { data } = pen.getImageData(0, 0, w, h)
   const row = Math.ceil(w / 8)
   const bits = new Uint8Array(row * h).fill(255)

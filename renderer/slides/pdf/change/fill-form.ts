@@ -14,7 +14,7 @@ export async function fillPdfForm({ bytes, edits }: JobPayload<'pdf:fill'>): Pro
       const { kind, places } = fields.find(field => field.key === key) ?? { places: [] }
       return kind === 'text' || kind === 'list' ? places.map(({ id, rect }) => ({ id, rect, text: to })) : []
     })
-    const filled = await withDrawnValues(await pdf.saveDocument(), bytes.length, values)
+    const filled = await withDrawnValues(pdf, bytes.length, values)
     if (await areDrawn(pdf, new Set(fields.flatMap(({ places }) => places.map(({ page }) => page + 1)))))
       keepDrawn(filled)
     return { bytes: filled, changes }

@@ -4,7 +4,7 @@ import { newCanvas } from '../../pictures/canvas'
 import { readPdf } from '../read-pdf'
 
 /** What a page's editor would put there, by which the reader saves it. */
-const stampKind = 13
+export const stampKind = 13
 
 export async function stampPdfPages({ bytes, stamps }: JobPayload<'pdf:stamp'>): Promise<JobResult<'pdf:stamp'>> {
   const pdf = await readPdf(bytes)
