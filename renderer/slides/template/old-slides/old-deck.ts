@@ -20,7 +20,7 @@ import {
 import { type SlideLook, smallPicture } from './slide-look'
 import type { SlideWord } from './slide-word'
 import { isContents, isHouseMark, isOfOneTalk, monogram, namesTalk, wordmark } from './words/old-words'
-import { SaidOnSlides } from './words/said-on-slides'
+import { type KnownCover, SaidOnSlides } from './words/said-on-slides'
 
 /** Of a house, in small letters: what stands behind "@" or "www.". */
 const address = /(?<=@|www\.)[\p{L}\p{Nd}.-]+/gu
@@ -47,7 +47,7 @@ export class OldDeck {
   constructor(
     private readonly slides: ExampleSlide[],
     private readonly page: Box,
-    hasCover = false,
+    cover?: KnownCover,
   ) {
     this.looks = slides.map(({ pieces }) =>
       pieces.flatMap(({ look, whole }) => [look, whole].flatMap(one => one ?? [])),
@@ -59,7 +59,7 @@ export class OldDeck {
     })
     this.isGiven = slides.length > manySlides
     this.grounds = new OldGrounds(slides, this.looks)
-    this.said = new SaidOnSlides(slides, page, hasCover)
+    this.said = new SaidOnSlides(slides, page, cover)
     const talk = this.said.largest(0)?.text
     const returning = slides.flatMap(({ pieces }, i) =>
       pieces.filter(one => saidIn(one) && this.returns(one, i) && !one.words.some(word => isPassing(word, page))),
@@ -93,6 +93,7 @@ export class OldDeck {
   /** Such as the company's name at the foot, which the cover and the last page may have at another place. */
   isFixture(piece: SlidePiece, slide: number): boolean {
     const { whole } = piece
+    if (this.said.isLogo(piece, slide) && !this.said.saysMost(piece, slide)) return true
     const isOnCover = this.isGiven && this.said.isCover(slide) && !this.said.saysMost(piece, slide)
     if (isOnCover && whole && isHouseMark(saidIn(piece), whole.box, this.page)) return true
     const isPlaced = this.said.isOuter(slide) || this.returns(piece, slide)

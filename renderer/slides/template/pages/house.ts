@@ -52,7 +52,8 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   const cover = opening && others.length >= 4 ? coverTexts(opening, layoutOf(opening.layout)) : undefined
   const [seen] = oldSlides
   const hasCover = !!cover || (!!opening && !!seen && others.length >= 4 && opensTalk(opening, seen))
-  const slides = withoutContent(oldSlides, page, hasCover)
+  // Among the texts of a cover that was written by hand, the house's name is one of them.
+  const slides = withoutContent(oldSlides, page, { hasCover, houseNames: cover ? [] : parts.houseNames })
   const colored = designs.filter(design => isMainColorUsed(design, parts))
   const lineAt = (place: Box | undefined) => place && lineLook(place, oldSlides, page.w / parts.size.cx)
   const over = lineAt(parts.lineOver)

@@ -1,4 +1,5 @@
 // Many companies have the background on their slides, and not on the layouts that these are made in.
+import { isInLogoPlace } from '../../../../../shared/slides/old-pictures'
 import type { SlideHabits, TemplateFrame, TemplateGround } from '../../../../../shared/slides/template-frames'
 import { type TemplateLayout, underlay } from '../../layouts'
 import { child } from '../../nodes'
@@ -20,10 +21,12 @@ export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], ex
     const usual = usualGround(ofLayout.length > 0 ? ofLayout : likeIt(layout, examples))
     const isPhotograph =
       usual === examples.cover && layout.pictures.length === 0 && usual?.looks.some(look => look.hasPicture)
-    const bg = usual?.bg ?? (isPhotograph ? layout.bg : undefined)
     // What a cover shows beside its background is as much its look.
     const isCover = ofLayout.length > 0 && usual?.part === examples.cover?.part
-    if (usual && bg) found.grounds[layout.part] = groundWith(bg, usual, isCover ? usual.looks : [])
+    const logos = isCover ? (usual?.looks.filter(({ box }) => isInLogoPlace(box, layout.context.page)) ?? []) : []
+    const own = usual?.bg ?? (isPhotograph ? layout.bg : undefined)
+    const bg = own ?? (logos.length > 0 ? layout.bg : undefined)
+    if (usual && bg) found.grounds[layout.part] = groundWith(bg, usual, !isCover ? [] : own ? usual.looks : logos)
     else if (!usual) found.groundsInTurn[layout.part] = ownGrounds(ofLayout)
   }
   return found

@@ -15,13 +15,13 @@ import type { SlideWord } from '../slide-word'
 import { firstWord } from '../words/headings'
 import { isLikeTitle, monogram, namesTalk, standingFooter } from '../words/old-words'
 import { withMarkedTitle } from '../words/poster-strips'
+import type { KnownCover } from '../words/said-on-slides'
 import { isVeil } from './old-grounds'
 import { labelsOf } from './plates'
 
-/** `hasCover`: the first slide is one, however much it says. */
-export function withoutContent(old: ExampleSlide[], page: Box, hasCover = false): DesignedSlide[] {
+export function withoutContent(old: ExampleSlide[], page: Box, cover?: KnownCover): DesignedSlide[] {
   const slides = old.map((slide, i) => (i === 0 ? withMarkedTitle(slide, old.slice(1)) : slide))
-  const deck = new OldDeck(slides, page, hasCover)
+  const deck = new OldDeck(slides, page, cover)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
     const chapters = pieces.filter(piece => deck.isChapter(piece, i))

@@ -1,19 +1,34 @@
 import type { Box } from '../../../../../shared/slides/elements'
+import { isInLogoPlace } from '../../../../../shared/slides/old-pictures'
 import { isFarewell } from '../../../../../shared/slides/old-talk'
 import { middleAcross } from '../../../layouts/pieces/geometry'
 import type { ExampleSlide, SlidePiece } from '../example-slide'
 import { isNear } from '../grounds/same-looks'
 import type { SlideWord } from '../slide-word'
-import { sectionNumber } from './old-words'
+import { monogram, sectionNumber } from './old-words'
+
+export interface KnownCover {
+  /** The first slide is one, however much it says. */
+  hasCover?: boolean
+  /** As they stand beside its title. */
+  houseNames?: string[]
+}
+
+const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 
 /** What the slides of a finished deck say, seen side by side. */
 export class SaidOnSlides {
-  /** `hasCover`: the first is one, however much it says. */
+  private readonly hasCover: boolean
+  private readonly houseNames: string[]
+
   constructor(
     private readonly slides: ExampleSlide[],
     private readonly page: Box,
-    private readonly hasCover = false,
-  ) {}
+    { hasCover = false, houseNames = [] }: KnownCover = {},
+  ) {
+    this.hasCover = hasCover
+    this.houseNames = houseNames.map(withoutSpaces)
+  }
 
   wordsOn(slide: number): SlideWord[] {
     return this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
@@ -95,6 +110,13 @@ export class SaidOnSlides {
     return (
       slide === 0 && (this.hasCover || (words.length <= 6 && words.map(({ text }) => text).join(' ').length <= 200))
     )
+  }
+
+  /** The house's name in the margin of its cover, perhaps with its initials on a plate: its logo, however it was drawn. */
+  isLogo({ whole, words }: SlidePiece, slide: number): boolean {
+    const name = words.flatMap(({ text }) => (monogram.test(text) && words.length > 1 ? [] : text)).join('')
+    const isNamed = this.houseNames.includes(withoutSpaces(name))
+    return isNamed && this.isCover(slide) && !!whole && isInLogoPlace(whole.box, this.page)
   }
 
   thanks(slide: number): boolean {
