@@ -37,8 +37,8 @@ test('a short quote is enlarged only as far as its sentences and phrases still h
 })
 
 test('a few points are as large and as far apart as on the slides of the house, or as their head', () => {
-  const spreadIn = (bullets: string[], marks: boolean[], lists?: { size: number; apart: number }) => {
-    const box = { x: 0, y: 0, w: 600, h: 400 }
+  const spreadIn = (bullets: string[], marks: boolean[], lists?: { size: number; apart: number }, w = 600) => {
+    const box = { x: 0, y: 0, w, h: 400 }
     const mark = { text: '•', scale: 1 }
     const levels = marks.map((isMarked, i) => {
       const level = { size: 16 - 2 * i, pitch: 1, face: {}, indent: 0, markAt: 0, before: 0, after: 0 }
@@ -54,6 +54,8 @@ test('a few points are as large and as far apart as on the slides of the house, 
   expect(spreadIn(points, [true], { size: 16, apart: 0 })).toBeUndefined()
   // Where the house has none, all in a hall can read them.
   expect(spreadIn(points, [true])?.scale).toBe(1.125)
+  // In a column, hardly smaller letters may save a line.
+  expect(spreadIn(['W'.repeat(22).concat(' ', 'w'.repeat(22))], [true], undefined, 400)?.scale).toBe(1.1)
   expect(spreadIn(['**Tickets**', ...points], [false, true])).toMatchObject({ scale: 1, isEven: true })
   expect(spreadIn(['They are cheap.', ...points], [false, true])?.isEven).toBeFalsy()
 })

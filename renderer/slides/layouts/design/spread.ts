@@ -85,10 +85,13 @@ export function spreadWords(
   // A house without lists has none to go by. Under a bold head, points are as large as that instead.
   const usual = lists?.size ?? (body.every(hasPointsUnderHead) ? 0 : smallest)
   const largest = Math.min(24, most, ...caps, Math.max(usual, Math.min(...own)))
-  const scale =
-    [largest / size, ...scales].find(
-      scale => scale >= 1 && scale * size < largest + 0.01 && leads(scale) && fits({ scale, apart: 0 }),
-    ) ?? 1
+  const isFitting = (scale: number) =>
+    scale >= 1 && scale * size < largest + 0.01 && leads(scale) && fits({ scale, apart: 0 })
+  const full = [largest / size, ...scales].find(isFitting) ?? 1
+  // Hardly smaller, they may need a line less.
+  const countAt = (scale: number) => sum(body.flatMap(({ at }) => linesOf(at(0, { scale, apart: 0 }))))
+  const isShorter = (scale: number) => scale < full && scale >= 0.95 * full && countAt(scale) < countAt(full)
+  const scale = scales.find(scale => isShorter(scale) && isFitting(scale)) ?? full
   const isEven = scale === 1 && body.every(hasPointsUnderHead) && fits({ scale, apart: 0, isEven: true })
   const isFree = headings.length === 0
   const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart, isEven })) ?? 0
