@@ -451,9 +451,14 @@ test('the chats of a project go on in the folders that it has now, beside those 
   const outside = await talk(first, 1)
   practice.disk.set(inside.id, { ...inside, folders, projectId: 'lake' })
   practice.disk.set(outside.id, { ...outside, folders })
+  for (const id of ['second', 'third']) practice.disk.set(id, { ...inside, id, folders, projectId: 'lake' })
   const page = await loadPage()
+  const moved = () => [...practice.disk.values()].filter(one => one.folders.includes('/new')).length
+  const movedBefore: number[] = []
+  practice.whileReading = () => movedBefore.push(moved())
   await page.saveProject({ ...lake, folders: ['/new'] })
   await pass()
+  expect(movedBefore).toEqual([0, 1, 2]) // hundreds at once would hold up the window
   expect(practice.disk.get(inside.id)?.folders).toEqual(['/own', '/new'])
   expect(practice.disk.get(outside.id)?.folders).toEqual(folders)
 })

@@ -34,8 +34,9 @@ export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<
 async function openInChats({ id, folders }: Pick<Project, 'id' | 'folders'>, old: string[]): Promise<void> {
   if (String(folders) === String(old)) return
   const inside = getStoreState().convs.filter(({ projectId }) => projectId === id)
-  await Promise.allSettled(inside.map(conversation => loadConversation(conversation.id)))
+  // One after the other: hundreds at once would hold up the window.
   for (const { id: convId } of inside) {
+    await loadConversation(convId).catch(() => {}) // a damaged one has no folders
     const change = (conversation: Conversation) => ({
       ...conversation,
       folders: changedFolders(conversation.folders, old, folders),
