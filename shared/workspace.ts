@@ -44,6 +44,8 @@ export interface FileChangeMeta {
   after?: string
   /** Target of a move. */
   to?: string
+  /** The file that was changed, where the path was a link to it. */
+  real?: string
   /** A folder was deleted. */
   dir?: true
   error?: string

@@ -1,8 +1,19 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fileDate } from '../../../shared/basics/format'
 import type { FileChangeMeta } from '../../../shared/workspace'
+import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 import { fittingName, pruneBackups } from './backups'
 import { rewindFiles } from './rewind-files'
@@ -81,6 +92,24 @@ test('a folder that the model itself moved or deleted comes back, though it is a
     expect(space.read('inner/a.txt')).toBe('old')
   }
 })
+
+test.skipIf(lacks.links)(
+  'a file that was changed by way of a link comes back, also when the link has gone',
+  async () => {
+    const space = new Workspace({ 'a.txt': 'old' })
+    for (const isGone of [false, true]) {
+      symlinkSync('a.txt', space.path('link'))
+      const { meta } = await space.run('edit_file', { path: 'link', old_string: 'old', new_string: 'new' })
+      expect(space.read('a.txt')).toBe('new')
+      if (isGone) rmSync(space.path('link'))
+      await undoIn(space)(meta)
+      expect(space.read('a.txt')).toBe('old')
+      expect(existsSync(space.path('link'))).toBe(!isGone)
+      rmSync(space.path('link'), { force: true })
+      await expect(undoIn(space)({ ...meta, real: '/etc/passwd' })).rejects.toThrow('已不在授权的文件夹内')
+    }
+  },
+)
 
 test('changes of a file that are taken back from first to last leave it as it was', async () => {
   const space = new Workspace({ 'a.txt': 'one' })

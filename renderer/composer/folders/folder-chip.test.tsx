@@ -9,7 +9,7 @@ afterEach(cleanup)
 
 test('the first press asks for a folder; later ones open and close folders for the conversation', async () => {
   let picked: string[] = []
-  fakeBridge({ pickFolders: () => picked })
+  const main = fakeBridge({ pickFolders: () => picked })
   setStoreState(() => ({ settings: settingsDefaults, currentId: null, draftFolders: ['/gone'] }))
   render(<FolderChip />)
   const chip = screen.getByRole('button')
@@ -25,4 +25,17 @@ test('the first press asks for a folder; later ones open and close folders for t
   expect(getStoreState().draftFolders).toEqual(['/home/me/thesis'])
   fireEvent.click(screen.getByText('不需要审批'))
   expect(getStoreState().settings?.workspace).toMatchObject({ mode: 'full', folders: picked })
+
+  const chat = {
+    id: 'chat',
+    title: '',
+    createdAt: 0,
+    updatedAt: 0,
+    folders: picked,
+    messages: [],
+    modelRef: { providerId: 'p', model: 'm' },
+  }
+  act(() => setStoreState(() => ({ currentId: 'chat', cache: { chat } })))
+  fireEvent.click(screen.getByRole('menuitemcheckbox', { name: /thesis/ }))
+  expect(main.callsOf('chatFolders')).toEqual([['chat', ['/home/me/notes']]]) // an answer may be working there
 })

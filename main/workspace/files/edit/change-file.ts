@@ -1,10 +1,11 @@
 import { type BigIntStats, constants } from 'node:fs'
-import { access } from 'node:fs/promises'
+import { access, lstat } from 'node:fs/promises'
 import { fileExt, isReadAsPage, isWebPage } from '../../../../shared/basics/file-types'
 import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../../shared/tools/tool'
 import type { DiffRow, FileChangeMeta } from '../../../../shared/workspace'
+import { realPathOf } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { approveWrite } from '../../approve-action'
 import { statOf, versionOf } from '../../disk/stat-of'
@@ -103,6 +104,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     words,
     ...(cleaned && { cleaned }),
     ...(op === 'write' && { created: before === null }),
+    ...((await lstat(path).catch(() => null))?.isSymbolicLink() && { real: realPathOf(path) }),
     after,
   }
   const backup = before && (await backupFile(context, path))
