@@ -298,6 +298,8 @@ export interface NamedDesign {
   isForVoices?: boolean
   /** It stands for a layout that nobody is told of. */
   isUntold?: boolean
+  /** Few of the slides that came with it have its look. */
+  isRare?: boolean
   /** Those of its shapes that no new slide has. */
   gone?: number[]
   /** Those of them that are icons, which told of old words. */

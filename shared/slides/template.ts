@@ -8,6 +8,8 @@ export interface TemplateParts extends TemplateDesign {
   /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
   slides: TemplateSlide[]
+  /** Those in other looks than the one that was chosen, for who names a design that is drawn on one. */
+  otherSlides?: TemplateSlide[]
   /** Masters that no slide uses: their layouts, too, can be chosen by name. */
   spare?: TemplateDesign[]
   /** What can be chosen by name. */
@@ -25,6 +27,12 @@ export interface TemplateParts extends TemplateDesign {
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
 }
+
+/** By its path. */
+export const slideAt = (
+  { slides, otherSlides = [] }: Pick<TemplateParts, 'slides' | 'otherSlides'>,
+  path: string | undefined,
+) => [...slides, ...otherSlides].find(({ part }) => part === path)
 
 /** One of the first of its own. */
 export interface TemplateSlide extends TemplatePart {

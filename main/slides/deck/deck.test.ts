@@ -177,6 +177,10 @@ test('a wrong change keeps its slide, and an earlier slide goes with its picture
       { what: 'slide 2 of d2', n: 2, at: 1, why: ['slide 2 (image): i2 was taken back by the user'] },
     ],
   })
+  // What comes after it keeps its number.
+  expect(await read({ from: 'd2', edits: [{ after: 2, insert: [wrong] }] })).toMatchObject({
+    reasons: expect.arrayContaining([expect.stringMatching(/^slide 3 \(bullets\)/)]),
+  })
 })
 
 test("places on a slide are those of its template's page", async () => {

@@ -58,7 +58,7 @@ export function normalizeDesign(
   const asked = textOf(slide, 200, 'design', 'name') || textOf(slide, 200, 'layout')
   const design = designNamed(asked, designs) ?? designAround(slide, designs)
   if (!design) {
-    const known = designs.map(({ name }) => JSON.stringify(name)).join(', ')
+    const known = designs.flatMap(({ name, places }) => (places.length > 0 ? JSON.stringify(name) : [])).join(', ')
     return place.fault(`the template has no design "${asked}"${known && ` — its designs: ${known}`}`)
   }
   const rest = restIn(design, isForLayout(slide, design))

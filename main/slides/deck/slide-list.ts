@@ -27,8 +27,9 @@ export class SlideList {
     private readonly page: DeckPage,
   ) {}
 
+  /** As if none before it had been left out. */
   private get next(): number {
-    return this.slides.length + 1
+    return this.slides.length + this.left.filter(({ kept }) => !kept).length + 1
   }
 
   /** `n`: the number by which its faults call it. */
@@ -46,9 +47,9 @@ export class SlideList {
   replace(stored: unknown, written: unknown, what: string): void {
     const n = this.next
     const why = this.take(written, n)
-    if (why.length === 0) return void this.changed.push(n)
+    if (why.length === 0) return void this.changed.push(this.slides.length)
     const kept = this.take(stored, n).length === 0
-    this.left.push({ what, n, at: n - 1, ...(kept && { kept }), why })
+    this.left.push({ what, n, at: this.slides.length - Number(kept), ...(kept && { kept }), why })
   }
 
   /** Answers why it was not taken. */

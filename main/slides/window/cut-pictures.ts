@@ -1,7 +1,7 @@
 import { elementPattern } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
 import type { DeckPicture, TemplateCopy } from '../../../shared/slides/elements'
-import type { TemplateParts } from '../../../shared/slides/template'
+import { slideAt, type TemplateParts } from '../../../shared/slides/template'
 import { sideUp } from '../picture-facts'
 import type { SlidesWindow } from './slides-window'
 
@@ -14,7 +14,7 @@ type Copies = Record<string, TemplateCopy>
 export async function withoutCutOff(
   window: SlidesWindow,
   copies: Copies,
-  { slides, media }: Pick<TemplateParts, 'slides' | 'media'>,
+  template: Pick<TemplateParts, 'slides' | 'otherSlides' | 'media'>,
 ): Promise<{ copies: Copies; pictures: Map<string, DeckPicture> }> {
   const pictures = new Map<string, DeckPicture>()
   const names = new Map<string, string>()
@@ -22,7 +22,7 @@ export async function withoutCutOff(
     const key = part + sides
     const known = names.get(key)
     if (known !== undefined) return known
-    const picture = await cutOut(window, media[part], sides)
+    const picture = await cutOut(window, template.media[part], sides)
     const name = picture ? `cut:${names.size}` : ''
     if (picture) pictures.set(name, picture)
     names.set(key, name)
@@ -43,7 +43,7 @@ export async function withoutCutOff(
   }
   const done: Copies = {}
   for (const [id, copy] of Object.entries(copies)) {
-    const { rels = {} } = slides.find(({ part }) => part === copy.slide) ?? {}
+    const { rels = {} } = slideAt(template, copy.slide) ?? {}
     done[id] = { ...copy, xml: await withCut(copy.xml, rels), bg: copy.bg && (await withCut(copy.bg, rels)) }
   }
   return { copies: done, pictures }

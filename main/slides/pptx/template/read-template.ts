@@ -13,6 +13,7 @@ import { houseNames } from './designs/house-names'
 import { withLargerFirstLines } from './designs/larger-first-lines'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineOverTitles, lineUnderTitles } from './designs/line-under-titles'
+import { withOtherLooks, withRareLooks } from './designs/looks'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
@@ -130,8 +131,8 @@ async function readParts(
     .map(design => ({ ...design, look: lookOf(design) }))
     .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
   const own = new OwnSlides(used, slides, size)
-  const designs = designsIn(own, named, [shown[0]?.part, last])
-  const parts = {
+  const designs = withRareLooks(designsIn(own, named, [shown[0]?.part, last]), named, slides)
+  const parts: TemplateParts = {
     size,
     ...asShown(first),
     others: others.map(asShown),
@@ -146,8 +147,9 @@ async function readParts(
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
+  const told = chosen ? await readParts(file, presentation, masters, looks, { leftOut, without }) : undefined
   return {
-    parts,
+    parts: told ? withOtherLooks(parts, told.parts) : parts,
     pictures: besideReplaced(pictures, designs, slides),
     gone: [...gone],
     free: freeOnPages(own, designs),

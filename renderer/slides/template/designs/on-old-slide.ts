@@ -1,6 +1,6 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { TemplateParts } from '../../../../shared/slides/template'
+import { slideAt, type TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
@@ -61,7 +61,7 @@ export async function onOldSlide(
     const free = isOuter ? onCover(look, inked, ground) : look
     return withStressedParts(withRoomBelow(free, inked, ground), habits?.stressed, ground)
   })
-  const old = parts.slides.find(({ part }) => part === design.slide)
+  const old = slideAt(parts, design.slide)
   const showsLayout = flag(old && rootOfSlide(old), 'showMasterSp') !== false
   const num = showsLayout && layout.num?.isFilled ? layout.num : undefined
   const frame = { ...(await frameOf(layout, slide, places, draw)), num }
@@ -107,12 +107,12 @@ function overAll(title: FrameBox | undefined, places: PlaceLook[], ground: Groun
 /** What moves on from slide to slide stands elsewhere on a new one. */
 function withoutMovingMark(
   design: NamedDesign,
-  { slides }: TemplateParts,
+  parts: TemplateParts,
   moving: TemplateFrames['moving'],
   k: number,
 ): NamedDesign {
   const mark = moving?.slides.get(design.slide ?? '')
-  const slide = slides.find(({ part }) => part === design.slide)
+  const slide = slideAt(parts, design.slide)
   const tree = child(slide && rootOfSlide(slide), 'cSld', 'spTree')
   if (!mark || !tree) return design
   const marked = leavesOf(tree, slideMapping(k)).flatMap(({ box }, order) =>

@@ -1,5 +1,5 @@
 import type { Box, ImageElement, RectElement, SlideElement } from '../../../../shared/slides/elements'
-import type { TemplateParts } from '../../../../shared/slides/template'
+import { slideAt, type TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, FieldFit, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import { bottomOf, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
@@ -47,11 +47,12 @@ export interface SlideDesign {
 export function readSlideDesign(
   design: NamedDesign,
   layout: TemplateLayout,
-  { slides, media }: TemplateParts,
+  parts: TemplateParts,
   above: Placeholder[][],
   corrections: Corrections = new Map(),
 ): SlideDesign | undefined {
-  const slide = slides.find(({ part }) => part === design.slide)
+  const { media } = parts
+  const slide = slideAt(parts, design.slide)
   const root = slide && rootOfSlide(slide)
   const cSld = child(root, 'cSld')
   const drawnTree = child(cSld, 'spTree')

@@ -28,7 +28,7 @@ export function describeDesigns(
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
   const forms = usable
-    .filter(one => one.isForm && !one.end && one !== voices && one.labelsOf === undefined)
+    .filter(one => one.isForm && !one.end && !one.isRare && one !== voices && one.labelsOf === undefined)
     .map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
@@ -37,6 +37,7 @@ export function describeDesigns(
   const hasPictures = usable.some(({ places }) => places.some(({ kind }) => kind === 'picture'))
   const quote = designs.find(({ isForQuotes }) => isForQuotes)
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
+  const rare = usable.flatMap(({ name, isRare }) => (isRare ? JSON.stringify(name) : []))
   const hasLastPage = usable.some(({ end }) => end === 'last')
   const closing = hasLastPage ? undefined : designOfLastPage(usable, slides)
   if (ends.length > 0 && closing) ends.push(`for the last page ${JSON.stringify(closing.name)}`)
@@ -57,6 +58,8 @@ export function describeDesigns(
       `  Take ${ends.join(' and ')}${hasLastPage || closing ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
     forms.length > 0 &&
       `  Its people have drawn ${forms.join(', ')}. Where one has parts of the same kind as yours (figures, dates, steps, people…) and as many, or more ("" for its last ones), take it before any other design, layout or html.`,
+    rare.length > 0 &&
+      `  Few of its slides have the look of ${rare.join(', ')}: among the others, a page in it stands out.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
     (isOfSlides || ends.length > 0) && '  Where the old cover names the company, the new one does, too.',
     voices &&
