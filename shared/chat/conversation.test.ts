@@ -6,6 +6,7 @@ import {
   conversationSummaryOf,
   firstTitle,
   newAnswerMessage,
+  newestFirst,
   newVariant,
 } from './conversation'
 
@@ -46,4 +47,11 @@ it('lists a conversation without its messages', () => {
   const entry = { id: 'abcd', title: 'Trip', createdAt: 1, updatedAt: 2, pinned: true, projectId: 'p' }
   const conversation = { ...entry, messages: [], folders: [], modelRef: { providerId: 'p', model: 'm' } }
   expect(JSON.parse(JSON.stringify(conversationSummaryOf(conversation)))).toEqual(entry)
+})
+
+it('lists chats of the future below those of today, in their own order, whatever the clock was', () => {
+  const at = (text: string) => ({ id: text, title: '', createdAt: 0, updatedAt: new Date(text).getTime() })
+  const now = new Date('2026-05-04T12:00').getTime()
+  const days = ['2026-05-03T20:00', '2029-01-01T00:00', '2026-05-04T08:00', '2031-01-01T00:00', '2026-05-04T12:01']
+  expect(newestFirst(days.map(at), now).map(({ id }) => id)).toEqual([4, 2, 3, 1, 0].map(i => days[i]))
 })

@@ -383,3 +383,12 @@ export function conversationSummaryOf(conversation: Conversation): ConversationI
 export function attachmentUrl(file: string): string {
   return `zivel-file://att/${file}`
 }
+
+const hour = 3_600_000
+
+/** What was written while the computer's clock ran ahead stands below today's chats: else it would stay above all for good. */
+export function newestFirst(entries: Iterable<ConversationIndexEntry>, now = Date.now()): ConversationIndexEntry[] {
+  const today = new Date(now).setHours(0, 0, 0, 0)
+  const placeOf = ({ updatedAt }: ConversationIndexEntry) => (updatedAt > now + hour ? today : updatedAt)
+  return [...entries].sort((one, other) => placeOf(other) - placeOf(one) || other.updatedAt - one.updatedAt)
+}

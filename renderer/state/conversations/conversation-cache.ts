@@ -4,6 +4,7 @@ import {
   conversationSummaryOf,
   type Message,
   type MessageVariant,
+  newestFirst,
 } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { retryFailedSaves, saveOrKeep } from '../failed-saves'
@@ -38,9 +39,7 @@ export function putConversation(conversation: Conversation, { meta }: Pick<Chang
   setStoreState(({ cache, convs }) => ({
     cache: { ...cache, [conversation.id]: conversation },
     ...(meta && {
-      convs: [conversationSummaryOf(conversation), ...convs.filter(entry => entry.id !== conversation.id)].sort(
-        (one, other) => other.updatedAt - one.updatedAt,
-      ),
+      convs: newestFirst([conversationSummaryOf(conversation), ...convs.filter(entry => entry.id !== conversation.id)]),
     }),
   }))
 }

@@ -4,6 +4,7 @@ import {
   type Conversation,
   type ConversationIndexEntry,
   conversationSummaryOf,
+  newestFirst,
 } from '../../../../shared/chat/conversation'
 import { indexShape } from '../../../../shared/chat/conversation-shape'
 import { log } from '../../log'
@@ -43,7 +44,7 @@ export class ConversationIndex {
   list(coming: ConversationIndexEntry[] = []): ConversationIndexEntry[] {
     const entries = new Map(this.entries)
     for (const entry of coming) entries.set(entry.id, entry)
-    return [...entries.values()].sort((a, b) => b.updatedAt - a.updatedAt)
+    return newestFirst(entries.values())
   }
 
   put(entry: ConversationIndexEntry): void {
