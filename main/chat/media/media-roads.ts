@@ -82,7 +82,9 @@ function roadOf({ engine, isMedia, settings, request }: RunningTurn): Road | nul
 function isPictureEdit({ request, messages }: RunningTurn): boolean {
   if (!/gpt-?image|dall-?e/i.test(request.model)) return false
   const asked = messages.findLast(message => message.role === 'user')?.content
-  return request.edit !== undefined || (Array.isArray(asked) && asked.some(isPicturePart))
+  return (
+    request.edit !== undefined || (Array.isArray(asked) && asked.some(part => isPicturePart(part) && !part._tavrin))
+  )
 }
 
 /** Null when the service can't: then the picture goes to the model by chat. */

@@ -206,6 +206,16 @@ test('a model that makes pictures gets the words alone', () => {
   ])
 })
 
+test('a model that makes pictures from others gets the last one again, to change it', () => {
+  const picture = (name: string) => answered(`![x](zivel-file://att/${name}.png)`)
+  const saidTo = (modelId: string, ...attachments: Attachment[]) =>
+    build([sent('draw'), picture('a'), sent('again'), picture('b'), sent('make it blue', attachments)], { modelId })
+      .said
+  const [blue] = saidTo('gemini-2.5-flash-image').slice(-1)
+  expect(blue).toMatchObject([{ image_url: { url: 'zivel-file://att/b.png' } }, { type: 'text', text: 'make it blue' }])
+  expect(JSON.stringify(saidTo('gemini-2.5-flash-image', file('image', 'own.png')))).not.toContain('b.png')
+})
+
 test('a video too large for any service goes as stills and words, and without these by its name', () => {
   const facts = { frames: ['zivel-file://att/1.jpg'], duration: 60, w: 1280, h: 720, audio: false }
   const partsFor = (megabytes: number, more: Partial<Attachment> = { facts }) => {

@@ -1,6 +1,6 @@
 import { activeVariant, type Message, type MessageVariant } from '../../../shared/chat/conversation'
-import { isMediaModel } from '../../../shared/models/model-kinds'
-import type { ProviderMessage } from '../../../shared/models/provider-messages'
+import { isMediaModel, isPictureModel } from '../../../shared/models/model-kinds'
+import { isPicturePart, type ProviderMessage } from '../../../shared/models/provider-messages'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { toolsCalled } from './honesty-note'
@@ -8,6 +8,7 @@ import { NotedMessages, summaryBlock } from './noted-messages'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
 import { longestAddition, turnActivityNote } from './turn-activity'
+import type { TurnFlags } from './turn-flags'
 import { userMessageContent } from './user-content'
 
 interface MessagesContext extends PromptContext {
@@ -88,8 +89,19 @@ function otherModelNames(window: HistoryMessage[], modelId: string): string[] {
   return [...new Set(names.filter(name => name && name.toLowerCase() !== own))]
 }
 
-/** The messages for models that make media: nothing but what was said. */
-function plainMessages(window: HistoryMessage[], { flags }: MessagesContext): ProviderMessage[] {
+/** The messages for models that make media: nothing but what was said, and the picture that "make it blue" speaks of. */
+function plainMessages(window: HistoryMessage[], { flags, modelId }: MessagesContext): ProviderMessage[] {
+  const messages = whatWasSaid(window, flags)
+  const asked = messages.at(-1)
+  if (asked?.role !== 'user' || typeof asked.content !== 'string') return messages // or it has pictures of its own
+  if (!flags.vision || !isPictureModel(modelId)) return messages
+  const made = [...reshownMedia(window.slice(-2)).values()].flat().filter(isPicturePart)
+  return made.length > 0
+    ? [...messages.slice(0, -1), { ...asked, content: [...made, { type: 'text', text: asked.content }] }]
+    : messages
+}
+
+function whatWasSaid(window: HistoryMessage[], flags: TurnFlags): ProviderMessage[] {
   return window
     .filter(message => !isFold(message))
     .map(message =>
