@@ -249,6 +249,7 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     ['Bern', 'Owls · Confidential'],
     ['Anna Owl', 'Anna Owl'],
     ['Bern', 'Owl Care, meeting on lamps'],
+    ['Bern', "Conseil d'administration · 12 mars 2018"],
     ['Bern', '© 2018 Owls – Confidential'],
     ['Bern', 'Owls · Our year 2018'],
   ] as const
@@ -256,6 +257,7 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     'Owl Rescue',
     'Owl Rescue Bern',
     'Owls · Confidential',
+    undefined,
     undefined,
     undefined,
     '© 2018 Owls – Confidential',
