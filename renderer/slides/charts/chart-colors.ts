@@ -83,9 +83,10 @@ function steppingBack(chart: ColoredChart, theme: DeckTheme, index: number, usua
   const { quiet, picked, usual: ofBars, hasColoredNames } = theme.chart ?? {}
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
   const plain = chart.series.length === 1 ? ofBars : undefined
-  // Without another colour for the one that counts, its name is bold. On a strong colour, the others have to step back.
-  const isMarked = hasColoredNames || luminance(theme.bg) > 0.5 || pickedColor(chart, theme) !== plain
-  if (picked || (plain && isMarked)) return usual
+  // Without another colour for the one that counts, the others are paler than usual.
+  const isAlike = !!plain && !hasColoredNames && pickedColor(chart, theme) === plain
+  if (isAlike && luminance(theme.bg) > 0.5) return houseTone({ ...theme, accentOfData: plain, series: [plain] }, 0)
+  if (!isAlike && (picked || plain)) return usual
   const beside = besidePicked(chart, theme, usual)
   if (beside) return beside
   if (signalOf(chart, theme) || hasNoTone(theme)) return mainColor(theme)

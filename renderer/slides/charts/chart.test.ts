@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chroma, colorDistance, contrast } from '../../../shared/slides/colors'
+import { chroma, colorDistance, contrast, mixColor } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import type { ChartWords } from '../../../shared/slides/house/chart-look'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
@@ -127,13 +127,13 @@ test('words beside a chart have the colour of the bar they are about, which is n
   expect(stressBeside({ ...chart, highlight: undefined }, onWhite, blue)).toBe(blue)
 })
 
-test('where all bars of a house are alike, the one that counts has the colour for that, or its name does', () => {
+test('where all bars of a house are alike, the one that counts has the colour for that, or stays while others step back', () => {
   const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
   const colorsOf = (own: Partial<typeof theme>) =>
     ['A', 'B'].map(label => seriesColor(chart, { ...theme, accent: '#000000', ...own }, 0, label))
   const usual = '#000000'
-  expect(colorsOf({ chart: { usual } })).toEqual([usual, usual])
-  // On a dark page, the others step back without any.
+  // Without one, the others step back.
+  expect(colorsOf({ chart: { usual } })).toEqual([mixColor(usual, '#FFFFFF', 0.5), usual])
   const dark = { bg: '#102040', text: '#FFFFFF', accent: '#FFCC00', series: ['#FFCC00'], chart: { usual: '#FFCC00' } }
   expect(colorsOf(dark)).toEqual([expect.not.stringMatching('#FFCC00'), '#FFCC00'])
   expect(colorsOf({ chart: { usual }, stress: '#DD1111' })).toEqual([usual, '#DD1111'])
