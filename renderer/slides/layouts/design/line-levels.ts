@@ -117,10 +117,12 @@ function amongPoints(lines: Line[], isForLists: boolean, hasDeeper: boolean): Li
     isForLists,
   )
   const areOverOthers = points.map(point => !!lines[lines.indexOf(point) + 1]?.level)
-  const isMixed = new Set(areOverOthers).size > 1
+  const over = areOverOthers.filter(Boolean).length
+  // Where most are headings, one with nothing under it is one like them.
+  const isMixed = over > 0 && over <= points.length / 2
   // After what a heading has under it, they would belong to that.
   const isBeforeHeads = (point: Line) => lines.indexOf(point) < lines.findIndex(isHead)
-  if (isMixed ? !hasDeeper : areOverOthers.some(Boolean) || !points.every(isBeforeHeads)) return lines
+  if (isMixed ? !hasDeeper : over > 0 || !points.every(isBeforeHeads)) return lines
   const isDeeper = (i: number): boolean => (lines[i]?.level ? isDeeper(i - 1) : points.some(one => one === lines[i]))
   return lines.map((line, i) => (isDeeper(i) ? { ...line, level: line.level ? 2 : 1 } : line))
 }

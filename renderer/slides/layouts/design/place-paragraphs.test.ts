@@ -218,7 +218,9 @@ test('where only the next level has marks, points have them from there, and head
   expect(numbered.map(({ inherited }) => inherited?.mark)).toEqual([null, null])
   const prices = { text: 'Tickets', sub: ['Adults 9 euros', 'Children free'] }
   expect(levelsOf(prices, 'Closed on Mondays')).toEqual([1, 2, 2, 1])
-  expect(levelsOf(prices, { text: 'Hours', sub: ['From seven'] })).toEqual([0, 1, 1, 0, 1])
+  const hours = { text: 'Hours', sub: ['From seven'] }
+  expect(levelsOf(prices, hours)).toEqual([0, 1, 1, 0, 1])
+  expect(levelsOf(prices, hours, 'Free on Sundays')).toEqual([0, 1, 1, 0, 1, 0])
   expect(levelsOf('We open at seven.', { text: 'Bring with you:', sub: ['A coat'] }, 'Dogs stay outside.')).toEqual([
     0, 0, 1, 0,
   ])
