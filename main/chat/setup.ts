@@ -93,7 +93,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, 
       checkpoints
         .list()
         .filter(({ requestId }) => !requests.isRunning(requestId))
-        .map(({ requestId, target, step, updatedAt, left, resumed = 0, ask, said }) => ({
+        .map(({ requestId, target, step, updatedAt, left, resumed = 0, ask, said, unread }) => ({
           requestId,
           target,
           step,
@@ -102,6 +102,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, 
           resumed,
           ask,
           ...(said && { said }),
+          ...(unread && { unread: unread.map(({ text }) => text).join('\n\n') }),
         })),
     // Also when a turn has ended: its page has then written the answer. Killed before, the program goes on from here.
     tasksForget: (_, requestId) => {

@@ -60,6 +60,8 @@ export interface ResumableTask {
   ask: string
   /** What the answer says after its last call is known to the model, which else writes it again. */
   said?: true
+  /** What the user had said into it and the model had not read yet. */
+  unread?: string
 }
 
 /** One step of a model's check has ended; "skip" when it was not tried. */

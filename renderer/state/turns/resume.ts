@@ -9,6 +9,7 @@ import { translate } from '../../../shared/texts/translate'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
+import { fillComposer } from '../panels'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
@@ -103,9 +104,12 @@ function faultIn(choice: ModelChoice | undefined): string | undefined {
   return faultOf(choice)
 }
 
+/** Nobody goes on with it. What the user had still said into it returns to the message box. */
 export function forgetResumable(variantId: string): void {
   const task = lookUp(getStoreState().resumable, variantId)
   if (!task) return
+  const { unread, target } = task
+  if (unread) fillComposer({ convId: target.convId, text: unread, atts: [], replace: false })
   setStoreState(({ resumable }) => ({ resumable: without(resumable, variantId) }))
   ipcClient.tasksForget(task.requestId).catch(() => {}) // it would only be offered once more
 }

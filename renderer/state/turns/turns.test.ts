@@ -705,6 +705,21 @@ test.each([
   },
 )
 
+test('what was said into an answer that was cut off comes back when nobody goes on with it', async () => {
+  const { request, convId } = await ask(await loadPage(), 'long task')
+  tell(request, text('first half'))
+  await pass(1500)
+  const { requestId, target } = request
+  const task = { requestId, target, step: 0, updatedAt: Date.now(), ask: '', resumed: 0, left: 'quit' }
+  const page = await loadPage()
+  practice.main.answers.tasksResumable = () => [{ ...task, unread: 'in blue' }]
+  await (await import('./resume')).resumeInterruptedTasks()
+  expect(page.getStoreState().composerFill).toBeNull()
+  await page.openConversation(convId)
+  await page.sendMessage('something else', [], convId)
+  expect(page.getStoreState().composerFill).toMatchObject({ convId, text: 'in blue', replace: false })
+})
+
 test('a video made in the background finds its card, also in a conversation that is not open', async () => {
   const { request, convId } = await ask(await loadPage(), 'a video')
   const start: TurnEvent = { type: 'gen_start', id: 'g', model: 'm', prompt: '', params: {}, count: 1, bg: true }
