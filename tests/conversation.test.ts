@@ -149,6 +149,38 @@ test('formulas are copied as their source, and code without its buttons', async 
   await page.evaluate(() => getSelection()?.removeAllRanges())
 })
 
+test('what is selected in a dark window can be read on paper, as the headings, lists and tables that it is', async () => {
+  const { page } = program
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.keyboard.press('Control+n')
+  await say(page, '#say ## Cake\n\nBake [1](https://a.b/c "q") it.\n\n- [x] **hot**\n\n| a | b |\n|---|--:|\n| x | 2 |')
+  await finished()
+  const copied = async (first: string, last: string) => {
+    await page.locator('.msg-assistant .msg-body').evaluate(
+      (body, [from = '', to = '']) => {
+        const end = body.querySelector(to)
+        getSelection()?.setBaseAndExtent(body.querySelector(from) ?? body, 0, end ?? body, end?.childNodes.length ?? 0)
+      },
+      [first, last],
+    )
+    await page.keyboard.press('Control+c')
+    return page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read()
+      const texts = ['text/plain', 'text/html'].map(async type => (await item?.getType(type))?.text() ?? '')
+      return (await Promise.all(texts)).map(text => text.replace(/<\/?div>|\s*\n\s*/g, '|').replace(/\|+/g, '|'))
+    })
+  }
+  expect(await copied('h2', 'li')).toEqual([
+    'Cake|Bake 1 it.|☑ hot',
+    '|<h2>Cake</h2>|<p>Bake <a href="https://a.b/c">1</a> it.</p>|<ul>|<li>☑ <strong>hot</strong></li></ul>|',
+  ])
+  expect((await copied('td', 'td:last-child'))[1]).toBe(
+    '<table border="1"><tbody><tr><td>x</td>|<td align="right">2</td></tr></tbody></table>',
+  )
+  await page.evaluate(() => getSelection()?.removeAllRanges())
+  await page.emulateMedia({ colorScheme: null })
+})
+
 test('an answer is copied as it was written, and formatted for programs that take it so', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')

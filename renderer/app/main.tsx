@@ -1,5 +1,7 @@
 import '../kit/styles/base.css' // first, so that every other sheet can build on it
+import { copySelection } from '../content/markdown/copy-selection'
 import { startRenderer } from '../state'
 import { App } from './App'
 
+document.addEventListener('copy', copySelection)
 void startRenderer(() => <App />)

@@ -8,7 +8,6 @@ export const typesetter = new LateLibrary<typeof katex>(async () => {
     import('katex/contrib/mhchem'), // teaches it chemistry: \ce{H2O}
     import('katex/dist/katex.min.css'),
   ])
-  document.addEventListener('copy', copyFormulas)
   return library
 })
 
@@ -86,35 +85,4 @@ export function renderMath(tex: string, display: boolean): string {
   } catch {
     return `<code>${escapeHtml(tex)}</code>`
   }
-}
-
-/** Selected text is copied as it is seen, which takes a formula apart into dozens of lines. This copies its source. */
-function copyFormulas(event: ClipboardEvent): void {
-  const selection = getSelection()
-  if (!selection || selection.isCollapsed || !event.clipboardData) return
-  const range = selection.getRangeAt(0).cloneRange()
-  const [first, last] = [formulaAround(range.startContainer), formulaAround(range.endContainer)]
-  if (first) range.setStartBefore(first)
-  if (last) range.setEndAfter(last)
-
-  const copy = document.createElement('div')
-  copy.append(range.cloneContents())
-  const formulas = copy.querySelectorAll('.katex')
-  if (formulas.length === 0) return
-  for (const formula of formulas) {
-    const dollars = formula.closest('.katex-display') ? '$$' : '$'
-    formula.replaceWith(dollars + (formula.querySelector('annotation')?.textContent ?? '') + dollars)
-  }
-  for (const head of copy.querySelectorAll('.code-head')) head.remove()
-  copy.style.cssText = 'position:fixed;inset:0;opacity:0'
-  document.body.append(copy)
-  // biome-ignore lint/performance/useDomNodeTextContent: only what is laid out has its lines told apart
-  event.clipboardData.setData('text/plain', copy.innerText)
-  event.clipboardData.setData('text/html', copy.innerHTML)
-  event.preventDefault()
-  copy.remove()
-}
-
-function formulaAround(node: Node): Element | null {
-  return (node instanceof Element ? node : node.parentElement)?.closest('.katex') ?? null
 }

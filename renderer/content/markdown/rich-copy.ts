@@ -13,6 +13,12 @@ export function richCopyOf(markdown: string): string {
     const dollars = formula.matches('.math-block, .math-display') ? '$$' : '$'
     formula.replaceWith(dollars + (formula.textContent ?? '') + dollars)
   }
+  stripLooks(copy)
+  return template.innerHTML
+}
+
+/** Leaves what a text is, such as a heading or a table, and takes away how we show it. */
+export function stripLooks(copy: ParentNode): void {
   for (const task of copy.querySelectorAll('.task')) task.replaceWith(task.matches('.done') ? '☑ ' : '☐ ')
   for (const wrap of copy.querySelectorAll('.table-wrap, span')) wrap.replaceWith(...wrap.childNodes)
   for (const one of copy.querySelectorAll('*')) {
@@ -22,5 +28,4 @@ export function richCopyOf(markdown: string): string {
     // Pasted tables have no lines of their own.
     if (one.matches('table')) one.setAttribute('border', '1')
   }
-  return template.innerHTML
 }
