@@ -133,9 +133,15 @@ function keepWriting(event: MouseEvent<HTMLElement>): void {
 /** A picture copied from a web page comes with text, which is pasted as well. */
 function pasteFiles(event: ClipboardEvent): void {
   const files = [...event.clipboardData.files]
-  if (files.length === 0) return
+  if (files.length === 0 || onlyDrawsText(event.clipboardData)) return
   if (!event.clipboardData.getData('text/plain')) event.preventDefault()
   addFiles(files)
+}
+
+/** Spreadsheets put cells on the clipboard as text, and once more as a picture. */
+function onlyDrawsText(clipboard: DataTransfer): boolean {
+  const html = clipboard.getData('text/html')
+  return clipboard.getData('text/plain').trim() !== '' && html !== '' && !/<img\b/i.test(html)
 }
 
 /** Goes to the draft, which folds most of it away, without ever standing in the field. */

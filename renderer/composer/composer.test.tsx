@@ -17,7 +17,7 @@ import {
   setStoreState,
 } from '../state'
 import { Composer } from './Composer'
-import { changeDraft } from './drafts'
+import { changeDraft, draftOf } from './drafts'
 
 const provider = {
   id: 'service',
@@ -81,6 +81,18 @@ test.each<[name: string, sendKey: Settings['sendKey'], keys: object, sends: bool
   await press('Enter', keys)
   expect(sentTexts()).toEqual(sends ? ['你好'] : [])
   expect(box().value).toBe(sends ? '' : ' 你好 ')
+})
+
+test.each([
+  ['cells of a spreadsheet, which come with a picture of themselves', 'a\tb', '<table><td>a<td>b</table>', 0],
+  ['a picture of a web page, which comes with its text', 'A cat', '<img src="cat.png" alt="A cat">', 1],
+  ['a screenshot', '', '', 1],
+])('pasted: %s', (_, plain, html, attached) => {
+  render(<Composer empty />)
+  const texts: Record<string, string> = { 'text/plain': plain, 'text/html': html }
+  const files = [new File(['x'], 'image.png', { type: 'image/png' })]
+  fireEvent.paste(box(), { clipboardData: { files, getData: (type: string) => texts[type] ?? '' } })
+  expect(draftOf('new').chips).toHaveLength(attached)
 })
 
 test('a chat whose model was removed says which one answers now, until it has', () => {
