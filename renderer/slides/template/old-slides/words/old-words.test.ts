@@ -40,4 +40,6 @@ test('an office with its number stands for good at the foot, and what has a date
   expect(own.map(standingFooter)).toEqual(own)
   const passing = ['Amt 12, 3. Mai', 'Division 4.2 report', 'Hull 418', 'Annual review 2025']
   expect(passing.flatMap(text => standingFooter(text) ?? [])).toEqual([])
+  const kinds = ['Owl Hotels  |  Investor presentation', 'Présentation des résultats', 'Owl Presentation Services Ltd']
+  expect(kinds.map(standingFooter)).toEqual(['Owl Hotels', undefined, 'Owl Presentation Services Ltd'])
 })

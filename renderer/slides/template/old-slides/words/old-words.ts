@@ -29,6 +29,10 @@ const sample =
 const titleHere =
   /\b(presentation|document|deck) (title|name)\b|\btitle of (the |this |your )?presentation|präsentationstitel|titel (der präsentation|van de presentatie)|titre de (la|votre) présentation|título (de la presentación|da apresentação)|titolo della presentazione|presentationens (titel|namn)|tytuł prezentacji|(название|тема) презентации|(назва|тема) презентації|(τίτλος|θέμα) (της )?παρουσίασης|(titlul|numele) prezentării|(název|téma) prezentace|(názov|téma) prezentácie|(az )?(előadás|prezentáció) (címe|neve|témája)|naslov prezentacije|presentasjonens (tittel|navn)|præsentationens (titel|navn)|(esityksen|esitelmän) (otsikko|nimi|aihe)|(sunumun?|sunu) (başlığı|adı|konusu)|(tiêu đề|tên) bài (trình bày|thuyết trình)|judul presentasi|عنوان العرض|(כותרת|שם|נושא) המצגת|演示文稿标题|(프레젠테이션|발표) (제목|주제)|プレゼンテーションの?タイトル/i
 
+/** What kind of talk was given: the next one may be of another. */
+const kindOfTalk =
+  /(?<!\p{L})(presentation|präsentation|présentation|presentación|presentazione|apresentação|presentatie|prezentacja|презентация)(?!\p{L})/iu
+
 /** What programs write into an empty place for the footer. */
 const emptyFooter =
   /^<.*>$|^(footer|fu(ß|ss)zeile|pied de page|pie de página|piè di pagina|rodapé|voettekst|bunntekst|sidfot|sidefod|stopka|zápatí|élőláb|нижний колонтитул|页脚|頁尾|フッター|바닥글)$/i
@@ -68,7 +72,10 @@ export const monogram = /^\p{Lu}{1,3}$/u
 /** The house's own words, which a master or layout has in its place for the footer. */
 export function standingFooter(text: string): string | undefined {
   const isOfTalk = isOfOneTalk(text) || aboutTalk.test(text) || (namesEvent.test(text) && !namesHouse(text))
-  return text && !emptyFooter.test(text) && !isOfTalk ? text : undefined
+  if (!text || emptyFooter.test(text) || isOfTalk) return undefined
+  const parts = text.split(/\s+(?=[|·•–—]\s)/)
+  const own = parts.filter(part => !kindOfTalk.test(part) || namesHouse(part))
+  return own.length === parts.length ? text : own.join(' ').replace(/^[|·•–—]\s+/, '') || undefined
 }
 
 /** Typed there by hand, it is the house's name for sure, and not what the old talk was called. */
