@@ -92,3 +92,15 @@ test('what large figures count is written in words that are read as easily as ot
   expect(sizes).toEqual([expect.any(Number), expect.any(Number)])
   expect([(sizes[0] ?? 0) >= 18, (sizes[1] ?? 0) >= 14]).toEqual([true, true])
 })
+
+test('a row of figures alone on a page stands near its middle, and one in boxes begins where all content does', () => {
+  const metrics = ['48', '11', '0'].map(value => ({ value, label: 'owls' }))
+  const roomAround = (own: Partial<DeckTheme>) => {
+    const boxes = drawnOnPage({ layout: 'metrics', title: 'Now', metrics }, own).map(boxOf)
+    const [top, bottom] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(bottomOf))]
+    return [top - body.y, bottomOf(body) - bottom]
+  }
+  const [above = 0, below = 0] = roomAround({ isOpen: true })
+  expect([above > 0.6 * below, above < below]).toEqual([true, true])
+  expect(roomAround({ panel: { fills: ['#EEEEEE'] } })[0]).toBe(0)
+})

@@ -13,6 +13,7 @@ import {
   perRowIn,
   sum,
   tallest,
+  topIn,
   withGap,
 } from '../pieces/geometry'
 import { leastBeside } from '../pieces/long-lines'
@@ -82,7 +83,9 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const whole = rows * h + 16 * (rows - 1)
   // In the middle, each number stands in one line with its words.
   const isInLine = isInMiddle && figures.every(({ label, note }) => label.h < 1.5 * label.line && !note.h)
-  const top = contentTop(room, whole, context)
+  // Nothing drawn around them begins where content begins, so that they would only hang under the title.
+  const isBareRow = frame && isOpen && rows === 1 && !isUpright(room)
+  const top = isBareRow ? topIn(room, whole, 0.4) : contentTop(room, whole, context)
   const cards = figures.map((figure, i) => {
     const box = {
       x: grid.left(i % grid.perRow),

@@ -1,7 +1,8 @@
+import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
+import type { FrameBox, GroundColors, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, boxOf, overlapOf } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
@@ -20,7 +21,7 @@ export function missingFeet(
     oldWords = [],
     ownFoot,
   }: Pick<DesignFrame, 'places' | 'number'> & { oldWords?: Box[]; ownFoot?: FrameBox },
-  { foot, num, date, looks = {} }: Partial<TemplateFrame> = {},
+  { foot, num, date, looks = {}, colors }: Partial<TemplateFrame> = {},
   ground: Ground,
   isOuter = false,
 ): DesignFrame['usualFeet'] {
@@ -30,7 +31,7 @@ export function missingFeet(
     const isOld = !!box && oldWords.some(old => areaOf(overlapOf(old, box)) > 0.5 * Math.min(areaOf(old), areaOf(box)))
     const isFree = isOld || (!isOuter && !!box && ground.evenness(box) > 0.995)
     const isPlain = !!box && !box.turn && !box.isFilled && isFree
-    const isSeen = isPlain && ground.readable(box.color ?? '#000000', box, 2) > 0.9
+    const isSeen = isPlain && ground.readable(box.color ?? '#000000', box, leastFor(box.color, colors)) > 0.9
     return isSeen && places.every(place => areaOf(overlapOf(place.box, box)) < 0.3 * areaOf(box)) ? box : undefined
   }
   const beside = foot && ownFoot && { ...foot, ...boxOf(ownFoot), align: ownFoot.align, anchor: ownFoot.anchor }
@@ -39,6 +40,11 @@ export function missingFeet(
     num: number ? undefined : free(num, looks.number),
     date: free(date, looks.date),
   }
+}
+
+/** A house may want them pale on its paper. What is clear there and no longer on a coloured strip was not forgotten here. */
+function leastFor(color = '#000000', { background = '#FFFFFF' }: Partial<GroundColors> = {}): number {
+  return Math.max(2, Math.min(forLargeWords, 0.9 * contrast(color, background)))
 }
 
 /**
