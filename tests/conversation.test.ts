@@ -181,6 +181,34 @@ test('what is selected in a dark window can be read on paper, as the headings, l
   await page.emulateMedia({ colorScheme: null })
 })
 
+test('all that is selected of a long answer is copied, also what has left the screen or was never on it', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  await say(page, `#say ${Array.from({ length: 400 }, (_, i) => `Clause ${i}.`).join('\n\n')}`)
+  await finished()
+  const clause = (i: number) => page.locator('.msg-assistant').getByText(`Clause ${i}.`, { exact: true })
+  await clause(399).waitFor()
+  const scrollTo = async (top: number, shown: number) => {
+    await expect
+      .poll(async () => {
+        await page.locator('.thread').evaluate((thread, to) => thread.scrollTo(0, to), top)
+        return clause(shown).isVisible()
+      })
+      .toBe(true)
+  }
+  await scrollTo(0, 1)
+  await clause(1).click({ position: { x: 1, y: 8 } })
+  await scrollTo(1e6, 399)
+  await clause(399).click({ position: { x: 70, y: 8 }, modifiers: ['Shift'] })
+  const copied = async () => {
+    await page.keyboard.press('Control+c')
+    return (await page.evaluate(() => navigator.clipboard.readText())).match(/Clause \d+/g)?.length
+  }
+  await expect.poll(copied, { timeout: 20_000 }).toBe(399)
+  await page.evaluate(() => getSelection()?.removeAllRanges())
+  await expect.poll(() => page.locator('.msg-assistant p').count()).toBeLessThan(300)
+})
+
 test('an answer is copied as it was written, and formatted for programs that take it so', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')

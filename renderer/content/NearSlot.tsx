@@ -12,8 +12,8 @@ interface NearSlotProps {
 }
 
 /**
- * Draws its content only near the visible part of whatever it scrolls in; farther away it is a gap of the same height. So
- * a chat may be as long as it likes.
+ * Draws its content only near the visible part of whatever it scrolls in, and where it is selected; elsewhere it is a gap
+ * of the same height. So a chat may be as long as it likes.
  */
 export function NearSlot({ className, start, keep = false, guessHeight, children }: NearSlotProps) {
   const slot = useRef<HTMLDivElement>(null)
@@ -47,18 +47,61 @@ function isInUse(element: Element): boolean {
 /** Some screens above and below, so that nobody ever sees a gap. */
 const margin = '3000px 0px'
 
-const listeners = new Map<Element, (near: boolean) => void>()
+interface Slot {
+  near: boolean
+  /** What its listener was told last. */
+  drawn?: boolean
+  listener(drawn: boolean): void
+}
+
+const slots = new Map<Element, Slot>()
 let observer: IntersectionObserver | undefined
+/** What is selected has to be there, or it would be missing from what is copied; and so has the place where that may begin. */
+let selected: Range | undefined
 
 function observeNear(element: Element, listener: (near: boolean) => void): () => void {
-  const options: IntersectionObserverInit & { scrollMargin: string } = { rootMargin: margin, scrollMargin: margin }
-  observer ??= new IntersectionObserver(entries => {
-    for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting)
-  }, options)
-  listeners.set(element, listener)
+  observer ??= startObserver()
+  slots.set(element, { near: false, listener })
   observer.observe(element)
   return () => {
-    listeners.delete(element)
+    slots.delete(element)
     observer?.unobserve(element)
   }
+}
+
+function startObserver(): IntersectionObserver {
+  document.addEventListener('selectionchange', () => {
+    const before = selected
+    selected = selectedInSlots()
+    if (before || selected) for (const [element, slot] of slots) tell(element, slot)
+  })
+  const options: IntersectionObserverInit & { scrollMargin: string } = { rootMargin: margin, scrollMargin: margin }
+  return new IntersectionObserver(entries => {
+    for (const { target, isIntersecting } of entries) {
+      const slot = slots.get(target)
+      if (!slot) continue
+      slot.near = isIntersecting
+      tell(target, slot)
+    }
+  }, options)
+}
+
+function tell(element: Element, slot: Slot): void {
+  const drawn = slot.near || selected?.intersectsNode(element) === true
+  if (drawn === slot.drawn) return
+  slot.drawn = drawn
+  slot.listener(drawn)
+}
+
+/** Nothing when the whole window is selected: a chat may be too long to be drawn at once. */
+function selectedInSlots(): Range | undefined {
+  const selection = getSelection()
+  if (!selection?.rangeCount) return undefined
+  const range = selection.getRangeAt(0)
+  return isInSlot(range.startContainer) && isInSlot(range.endContainer) ? range : undefined
+}
+
+function isInSlot(node: Node | null): boolean {
+  for (let at = node; at; at = at.parentNode) if (at instanceof Element && slots.has(at)) return true
+  return false
 }
