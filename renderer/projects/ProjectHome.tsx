@@ -6,7 +6,7 @@ import { baseName } from '../content/steps/paths'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { DoneIcon, FolderIcon, SettingsIcon } from '../kit/icons'
-import { openProjectEditor, revealFolder, useStore } from '../state'
+import { allowDroppedFolders, allowedOf, openProjectEditor, revealFolder, useStore } from '../state'
 import { useInstructionFiles } from './instruction-files'
 import { ProjectIcon } from './ProjectIcon'
 import './ProjectHome.css'
@@ -14,7 +14,9 @@ import './ProjectHome.css'
 /** What every chat of a project begins with. */
 export function ProjectHome({ project }: { project: Project }) {
   const { id, name, color, folders, instructions, modelRef } = project
-  const instructionFiles = useInstructionFiles(folders)
+  const settings = useStore(state => state.settings)
+  const allowed = allowedOf(folders, { settings })
+  const instructionFiles = useInstructionFiles(allowed)
   const model = useStore(({ settings }) => {
     const choice = settings && modelRef && resolveModelChoice(settings, modelRef)
     return choice && modelLabel(choice.model.id, choice.provider.id)
@@ -32,15 +34,7 @@ export function ProjectHome({ project }: { project: Project }) {
       </h1>
       <div className="project-facts">
         {folders.map(folder => (
-          <button
-            key={folder}
-            type="button"
-            data-tip={translate('{0} · 点击打开', folder)}
-            onClick={() => void revealFolder(folder)}
-          >
-            <FolderIcon />
-            <span className="ell">{baseName(folder)}</span>
-          </button>
+          <FolderButton key={folder} folder={folder} allowed={allowed.includes(folder)} />
         ))}
         {folders.length === 0 && (
           <button type="button" onClick={edit}>
@@ -60,5 +54,20 @@ export function ProjectHome({ project }: { project: Project }) {
         {words || translate('添加项目说明：写下背景、要求和习惯，这个项目里的每次对话都会带上它。')}
       </button>
     </div>
+  )
+}
+
+/** One that the user has closed to models in the settings can be opened to them again. */
+function FolderButton({ folder, allowed }: { folder: string; allowed: boolean }) {
+  const name = baseName(folder)
+  return (
+    <button
+      type="button"
+      data-tip={translate(allowed ? '{0} · 点击打开' : '{0} · 点击重新授权', folder)}
+      onClick={() => void (allowed ? revealFolder(folder) : allowDroppedFolders([folder]))}
+    >
+      <FolderIcon />
+      <span className="ell">{allowed ? name : translate('{0}（已取消授权）', name)}</span>
+    </button>
   )
 }

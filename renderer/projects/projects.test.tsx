@@ -5,6 +5,7 @@ import { type Settings, settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, openProjectEditor, setStoreState, updateSettings } from '../state'
 import { ProjectEditorModal } from './ProjectEditor'
+import { ProjectHome } from './ProjectHome'
 
 let picked: string[]
 let main: ReturnType<typeof fakeBridge>
@@ -101,4 +102,22 @@ test('an edited project keeps its place and its age, and the chat that begins in
   await waitFor(() => expect(projects().map(project => project.name)).toEqual(['New', 'Old 1']))
   expect(projects()[0]).toMatchObject({ id: 'p0', createdAt: 5 })
   expect(getStoreState().draftFolders).toEqual(['/own', '/home/ding/thesis'])
+})
+
+test('a project says which of its folders models may not use any more, and opens it to them again', async () => {
+  const more = '/home/ding/more'
+  const allow = (folders: string[]) =>
+    act(() =>
+      setStoreState(() => ({
+        settings: { ...settingsDefaults, workspace: { ...settingsDefaults.workspace, folders } },
+      })),
+    )
+  allow([more])
+  const facts = { id: 'p', name: 'Thesis', createdAt: 5, color: '#000', instructions: '', modelRef: null }
+  render(<ProjectHome project={{ ...facts, folders: [more] }} />)
+  await screen.findByText('已读取 AGENTS.md')
+  allow([])
+  expect(screen.queryByText('已读取 AGENTS.md')).toBeNull()
+  fireEvent.click(screen.getByText('more（已取消授权）'))
+  await waitFor(() => expect(getStoreState().confirm).toMatchObject({ message: expect.stringContaining(more) }))
 })
