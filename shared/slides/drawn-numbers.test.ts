@@ -100,6 +100,23 @@ test('a bar over a longer one shows its share in the sum, or in 100 %', () => {
   expect(drawnAnew(full, { 2: '25%', 5: '75%' })).toEqual({ 1: [0, -300], 4: [0, 100] })
 })
 
+test('lines across bars show what new words say that each was to reach', () => {
+  const shares: [string, string][] = [
+    ['60%', 'Goal 2027: 80%'],
+    ['20%', '50% by May'],
+  ]
+  const rows = shares.flatMap(([value, goal], i) => [
+    ...[leaf([200, 100 * i, 400, 20]), leaf([200, 100 * i, 4 * parseInt(value, 10), 20])],
+    leaf([200 + 4 * (i ? 50 : 80), 100 * i - 10, 0, 40]),
+    ...[leaf([620, 100 * i - 20, 80, 60], value), leaf([720, 100 * i - 20, 200, 60], goal)],
+  ])
+  expect(drawnAnew(rows, { 3: '70%', 4: 'Goal 2028: 90%', 8: '55%', 9: '40% by June' })).toEqual({
+    ...{ 1: [0, 40], 2: [40, 0] },
+    ...{ 6: [0, 140], 7: [-40, 0] },
+  })
+  expect(drawnAnew(rows, { 3: '70%', 4: 'more', 8: '55%', 9: 'more' })).toBeUndefined()
+})
+
 test('parts of one bar have new shares of it, and their words go with them', () => {
   const parts = [leaf([100, 100, 400, 90], '£40'), leaf([500, 100, 100, 90], '£10'), leaf([600, 100, 300, 90], '£30')]
   const below = leaf([495, 200, 110, 30], 'Milk')

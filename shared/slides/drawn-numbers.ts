@@ -3,6 +3,7 @@ import { type Amount, amountIn, haveOneUnit, sumOf } from './amounts'
 import { type CountedShapes, countedShapes } from './counted-shapes'
 import { type DrawnArea, drawnAreas } from './drawn-areas'
 import { type Arc, type DrawnArcs, drawnArcs } from './drawn-rings'
+import { type DrawnTarget, drawnTargets } from './drawn-targets'
 import { type Box, holdsMiddle } from './elements'
 
 /** Lengths are in EMU. */
@@ -17,6 +18,8 @@ export interface DrawnNumbers {
   isUpright?: boolean
   /** How long the bar behind each is, which stands for the whole. */
   whole?: number
+  /** Lines across them, each as far along as a further number says. */
+  targets?: DrawnTarget[]
   /** How much of each length is in its slanted or pointed ends, which count nothing. */
   ends?: number
   /** With round ends, none is shorter than it is high. */
@@ -66,17 +69,26 @@ export function drawnNumbersIn(leaves: Leaf[], places: number[]): DrawnNumbers |
   const rings = drawnArcs(shapes, numbers)
   if (rings) return { places: rings.arcs.map(({ place }) => place), rings }
   if (numbers.length < 2) return undefined
-  const lying = linesIn(shapes, numbers)
-  const standing = lying ?? linesIn(shapes.map(onItsSide), numbers.map(onItsSide))
+  const all = leaves.map((leaf, order) => ({ ...leaf, order, isSaid: places.includes(order) }))
+  const lying = withTargets(linesIn(shapes, numbers), all)
+  const standing = lying ?? withTargets(linesIn(shapes.map(onItsSide), numbers.map(onItsSide)), all.map(onItsSide))
   const areas = lying || standing ? undefined : drawnAreas(shapes, numbers)
   if (areas) return { places: areas.map(({ place }) => place), areas }
   return lying ?? (standing && { ...standing, isUpright: true }) ?? orderedIn(shapes, numbers)
 }
 
 /** What stands on a line then begins at it. */
-const onItsSide = <One extends Shape>(one: One): One => {
+const onItsSide = <One extends Pick<Shape, 'box'>>(one: One): One => {
   const { x, y, w, h } = one.box
   return { ...one, box: { x: -y - h, y: x, w: h, h: w } }
+}
+
+function withTargets(
+  drawn: DrawnNumbers | undefined,
+  leaves: Parameters<typeof drawnTargets>[1],
+): DrawnNumbers | undefined {
+  const targets = drawn?.bars && !drawn.isStack ? drawnTargets(drawn.bars, leaves) : []
+  return drawn && targets.length > 0 ? { ...drawn, targets } : drawn
 }
 
 function linesIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
@@ -109,16 +121,23 @@ function barsFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumber
     .filter(bar => alike.every(other => !isNear(other.box.y, bar.box.y) || isOnLonger(bar, other)))
     .toSorted((one, other) => one.box.y - other.box.y)
   const tracks = alike.filter(one => !bars.includes(one))
-  const own = bars.map(({ box }, i) => {
+  const near = bars.map(({ box }, i) => {
     const above = bars[i - 1]?.box
     const from = above ? above.y + above.h : box.y - 3 * box.h - 5 * slack
-    const near = numbers.filter(one => middleOf(one.box) > from && middleOf(one.box) < box.y + box.h)
-    return near.toSorted((one, other) => other.box.x - one.box.x)[0]
+    const beside = numbers.filter(one => middleOf(one.box) > from && middleOf(one.box) < box.y + box.h)
+    return beside.toSorted((one, other) => other.box.x - one.box.x)
   })
-  const ends = [0, endsOf(bars, own)].find(length => unitOf(bars, own, length))
-  const unit = unitOf(bars, own, ends)
+  const columns = (near[0] ?? []).map(first => near.map(beside => beside.find(({ box }) => isNear(box.x, first.box.x))))
+  // Further right than those of the bars, there may be others, such as targets.
+  const [found] = [near.map(([last]) => last), ...columns].flatMap(own =>
+    [0, endsOf(bars, own)].flatMap(ends => {
+      const unit = unitOf(bars, own, ends)
+      return unit ? [{ own, ends, unit }] : []
+    }),
+  )
   const [track] = tracks
-  if (!unit || (track && tracks.length !== bars.length)) return undefined
+  if (!found || (track && tracks.length !== bars.length)) return undefined
+  const { own, ends, unit } = found
   const sum = sumOf(own.map(one => one?.value ?? 0))
   const drawn = bars.map(({ order, box }, i) => barOf(order, box, own[i]))
   // A number in a column of them may be next to one bar's end by chance.

@@ -4,6 +4,7 @@ import { recounted } from './counted-shapes'
 import { redrawnAreas } from './drawn-areas'
 import { type DrawnBar, type DrawnNumbers, slack } from './drawn-numbers'
 import { type Arc, redrawnArcs } from './drawn-rings'
+import { type DrawnTarget, targetIn } from './drawn-targets'
 
 /** What becomes of a shape. */
 export interface Stretch {
@@ -34,7 +35,9 @@ export function stretchesFor(drawn: DrawnNumbers, textOf: (place: number) => str
   if (drawn.areas) return redrawnAreas(drawn.areas, valueAt)
   const parts = known[0]?.unit === '%' ? 100 : drawn.isOfSum ? sumOf(known.map(({ value }) => value)) : 0
   if (bars) {
-    const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn, parts)
+    const targets = drawn.targets?.map(target => ({ ...target, value: targetIn(textOf(target.place)) ?? 0 })) ?? []
+    if (targets.some(({ value, place }) => !value && textOf(place))) return undefined
+    const lying = drawn.isStack ? inStack(bars, valueAt) : fromOneLine(bars, valueAt, drawn, parts, targets)
     return drawn.isUpright ? new Map([...lying].map(([order, stretch]) => [order, upright(stretch)])) : lying
   }
   const isInOrder = places.every((place, i) => i === 0 || valueAt(place) < valueAt(places[i - 1] ?? place))
@@ -63,17 +66,25 @@ function fromOneLine(
   valueAt: ValueAt,
   { whole = 0, ends = 0, least = 0 }: DrawnNumbers,
   parts: number,
+  targets: (DrawnTarget & { value: number })[],
 ): Map<number, Stretch> {
   const longest = Math.max(...bars.map(({ w }) => w)) - ends
-  const usual = whole && parts ? whole / parts : longest / Math.max(...bars.map(({ place }) => valueAt(place)))
+  const farthest = Math.max(longest, ...targets.map(({ length }) => length))
+  const most = Math.max(...bars.map(({ place }) => valueAt(place)), ...targets.map(({ value }) => value))
+  const usual = whole && parts ? whole / parts : farthest / most
   const last = Math.max(...bars.map(({ x, w, end = { x, w } }) => Math.max(x + w, end.x + end.w)))
   const isOn = ({ x, w, end }: DrawnBar, length: number) => !!end && end.x < x + w - slack && length >= end.w
   // A number after its bar stays on the page.
   const roomFor = ({ x, w, end }: DrawnBar) => (end ? last - x - end.w - Math.max(0, end.x - x - w) - ends : Infinity)
   const scales = bars.map(bar => (isOn(bar, valueAt(bar.place) * usual) ? Infinity : roomFor(bar) / valueAt(bar.place)))
   const scale = Math.min(usual, ...scales)
-  return new Map(
-    bars.flatMap((bar): [number, Stretch][] => {
+  const moved = targets.flatMap(({ order, place, value, length, isLabelled }) => {
+    const across = Math.min(whole || Infinity, value * scale) - length
+    return [order, ...(isLabelled ? [place] : [])].map((one): [number, Stretch] => [one, { across, wider: 0 }])
+  })
+  return new Map([
+    ...moved,
+    ...bars.flatMap((bar): [number, Stretch][] => {
       const { order, place, x, w, end } = bar
       const length = Math.min(
         whole || Infinity,
@@ -85,5 +96,5 @@ function fromOneLine(
       const across = isPushedOff ? x + length - end.x : length - w
       return [own, [place, { across, wider: 0, ...(isPushedOff && { align: 'l' as const }) }]]
     }),
-  )
+  ])
 }
