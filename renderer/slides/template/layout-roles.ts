@@ -1,6 +1,7 @@
 import { named } from '../../../shared/slides/layout-names'
 import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import { areaOf } from '../layouts/pieces/geometry'
+import { isQuotationMark } from '../layouts/pieces/quotation'
 import { type TemplateLayout, underlay } from './layouts'
 
 export const roles = {
@@ -16,6 +17,9 @@ export const roles = {
 export const isForWords = ({ pictures }: TemplateLayout) => pictures.every(box => areaOf(box) < largePicture)
 
 const largePicture = 80_000
+
+/** Its mark would stand over words that nobody said. */
+export const isForQuotes = ({ name, deco }: TemplateLayout) => named.quote.test(name) || deco.some(isQuotationMark)
 
 export function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
   const { part, name, title, foot, num, bg, deco } = layout

@@ -64,6 +64,19 @@ test('the panel under a title stays without words of its own, and one beside it 
   expect(remainingUnder([0, 0, 360, 540])).toEqual([0, 0, 1])
 })
 
+test('the bar at the edge of a filled box goes with the words that were written in the box', () => {
+  const box = words('Ask Anna', [40, 400, 800, 60]).replace('</p:spPr>', `${fill('EEEEEE')}</p:spPr>`)
+  const tree = treeOf('sld', [words('Owls', [40, 40, 800, 60]), box, block([40, 400, 8, 60], 'AA0000')])
+  const places = { orders: [0, 1], gone: [], fields: new Map(), above: [] }
+  const slide = { tree, leaves: leavesOf(tree, slideMapping(k)), ...places, k }
+  const coloredWith = (...contents: (TextElement | undefined)[]) =>
+    descendants(
+      withContents(slide, contents, () => {}),
+      'srgbClr',
+    ).length
+  expect([coloredWith(text, text), coloredWith(text, undefined)]).toEqual([2, 0])
+})
+
 test('an empty card goes with its words, and no photograph on which they stood', () => {
   const remainingOf = (at: At) => {
     const tree = treeOf('sld', [block(at), words('Owls', [40, 460, 600, 50]), words('Ask Anna', [640, 40, 200, 100])])

@@ -100,20 +100,24 @@ function isBeneathWords(order: number, { leaves, orders, gone }: OldSlide, conte
 function leaveField(node: Element, above: Placeholder[][]): void {
   showPlace(node, above)
   child(node, 'txBody')?.remove()
-  const isStyled = !fillChild(child(node, 'spPr')) && !!whole(child(node, 'style', 'fillRef'), 'idx')
-  if (!isSeen(node) && !isStyled) node.remove()
+  if (!isField(node)) node.remove()
 }
 
-/** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */
+/** Its fill may be that of its style. */
+const isField = (node: Element) =>
+  isSeen(node) || (!fillChild(child(node, 'spPr')) && !!whole(child(node, 'style', 'fillRef'), 'idx'))
+
+/** The places that nothing goes into, and the cards that then would be empty, with what is drawn on either. */
 function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<number> {
   const idle = new Set(orders.filter((_, i) => !contents[i]))
   const isIn = (inner: number, outer: Box) => {
     const box = leaves[inner]?.box
     return !!box && liesInside(box, outer, 2)
   }
-  for (const [i, { box }] of leaves.entries()) {
+  for (const [i, { node, box }] of leaves.entries()) {
+    const isCard = !orders.includes(i) || isField(node)
     // What fills much of the page is no card, but belongs to all that is said there.
-    if (!box || orders.includes(i) || areaOf(box) > 0.4 * areaOf(usualPage)) continue
+    if (!box || !isCard || areaOf(box) > 0.4 * areaOf(usualPage)) continue
     const held = orders.filter(order => isIn(order, box))
     if (held.length === 0 || held.length === orders.length || held.some(order => !idle.has(order))) continue
     for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)

@@ -58,3 +58,19 @@ test('they open on a layout in one colour, whose title stands in its middle, and
   expect(JSON.stringify(content.under)).not.toContain('FFCC00')
   expect(section).toMatchObject({ part: 'm/secHead', title: { anchor: 'bottom', size: 40, ...near({ y: 140.4 }) } })
 })
+
+test('no section opens under the quotation mark of a page for quotes, or on a slide with what somebody said', async () => {
+  const mark = words('“', [60, 100, 80, 80], 120)
+  const house = design('m', { ...cover([photo]), ...plain, obj: places, cust: [logo, mark] })
+  const own = house.layouts.at(-1)
+  if (own) own.xml = own.xml.replace(/<p:cSld([^>]*)>/, `<p:cSld$1>${background('AA3300')}`)
+  expect((await framesOf(house)).section).toBeUndefined()
+  const page = { shapes: [placeholder('title', undefined, 'Mice'), placeholder('body', undefined, 'Many')] }
+  const slideWith = (text: string) => ({
+    shapes: [block([0, 0, 960, 540], '115533'), words(text, [80, 200, 800, 90], 40)],
+  })
+  const sectionBeside = async (text: string) =>
+    (await framesOf(design('m', { ...cover([photo]), ...plain }), [page, slideWith(text), page, page])).section
+  expect(await sectionBeside('Owls at night')).toBeDefined()
+  expect(await sectionBeside('“Owls are silent.”')).toBeUndefined()
+})

@@ -3,6 +3,8 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, grown, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
+import { isForQuotes } from '../layout-roles'
+import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { frameOf } from '../old-slides/example-frames'
 import { saidIn } from '../old-slides/old-deck'
@@ -31,7 +33,7 @@ export function chapterPage(
   const [own] = hued
     .toSorted((a, b) => colorDistance(a.color, color) - colorDistance(b.color, color))
     .map(one => one.frame(one.atEdge))
-    .filter(({ part, copy }) => part !== cover.part && (!!copy || isForLogo(house.layoutOf(part))))
+    .filter(({ part, copy }) => part !== cover.part && (!!copy || isForSections(house.layoutOf(part))))
   // A bare page would be less than a tone of the cover's photograph, and the cover itself more.
   const paper = { color, isFine: !!section || ground.readable(color, seenBox(cover.title), 1.2) < 0.1 }
   const colored = own ?? (isDrawn ? undefined : withoutPictures(cover, paper, usual, house, ground))
@@ -49,6 +51,8 @@ export function withTitleInMiddle(section: TemplateFrame, page: Box): TemplateFr
   const x = Math.min(title.x, 0.12 * page.w)
   return { ...section, ...inMiddle({ ...title, x, w: page.w - 2 * x }, page) }
 }
+
+const isForSections = (layout: TemplateLayout) => isForLogo(layout) && !isForQuotes(layout)
 
 const addsNothing = ({ under }: TemplateFrame, usual: TemplateFrame) =>
   under.every(one => usual.under.some(other => JSON.stringify(other) === JSON.stringify(one)))

@@ -4,8 +4,9 @@ import { named } from '../../../../shared/slides/layout-names'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
+import { isQuoted } from '../../layouts/pieces/quotation'
 import type { Ground } from '../../look/ground'
-import { isForWords, layoutFrame, roles } from '../layout-roles'
+import { isForQuotes, isForWords, layoutFrame, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { pageFrame, plainFrame } from '../old-slides/example-frames'
@@ -43,7 +44,8 @@ export function pagesBeside(
     return layout && { ...layoutFrame(layout, 'content'), isForList: true }
   }
   // A picture in a place goes with its slide, unless that is the cover or the last one.
-  const openers = dividers.filter(({ layout, looks }) => isForWords(layout) || looks.some(look => look.hasPicture))
+  const isOpener = ({ layout, looks }: DesignedSlide) => isForWords(layout) || looks.some(look => look.hasPicture)
+  const openers = dividers.filter(slide => isOpener(slide) && !showsQuote(slide))
   return {
     cover:
       (cover && pageFrame(cover, 'cover')) ??
@@ -62,6 +64,8 @@ export function pagesBeside(
     blank: blank && layoutFrame(blank, 'blank'),
   }
 }
+
+const showsQuote = ({ layout, words }: DesignedSlide) => isForQuotes(layout) || words.some(({ text }) => isQuoted(text))
 
 /** Nothing is drawn on it, and its heading stands where the other pages have theirs, or is that of an agenda. */
 function isUsual({ looks, bg, words, alike }: DesignedSlide): boolean {

@@ -3,6 +3,7 @@ import type { Box, Size, SlideElement } from '../../../../../shared/slides/eleme
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { HuedPage, TemplateFrame } from '../../../../../shared/slides/template-frames'
 import { areaOf, boxOf, liesInside, middleAcross, middleDown, overlapOf } from '../../../layouts/pieces/geometry'
+import { isQuotationMark } from '../../../layouts/pieces/quotation'
 import { layoutFrame } from '../../layout-roles'
 import type { TemplateLayout } from '../../layouts'
 import { frameOf } from '../example-frames'
@@ -53,7 +54,7 @@ export function huedLayouts(layouts: TemplateLayout[], usual: TemplateFrame): Hu
     const drawn = shown.filter(one => !tags.includes(one))
     const atEdge = drawn.flatMap(one => ('h' in one && areaOf(one) < mostAtEdge * areaOf(page) ? boxOf(one) : []))
     if (!color || !paper || colorDistance(color, paper) < 45) return []
-    if (shown.length === 0 || atEdge.length < drawn.length) return []
+    if (shown.length === 0 || atEdge.length < drawn.length || drawn.some(isQuotationMark)) return []
     const { part, name, under } = layoutFrame(layout, 'blank')
     const plain = { part, name, under, role: 'blank' as const, theme: usual.theme, colors: usual.colors }
     const frame = tags.length > 0 ? { ...plain, ...withoutTags(plain, layout, tags) } : plain
