@@ -10,15 +10,16 @@ const chart: ChartSpec = {
 }
 
 test.each([
-  ['From 64 to 1,390 in 2025', '1,390', 'in 2025', 'From 64 to'],
-  ['Owls hear **15 times** better!', '15 times', 'better!', 'Owls hear'],
+  ['From 64 to 1,390 in 2025', undefined, ''],
+  ['From 64 to 1,390. Nobody had hoped for that.', '1,390', 'Nobody had hoped for that.', 'From 64 to'],
+  ['Owls hear better: **15 times**!', '15 times', '', 'Owls hear better:'],
   ['Loans rose by 14%.', '14%', '', 'Loans rose by'],
   ['**+62%** more than in 2022, or 35 a day', '+62%', 'more than in 2022, or 35 a day'],
-  ['Z **2,1** na **3,7 mil. Kč** za rok', '3,7 mil. Kč', 'za rok', 'Z 2,1 na'],
+  ['Za rok z **2,1** na **3,7 mil. Kč**', '3,7 mil. Kč', '', 'Za rok z 2,1 na'],
   ['All of them lend more than 10 % longer', undefined, ''],
   ['12 or 14 each', undefined, ''],
   ['In July, homes used **73 litres a day less** than before', undefined, ''],
-  ['In July, homes used **73 litres** less', '73 litres', 'less', 'In July, homes used'],
+  ['That saves each home **73 litres** of water', undefined, ''],
   ['**73 litres a day less** than before', '73', 'litres a day less than before'],
   ['Since the 4th quarter of 2024', undefined, ''],
   ['4주차에 390명이 왔어요', '390명', '4주차에 390명이 왔어요'],

@@ -17,8 +17,9 @@ const figures = new RegExp(
 
 /**
  * The one that a remark on a chart is about: that of the bar that counts, else the last of those that are stressed, else the
- * only one. The remark is read on through it, from `lead` to `rest`, so that nothing is said twice. A number from within a
- * sentence says nothing alone: it needs its unit. "More than 10%" isn't 10%.
+ * only one. The remark is read on through it, from `lead` to `rest`, so that nothing is said twice: a sentence begins or
+ * ends with it, and isn't torn apart by it. A number that others stand before says nothing alone: it needs its unit. "More
+ * than 10%" isn't 10%.
  */
 export function mainFigure(remark: string, { series, labels, highlight }: ChartSpec) {
   const said = remark.trim()
@@ -46,14 +47,18 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
   if (goesOn) return { text: figure.text, rest: after }
   const isClear = ofBar.includes(figure) || hasUnit(figure.text)
   const text = isClear ? figure.text : stressedFrom(figure, said)
-  return text === undefined ? undefined : { text, ...aroundFigure(said, figure.index, text) }
+  const around = text === undefined ? undefined : aroundFigure(said, figure.index, text)
+  return text === undefined || !around ? undefined : { text, ...around }
 }
 
-/** Where other letters are joined to the figure, the remark stays whole. */
-function aroundFigure(said: string, index: number, text: string): { lead?: string; rest: string } {
+/** Where other letters are joined to the figure, the remark stays whole. Nothing within a sentence. */
+function aroundFigure(said: string, index: number, text: string): { lead?: string; rest: string } | undefined {
   const [before, after] = [said.slice(0, index), said.slice(index + text.length)].map(part => part.replaceAll('**', ''))
   const isApart = /(?:^|\s)$/.test(before ?? '') && /^(?:[.,;:!?]?\s|[.!?]?$)/.test(after ?? '')
   if (!isApart) return { rest: said.replaceAll('**', '') }
+  const isAtStart = /(?:^|[.!?…:])\s*$/.test(before ?? '')
+  const isAtEnd = /^(?:$|[.!?:;])/.test(after ?? '')
+  if (!isAtStart && !isAtEnd) return undefined
   return { lead: before?.trim() || undefined, rest: after?.replace(/^[.,;:!?]/, '').trim() ?? '' }
 }
 
