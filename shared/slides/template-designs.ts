@@ -106,8 +106,8 @@ export interface PlaceLook {
     /** The slides have them so in a layout's place, which says nothing of it. */
     isOfLayout?: boolean
   }
-  /** The old lines differ one by one: these are the looks of as many new ones. */
-  each?: LevelLook[]
+  /** The old lines differ one by one: the look of each, and which of these new ones have. */
+  each?: { looks: LevelLook[]; likeOld(lines: string[]): number[] | undefined }
   /** People stand there, with how to reach them: the look of each old line, and which of these new ones have. */
   people?: {
     looks: LevelLook[]

@@ -88,7 +88,9 @@ function likeOldLines(lines: Line[], look: PlaceLook): Line[] | undefined {
 }
 
 const eachLook = (lines: Line[], { each }: PlaceLook) =>
-  each?.length === lines.length && lines.every(({ level }) => level === 0) ? each : undefined
+  lines.every(({ level }) => level === 0)
+    ? each?.likeOld(lines.map(({ text }) => text.replaceAll('**', '').trim()))?.map(at => each.looks[at])
+    : undefined
 
 function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (LevelLook | undefined)[] {
   const said = lines.map(({ text }) => text.replaceAll('**', '').trim())

@@ -34,10 +34,12 @@ export function contactKinds(lines: string[]): ContactKind[] | undefined {
   const kinds: ContactKind[] = []
   for (const [i, line] of lines.entries()) {
     const isUnderName = kinds.at(-1) === 'name'
+    // Below an office may be where that is, which can look like a name.
+    const isUnderOffice = kinds.at(-1) === 'office'
     if (mailAddress.test(line)) kinds.push('mail')
     else if (isReached(line)) kinds.push('phone')
     else if (isUnderName) kinds.push('office')
-    else if (isNamed(line, i)) kinds.push('name')
+    else if (!isUnderOffice && isNamed(line, i)) kinds.push('name')
     else kinds.push(kinds.includes('name') ? 'more' : 'over')
   }
   return kinds.includes('name') ? kinds : undefined

@@ -71,14 +71,31 @@ export function stressedLine(shape: Element): Spoken | undefined {
   return areAlike && more.length === 0 && stressed !== lines[0] ? stressed : undefined
 }
 
+export interface LinesInOrder {
+  lines: Spoken[]
+  /** The old line that each of some new ones looks like. */
+  likeOld(said: string[]): number[] | undefined
+}
+
 /** Each line has its own role, as a name, an office and a sentence have, and no two of these take turns. */
-export function linesInOrder(shape: Element): Spoken[] | undefined {
+export function linesInOrder(shape: Element): LinesInOrder | undefined {
   const lines = oldLines(shape)
-  if (isInTwoColors(lines)) return lines
+  const likeOld = (said: string[]) => inOrder(said, lines)
+  if (isInTwoColors(lines)) return { lines, likeOld }
   const looks = new Set(lines.map(({ look }) => look))
   const isOnFirstLevel = lines.every(({ paragraph }) => !whole(child(paragraph, 'pPr'), 'lvl'))
   const hasTurns = (headedLines(shape)?.count ?? 0) > 1
-  return looks.size > 2 && isOnFirstLevel && !hasTurns ? lines : undefined
+  return looks.size > 2 && isOnFirstLevel && !hasTurns ? { lines, likeOld } : undefined
+}
+
+/** With a line or two more or fewer, the first and the last ones keep their looks. */
+function inOrder(said: string[], old: OldLine[]): number[] | undefined {
+  const last = old.length - 1
+  const isClose = old.length > 2 && said.length > 1 && Math.abs(said.length - old.length) <= 2
+  if (said.length !== old.length && !isClose) return undefined
+  // What is left out may as well be the last line, unless that was a sentence, as the new one is.
+  const isLast = [said.at(-1), old[last]?.words].every(words => sentenceEnd.test(words ?? ''))
+  return said.map((_, i) => (isLast && i === said.length - 1 ? last : Math.min(i, last)))
 }
 
 export const sentenceEnd = /[.!?…。！？]$/

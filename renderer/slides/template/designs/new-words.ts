@@ -53,14 +53,14 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const people = oldPeople(shape)
   const alike = people?.likeOld(said)
   const each = eachLineIn(shape)
-  const inOrder = each?.length === said.length && text.paras.every(({ level }) => !level) ? each : undefined
+  const inOrder = text.paras.every(({ level }) => !level) ? each?.likeOld(said) : undefined
   const paragraphs = text.paras.map(({ runs, inherited, isTurned, isUnmarked, before = 0, level }, i) => {
     const [isOther, isLast] = [i, i - 1].map(at => !!others?.isOther(at, said))
     const under = (isLast && speaker?.below) || others
     const role = roles[i] ?? 'first'
     const likeOld =
       people?.lines[alike?.[i] ?? -1] ||
-      inOrder?.[i] ||
+      each?.lines[inOrder?.[i] ?? -1] ||
       (role !== 'first' && headed?.[role]) ||
       (isOther && under) ||
       first

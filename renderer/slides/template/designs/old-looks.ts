@@ -66,7 +66,7 @@ export const looksOnSlide =
     const under = others && lookOf(asLevel(node, others))
     const speaker = others && speakerUnder(node)
     const people = kind === 'title' ? undefined : oldPeople(node)
-    const each = eachLineIn(node)?.map(line => lookOf(asLevel(node, line)))
+    const each = eachLineIn(node)
     const stressed = kind === 'title' ? undefined : stressedLine(node)
     const subPoint = kind === 'title' ? undefined : subPointIn(node)
     // Words that don't wrap may go on to the page's edge.
@@ -113,7 +113,7 @@ export const looksOnSlide =
           rolesOf: headed.rolesOf,
         },
       }),
-      ...(each && { each }),
+      ...(each && { each: { ...each, looks: each.lines.map(line => lookOf(asLevel(node, line))) } }),
       ...(stressed && { stressedLine: lookOf(asLevel(node, stressed)).color }),
       ...(people && { people: { ...people, looks: people.lines.map(line => lookOf(asLevel(node, line))) } }),
       highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,

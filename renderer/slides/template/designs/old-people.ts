@@ -1,4 +1,4 @@
-import { contactKinds } from '../../layouts/pieces/people'
+import { type ContactKind, contactKinds } from '../../layouts/pieces/people'
 import { textOf } from '../drawing/text'
 import { attribute, child, children, whole } from '../nodes'
 import type { Spoken } from './headed-lines'
@@ -18,7 +18,7 @@ export function oldPeople(shape: Element): OldPeople | undefined {
     const run = children(paragraph, 'r').find(one => textOf(one).trim())
     return run ? { paragraph, run } : []
   })
-  const kinds = contactKinds(lines.map(({ paragraph }) => children(paragraph, 'r').map(textOf).join('').trim()))
+  const kinds = contactKinds(lines.map(({ paragraph }) => wordsOf(paragraph)))
   const looks = new Set(lines.map(({ run }) => lookOf(child(run, 'rPr'))))
   if (!kinds || looks.size < 2 || lines.some(({ paragraph }) => whole(child(paragraph, 'pPr'), 'lvl'))) return undefined
   const names = kinds.flatMap((kind, i) => (kind === 'name' ? i : []))
@@ -27,15 +27,32 @@ export function oldPeople(shape: Element): OldPeople | undefined {
     lines: lines.map(({ paragraph, run }) => ({ paragraph, run: asLink(run) })),
     areApart: names.length > 1 && names.slice(1).every(i => gapAt(i - 1, 'spcAft') + gapAt(i, 'spcBef') > 0),
     likeOld(said) {
-      const now = contactKinds(said)
-      const other = kinds.findLastIndex(kind => kind !== 'name')
-      return now?.map((kind, i) => {
-        const alike = kinds.flatMap((one, at) => (one === kind ? at : []))
-        const before = now.slice(0, i).filter(one => one === kind).length
-        return alike[before] ?? alike.at(-1) ?? other
-      })
+      const [first = '', second = '', ...others] = said
+      if (!isOneWord(first) || !isOneWord(second)) return likeKinds(said, kinds)
+      const [name, ...more] = likeKinds([`${first} ${second}`, ...others], kinds) ?? []
+      return name === undefined ? undefined : [name, name, ...more]
     },
   }
+}
+
+/** A long name may be broken into two lines. */
+const wordsOf = (paragraph: Element) =>
+  children(paragraph, 'r', 'br')
+    .map(one => (one.localName === 'br' ? ' ' : textOf(one)))
+    .join('')
+    .trim()
+
+const isOneWord = (line: string) => /^\p{L}[^\s\p{Nd}@]*$/u.test(line.trim())
+
+function likeKinds(said: string[], kinds: ContactKind[]): number[] | undefined {
+  const now = contactKinds(said)
+  const other = kinds.findLastIndex(kind => kind !== 'name')
+  return now?.map((kind, i) => {
+    const like = kind === 'more' && !kinds.includes(kind) ? 'office' : kind
+    const alike = kinds.flatMap((one, at) => (one === like ? at : []))
+    const before = now.slice(0, i).filter(one => one === kind).length
+    return alike[before] ?? alike.at(-1) ?? other
+  })
 }
 
 function lookOf(look: Element | undefined): string {

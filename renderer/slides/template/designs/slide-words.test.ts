@@ -66,6 +66,19 @@ test('below a name, new lines are as small and as far apart as the old ones that
   expect(looksOf(written(old, two), 'sz')).toEqual(['2000', '1600', '1600', '2000', '1600'])
 })
 
+test('each line of a card has the look of the old one that says the same, though a name was broken or a line is missing', () => {
+  const [first, last] = ['Bartholomew', 'Featherstone'].map(text => line(text, 'sz="2000"'))
+  const name = `${first}${last}`.replace('</a:p><a:p>', '<a:br/>')
+  const person = [name, line('Ranger', 'sz="1600"'), line('0123 456', 'sz="1800"')]
+  const fact = [line('Owls', 'sz="2000"'), line('All year', 'sz="1600"'), line('They hunt by night.', 'sz="1400"')]
+  const sizesOf = (old: string[], ...lines: string[]) => looksOf(written(old, lines), 'sz')
+  expect(sizesOf(person, 'Ann', 'Wren', 'Cook', '0123 789')).toEqual(['2000', '2000', '1600', '1800'])
+  expect(sizesOf(person, 'Ann Wren', 'Cook', 'North Barn', '0123 789')).toEqual(['2000', '1600', '1600', '1800'])
+  expect(sizesOf(person, 'Ann Wren', 'Cook')).toEqual(['2000', '1600'])
+  expect(sizesOf(fact, 'Bats', 'They sleep in winter.')).toEqual(['2000', '1400'])
+  expect(sizesOf(fact, 'Bats', 'Summer', 'They fly.', 'They rest.')).toEqual(['2000', '1600', '1400', '1400'])
+})
+
 test('heads and what stands under them keep their two looks, also where there are more lines than before', () => {
   const [head, text] = ['sz="1600" b="1"', 'sz="2000"']
   const old = [

@@ -110,7 +110,7 @@ export function headsIn(shape: Element): HeadedLines | undefined {
   return headed && !speakerUnder(shape) && (headed.count > 1 || !underFigure(shape)) ? headed : undefined
 }
 
-/** What as many new lines look like, one by one. */
+/** What new lines look like, one by one. */
 export const eachLineIn = (shape: Element) => (speakerUnder(shape) ? undefined : linesInOrder(shape))
 
 const isBold = (run: Node) => !!flag(child(run, 'rPr'), 'b')

@@ -10,6 +10,7 @@ import {
 } from '../../../../../shared/office/xml'
 import type { Arc } from '../../../../../shared/slides/drawn-rings'
 import type { Box } from '../../../../../shared/slides/elements'
+import { speaks } from '../../../../../shared/slides/names'
 import { ownDescription } from '../../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../../shared/slides/template'
@@ -171,17 +172,29 @@ function isArrow(settings: XmlElement | undefined): boolean {
   return isPointed || /^(homePlate|chevron)$|arrow$/i.test(shape)
 }
 
-const linesIn = (body: XmlElement | undefined) =>
-  elementsOf(body)
-    .filter(({ name }) => name === 'a:p')
-    .map(paragraph =>
-      elementsOf(paragraph)
-        .map(one => (one.name === 'a:br' ? '\n' : textInside(one)))
-        .join('')
-        .trim()
-        .replace(/^(?=.)/, numberIn(childOf(paragraph, 'a:pPr'), 'lvl') > 0 ? '– ' : ''),
-    )
-    .filter(Boolean)
+function linesIn(body: XmlElement | undefined): string[] {
+  const paragraphs = elementsOf(body).filter(paragraph => paragraph.name === 'a:p' && textInside(paragraph).trim())
+  return paragraphs.map(paragraph => {
+    const words = elementsOf(paragraph)
+      .map(one => (one.name === 'a:br' ? '\n' : textInside(one)))
+      .join('')
+      .trim()
+    const said = paragraphs.length > 1 && isSetInTwo(words, paragraph) ? words.replace(/\s*\n\s*/, ' ') : words
+    return `${numberIn(childOf(paragraph, 'a:pPr'), 'lvl') > 0 ? '– ' : ''}${said}`
+  })
+}
+
+/** A name that was too long for its line, and not a person with an office, or an address with its number. */
+function isSetInTwo(words: string, paragraph: XmlElement): boolean {
+  const runs = elementsOf(paragraph).filter(run => run.name === 'a:r' && textInside(run).trim())
+  const looks = runs.map(run => {
+    const look = childOf(run, 'a:rPr')
+    const marks = ['sz', 'b', 'i'].map(name => attributeOf(look?.attributes ?? '', name))
+    return JSON.stringify([marks, childOf(look, 'a:solidFill')])
+  })
+  const [first, ...others] = words.split('\n')
+  return others.length === 1 && new Set(looks).size === 1 && !speaks(first) && !/[\p{Nd}@]/u.test(words)
+}
 
 /** A group's shapes lie in a space of its own. */
 function inGroup(group: XmlElement, map: (box: Box) => Box): (box: Box) => Box {
