@@ -207,6 +207,10 @@ test('all that is selected of a long answer is copied, also what has left the sc
   await expect.poll(copied, { timeout: 20_000 }).toBe(399)
   await page.evaluate(() => getSelection()?.removeAllRanges())
   await expect.poll(() => page.locator('.msg-assistant p').count()).toBeLessThan(300)
+  await page.locator('.thread').focus()
+  await page.keyboard.press('Control+a')
+  await expect.poll(copied, { timeout: 20_000 }).toBeGreaterThanOrEqual(800) // the question has them, too
+  await page.evaluate(() => getSelection()?.removeAllRanges())
 })
 
 test('an answer is copied as it was written, and formatted for programs that take it so', async () => {

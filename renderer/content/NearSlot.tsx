@@ -72,7 +72,7 @@ function observeNear(element: Element, listener: (near: boolean) => void): () =>
 function startObserver(): IntersectionObserver {
   document.addEventListener('selectionchange', () => {
     const before = selected
-    selected = selectedInSlots()
+    selected = selectedRange()
     if (before || selected) for (const [element, slot] of slots) tell(element, slot)
   })
   const options: IntersectionObserverInit & { scrollMargin: string } = { rootMargin: margin, scrollMargin: margin }
@@ -93,12 +93,18 @@ function tell(element: Element, slot: Slot): void {
   slot.listener(drawn)
 }
 
-/** Nothing when the whole window is selected: a chat may be too long to be drawn at once. */
-function selectedInSlots(): Range | undefined {
+/** In px. With a longer chat, selecting the whole window would stop it for seconds. */
+const mostAtOnce = 500_000
+
+function selectedRange(): Range | undefined {
   const selection = getSelection()
   if (!selection?.rangeCount) return undefined
   const range = selection.getRangeAt(0)
-  return isInSlot(range.startContainer) && isInSlot(range.endContainer) ? range : undefined
+  if (isInSlot(range.startContainer) && isInSlot(range.endContainer)) return range
+  if (selection.isCollapsed) return undefined
+  let height = 0
+  for (const element of slots.keys()) if (range.intersectsNode(element)) height += element.clientHeight
+  return height < mostAtOnce ? range : undefined
 }
 
 function isInSlot(node: Node | null): boolean {
