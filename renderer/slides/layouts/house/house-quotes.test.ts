@@ -65,6 +65,7 @@ test('a sentence takes the page for quotes only where nothing there waits for a 
   const statement = { layout: 'statement', statement: 'Owls see more.' } as const
   expect(placed(statement, places)?.places).toEqual([{ text: 'Owls see more.' }, {}])
   expect(placed(statement, places, [mark])).toBeUndefined()
+  expect(placed({ ...statement, source: 'Field notes' }, places, [mark])).toBeUndefined()
   const titled = { ...statement, title: 'Result', source: 'Field notes' }
   const named = placed(titled, places)
   expect(placed(titled, places, [mark])).toBeUndefined()

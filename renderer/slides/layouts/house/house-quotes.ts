@@ -39,7 +39,10 @@ export function onPageForWords(
   // What is drawn for a title there can as well name the speaker, and so can a title that stands below the words.
   const isSpeakerOver = (hasIdleSign || isUnderWords) && !!speaker && !hasStroke
   const isTitled = title ? !!over || isNamedBelow : !hasIdleSign || isSpeakerOver || hasSignWithoutTitle(template)
-  if (!isTitled || (slide.layout === 'statement' && !speaker && (hasMark || hasStroke))) return undefined
+  // On the page for quotes, its source would seem to have said it.
+  const isAsSaid = hasMark && name !== designs.forWords?.statement
+  const isForSpeaker = isAsSaid || (!speaker && (hasMark || hasStroke))
+  if (!isTitled || (slide.layout === 'statement' && isForSpeaker)) return undefined
   const marked = (quote: string) => (hasMark ? withoutOwnMarks(quote) : inQuotes(quote, context))
   const said = slide.layout === 'quote' ? marked(slide.quote) : slide.statement
   const words = new Map([
