@@ -134,7 +134,7 @@ export interface PlaceLook {
   hasLeads?: boolean
   /** Of each line that stands on the old slide: its level, and how far it is below the one above. */
   distances?: { level: 0 | 1; above: number }[]
-  /** Its lines are breaks of one paragraph. */
+  /** Its lines are breaks of a paragraph. */
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */
   lead?: Partial<Pick<LevelLook, 'color' | 'size' | 'face' | 'bold' | 'italic'>> & {

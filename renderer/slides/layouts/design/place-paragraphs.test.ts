@@ -315,3 +315,16 @@ test('words that count in a line look as a company writes such, and so does a li
   const bold = { ...stressed, bold: true, italic: false }
   expect(written({ text: 'See *Owls* today' }, { stressed: bold })[0]?.runs[1]).toEqual({ text: 'Owls', italic: true })
 })
+
+test('where lines are breaks of a paragraph, a free line begins the next, as far below as paragraphs are there', () => {
+  const linesWith = (before: number) =>
+    written(
+      { text: 'Mill Lane 4\nOwlham\n\nowls@example.com' },
+      { hasOneParagraph: true, levels: [{ ...level, before }] },
+    ).map(para => [runsText(para.runs), para.before])
+  expect(linesWith(20)).toEqual([
+    ['Mill Lane 4\nOwlham', 0],
+    ['owls@example.com', 10],
+  ])
+  expect(linesWith(0)[1]).toEqual(['owls@example.com', 16])
+})

@@ -154,10 +154,11 @@ function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceL
     return hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines
   })
   const starts = parts.map((_, i) => parts.slice(0, i).flat().length)
+  const areParagraphs = hasOneParagraph && !areTogether(look)
   const sizeOf = (i: number) => sizes[i] && { size: sizes[i] }
   if (!bullets)
     return typedPoints(parts.flat(), look).map((line, i) => {
-      return { ...line, ...sizeOf(i), ...(i > 0 && starts.includes(i) && { isApart: true }) }
+      return { ...line, ...sizeOf(i), ...(i > 0 && !areParagraphs && starts.includes(i) && { isApart: true }) }
     })
   const sign = typedSign(look)
   return bullets.flatMap((point, i) => {
@@ -172,11 +173,13 @@ function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceL
 const partsOf = (text: string) => text.trim().split(/\n\s*\n/)
 
 /** As the model parts what it says: some of its lines belong together, or nothing in the place tells paragraphs apart. */
-export function areParted(text: string, { kind, levels: [first] }: PlaceLook): boolean {
+export function areParted(text: string, look: PlaceLook): boolean {
   const parts = partsOf(text)
-  const areTogether = !!first && first.before + first.after < 0.3 * first.size
-  return kind !== 'title' && parts.length > 1 && (areTogether || parts.some(part => part.includes('\n')))
+  const isSaid = !!look.hasOneParagraph || areTogether(look) || parts.some(part => part.includes('\n'))
+  return look.kind !== 'title' && parts.length > 1 && isSaid
 }
+
+const areTogether = ({ levels: [first] }: PlaceLook) => !!first && first.before + first.after < 0.3 * first.size
 
 /** Which lines have none of the marks that points have there. */
 function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: PlaceLook): (line: Line) => boolean {

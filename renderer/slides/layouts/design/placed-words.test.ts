@@ -403,3 +403,16 @@ test('what an empty line parts stands apart wherever lines belong together, or p
   expect(gapsIn([owls, bats])).toEqual([true, 0, 0, 12, 0])
   expect(gapsIn([owls, 'Foxes'])).toEqual([true, 0, 0, 12])
 })
+
+test('lines that stand close on the slides are parted where one of them goes on below', () => {
+  const level = { size: 20, pitch: 1, before: 8, after: 0, face: {}, markAt: 0, indent: 0 }
+  const box = { x: 0, y: 0, w: 200, h: 200 }
+  const look: PlaceLook = { kind: 'text', name: '', mark: {}, outer: box, box, levels: [level], sample: '' }
+  const gapsWith = (width: number) => {
+    const m = { text: ({ length }: unknown[]) => ({ h: 24 * length }), width: () => width }
+    const context = { m, theme: pickDeckTheme({}) } as unknown as LayoutContext
+    const { paras } = placeWords({ text: 'Owls at night\n4 May' }, { ...look, hasOneParagraph: true }, context).at(0)
+    return paras.map(({ before }) => before)
+  }
+  expect([gapsWith(180), gapsWith(220)]).toEqual([[0], [0, 8]])
+})

@@ -65,8 +65,9 @@ export function placeWords(written: ColumnContent, look: PlaceLook, context: Wor
   const own = sizeIn(look)
   const content =
     isUpright(look) && written.text ? { ...written, text: uprightTitle(written.text, look.box.w / own) } : written
+  const parted = withGapsBetweenLong(content, look, context)
   const at = (step: number, spread?: Spread) =>
-    typeset(content, look, context, spread ?? shrinkings[step] ?? { scale: 1 })
+    typeset(content, parted, context, spread ?? shrinkings[step] ?? { scale: 1 })
   const found = fittingStep(at, look, context)
   const step = found ?? shrinkings.length - 1
   const isTitle = look.kind === 'title'
@@ -79,6 +80,13 @@ export function placeWords(written: ColumnContent, look: PlaceLook, context: Wor
     isList: !isTitle && (!!content.bullets || at(0).paras.length > 1),
     isTooSmall: found === undefined || own * scaleAt(step) < Math.min(own, isTitle ? 16 : isLabel ? 14 : 11),
   }
+}
+
+/** Where a line goes on below, only a gap tells where the next one begins. */
+function withGapsBetweenLong(content: ColumnContent, look: PlaceLook, context: WordsContext): PlaceLook {
+  if (!look.hasOneParagraph) return look
+  const { paras, w, ...style } = typeset(content, look, context, { scale: 1 })
+  return context.m.width(paras, style) > w ? { ...look, hasOneParagraph: false } : look
 }
 
 /** The words as they stand there when they are made smaller, or spread: then they say so themselves. */

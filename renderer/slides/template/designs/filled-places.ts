@@ -10,7 +10,7 @@ import { oldPeople } from './old-people'
 import { levelSources, type MasterPlaces, readLevel } from './place-look'
 import { asLevel, levelsIn, usualRun } from './slide-words'
 
-/** What a slide has in a place, where it is more than one line. */
+/** What a slide has in a place, paragraph by paragraph. */
 interface FilledPlace {
   sp: Element
   lines: Element[]
@@ -18,13 +18,32 @@ interface FilledPlace {
 
 type LookOf = (sp: Element, line: Spoken, level?: number) => LevelLook
 
-function listsIn({ type, idx }: Placeholder, slides: TemplateParts['slides']): FilledPlace[] {
+const listsIn = (place: Placeholder, slides: TemplateParts['slides']) =>
+  filledIn(place, slides).filter(({ lines }) => lines.length > 1)
+
+function filledIn({ type, idx }: Placeholder, slides: TemplateParts['slides']): FilledPlace[] {
   return slides.flatMap(slide => {
     const places = placeholdersOf(child(rootOfSlide(slide), 'cSld', 'spTree'))
     const sp = places.find(one => one.type === type && one.idx === idx)?.sp
     const lines = children(child(sp, 'txBody'), 'p').filter(line => line.textContent?.trim())
-    return sp && lines.length > 1 ? [{ sp, lines }] : []
+    return sp ? [{ sp, lines }] : []
   })
+}
+
+/**
+ * Where slides have several lines in a place, as an address, and most are breaks of a paragraph, new ones stand as close.
+ * Lines that differ in their looks are paragraphs all the same.
+ */
+export function withBrokenLines(place: Placeholder, slides: TemplateParts['slides'], look: PlaceLook): PlaceLook {
+  const { kind, lead, next, headed, people } = look
+  const counts = filledIn(place, slides).map(({ lines }) => ({
+    breaks: lines.flatMap(line => children(line, 'br')).length,
+    gaps: lines.length - 1,
+  }))
+  const several = counts.filter(({ breaks, gaps }) => breaks + gaps > 0)
+  const areBroken = several.length > 0 && several.every(({ breaks, gaps }) => breaks > 0 && breaks >= gaps)
+  const areAlike = kind === 'text' && !lead && !next && !headed && !people
+  return areAlike && areBroken ? { ...look, hasOneParagraph: true } : look
 }
 
 /** What each of some new lines looks like there, by what it says. */

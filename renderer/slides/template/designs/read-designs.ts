@@ -17,7 +17,7 @@ import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../p
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
-import { leadIn, looksOfLines, plainerBelow, withLeadOfOthers } from './filled-places'
+import { leadIn, looksOfLines, plainerBelow, withBrokenLines, withLeadOfOthers } from './filled-places'
 import { feetBeside, feetOn, looksIn } from './frame-looks'
 import { inkedLike, inkedOn, withTitleLike } from './inks'
 import { columnsInUsualSize, likeUsualPage } from './like-usual-page'
@@ -224,7 +224,8 @@ function looksOn(
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
     const look = one && readPlaceLook(one, kind, master, layout.context, parts.media)
     return (
-      look && {
+      look &&
+      withBrokenLines(one, covers, {
         ...inStyle(asWritten(look, habits?.faces), isInner(layout) ? habits?.titles : undefined),
         isShared,
         ...(kind === 'text' && layout.type === 'title' && plainerBelow(look, one, covers, layout)),
@@ -233,7 +234,7 @@ function looksOn(
         }),
         ...(kind === 'text' && { picked: pickedLook(one, placeholders, covers, layout.context) }),
         ...(/^(text|content|figure)$/.test(kind) && looksOfLines(one, covers, master, layout, parts.media)),
-      }
+      })
     )
   }
 }
