@@ -177,6 +177,7 @@ export interface TextPlace {
 export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold' | 'highlight' | 'casts'>> {
   /** Inside its insets. */
   box?: Box
+  align?: Align
   face?: { latin?: string; ea?: string }
 }
 

@@ -143,7 +143,14 @@ export function themeOn(
     ...(bars?.head &&
       bars.onHead &&
       isSeen({ fills: [bars.head] }) && {
-        bar: { fill: bars.head, ink: bars.onHead, gap: bars.gap, inTurns: bars.inTurns, outlines: bars.outlines },
+        bar: {
+          fill: bars.head,
+          ink: bars.onHead,
+          gap: bars.gap,
+          inTurns: bars.inTurns,
+          outlines: bars.outlines,
+          words: bars.words,
+        },
       }),
   }
 }

@@ -221,6 +221,7 @@ export function textPlacesOf(placeholders: Placeholder[], ofMaster: Placeholder[
     ]
     const look = {
       box: place?.rot ? undefined : boxOfPlace(placeholder, ofMaster, context),
+      align: firstOf(levels, level => alignOf(level?.parentElement ?? undefined)),
       size: firstOf(levels, level => sizeOf(level, context)),
       color: firstOf(levels, level => colorOf(level, context)),
       bold: firstOf(levels, boldOf) ?? false,

@@ -93,7 +93,7 @@ export interface HouseLook extends HouseHabits {
   /** What the words of somebody stand in. */
   quote?: QuoteLook
   /** A template's headings of columns and boxes are bars in this colour, with words in this one. */
-  bar?: { fill: string; ink: string; gap?: number; inTurns?: string[]; outlines?: HeadLook['outlines'] }
+  bar?: { fill: string; ink: string } & Pick<HeadLook, 'gap' | 'inTurns' | 'outlines' | 'words'>
   /** The rules of its tables, where these have no coloured header. */
   rule?: string
 }

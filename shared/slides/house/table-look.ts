@@ -74,6 +74,8 @@ export interface HeadLook extends Pick<TableLook, 'head' | 'onHead'> {
   gap?: number
   /** The colours of those beside each other, where all differ. */
   inTurns?: string[]
+  /** How their words stand there, where a layout says it. */
+  words?: { align: Align; bold: boolean }
   /** Those of the outlines of the boxes below, by the fill of the bar. */
   outlines?: Record<string, string>
 }

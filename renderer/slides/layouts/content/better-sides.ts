@@ -1,5 +1,5 @@
 // How the colours of a house tell which of several things is the better one.
-import { channelsOf, contrast, mixColor } from '../../../../shared/slides/colors'
+import { channelsOf, chroma, contrast, mixColor } from '../../../../shared/slides/colors'
 import type { SideFrames } from '../../../../shared/slides/house/box-looks'
 import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
 
@@ -20,7 +20,10 @@ export function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, { 
   return { ...own, panel: { ...own.panel, edge } }
 }
 
-/** The house's first colour is for the better one, and a pale tone of it for the others: its second may be a red. */
+/**
+ * The house's first colour is for the better one. The others have its second, if that is duller, or else a pale tone of the
+ * first: it may be a red.
+ */
 export function barOf(
   good: boolean | undefined,
   columns: Columns,
@@ -29,7 +32,9 @@ export function barOf(
 ): [theme: DeckTheme, fill?: string] {
   const { bar, bg } = theme
   if (!bar || !areTold(columns)) return [theme, usual]
+  const [first = bar.fill, second] = bar.inTurns ?? []
   if (good) return [theme]
+  if (second && chroma(second) < 0.5 * chroma(first) && contrast(bar.ink, second) >= 4.5) return [theme, second]
   const fill = mixColor(bar.fill, bg, 0.25)
   return [{ ...theme, bar: { ...bar, ink: wordsOn(fill, 4.5) } }, fill]
 }

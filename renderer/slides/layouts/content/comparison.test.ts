@@ -50,6 +50,11 @@ test("of a house's bars over what is compared, only that of the better side has 
   expect(contrast(rent, theme.bg)).toBeLessThan(2)
   expect(contrast(inks?.[0] ?? rent, rent)).toBeGreaterThan(4.5)
   expect(boxes.filter(({ stroke, name }) => stroke || name === 'Edge')).toEqual([])
+  // A dull second one steps back as it is, and the headings stand as the house has them.
+  const dull = { ...bar, inTurns: ['#0F6C9A', '#5B7688'], words: { align: 'l' as const, bold: true } }
+  const inDull = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, { ...theme, bar: dull }, new Map(), options)
+  const heads = inDull.slides[0]?.els.filter(({ name }) => /^Heading/.test(name ?? ''))
+  expect(heads).toMatchObject([{ fill: '#5B7688' }, { bold: true, paras: [{ align: 'l' }] }, { fill: bar.fill }, {}])
 })
 
 test.each([60, 300])('the edge of a box drawn by hand, %d high there, wavers, but not into the words', size => {

@@ -61,7 +61,7 @@ export function headedColumns(
   const headColor = (good: boolean | undefined) =>
     context.frame ? subheadColor(theme) : good ? theme.accent : theme.text
   const inset = below ? 22 : 0
-  const headStyle = subheadStyle(theme)
+  const headStyle = { ...subheadStyle(theme), ...(theme.bar?.words?.bold && { bold: true }) }
   const halves = halvesOf(context.frame, columns.length)
   const rows = isUpright(room) && !halves ? columns.length : 1
   const { w, left } = halves ?? columnsIn(room, columns.length / rows, gap)

@@ -211,7 +211,7 @@ export function headingBar(
 ): Layer {
   const { bar, panel } = theme
   if (!bar || heading.paras.length === 0) return undefined
-  const paras = heading.paras.map(para => ({ ...para, align: 'c' as const }))
+  const paras = heading.paras.map(para => ({ ...para, align: bar.words?.align ?? ('c' as const) }))
   // What was measured as two lines in a narrower box may be one here.
   const block = { ...heading, paras, w: w - 24, valign: 'middle' as const }
   const words = textAt(name, block, x + 12, y + (h - heading.h) / 2, bar.ink)

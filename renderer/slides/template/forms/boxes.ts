@@ -6,7 +6,7 @@ import type { TemplateLayout } from '../layouts'
 import { drawnOn } from '../old-slides/content-colors'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import { numberPlate } from '../old-slides/grounds/plates'
-import { colorsOfBars } from '../old-slides/tables/tables'
+import { barsOfLayouts } from '../old-slides/tables/tables'
 import type { House } from '../pages/house'
 import { isSquare, paletteOf, panelColor } from '../palette'
 import { paleField, panelLook, withoutLoudFills } from '../panels'
@@ -66,7 +66,7 @@ export async function boxesOf(
   )
   const title = titleBox(written, slides)
   const panels = filledBoxes(shapes, page, paper) ?? drawn ?? (title && asPanel(title))
-  const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
+  const [bars, heads] = [barsOfLayouts(ofMaster), headsOfBoxes(shapes)]
   const figures = figureShapes(shapes, page)
   const boxes = panels && {
     ...panels,

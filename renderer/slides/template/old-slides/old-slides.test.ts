@@ -701,7 +701,9 @@ describe('example slides', () => {
     const headed = (...bars: string[]) =>
       design('m', { ...plain, twoTxTwoObj: [placeholder('title'), ...bars, ...columns] })
     const bars = headed(bar([40, 105, 430, 32]), bar([490, 105, 430, 32], 'AA0002'))
-    expect((await framesOf(bars)).table).toEqual({ head: '#0A5C36', onHead: '#FFFFFF' })
+    const ofBars = await framesOf(bars)
+    expect(ofBars.table).toEqual({ head: '#0A5C36', onHead: '#FFFFFF' })
+    expect(ofBars.bars).toMatchObject({ inTurns: ['#0A5C36', '#AA0002'], words: { align: 'l', bold: false } })
     expect((await framesOf(bars, [{ shapes: [styled('')] }])).table).toBeUndefined()
     expect((await framesOf(headed(bar([40, 105, 880, 32])))).table).toBeUndefined()
 

@@ -2,7 +2,7 @@
 import { commonest } from '../../../../../shared/basics/commonest'
 import { contrast, luminance } from '../../../../../shared/slides/colors'
 import type { Box } from '../../../../../shared/slides/elements'
-import type { TableLook } from '../../../../../shared/slides/house/table-look'
+import type { HeadLook, TableLook } from '../../../../../shared/slides/house/table-look'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import { bottomOf, liesInside, limited, rightOf } from '../../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
@@ -126,17 +126,30 @@ function asInserted(layouts: TemplateLayout[]): TableLook | undefined {
 
 const usualTypes = /^(title|obj|secHead|two(Obj|TxTwoObj)|titleOnly|blank|(obj|pic)Tx|vertTx|vertTitleAndTx)$/
 
+function colorsOfBars(layouts: TemplateLayout[]): Pick<TableLook, 'head' | 'onHead'> | undefined {
+  const { head, onHead } = barsOfLayouts(layouts) ?? {}
+  return head ? { head, onHead } : undefined
+}
+
 /** Places for the names of columns that are dark bars with light words. */
-export function colorsOfBars(layouts: TemplateLayout[]): Pick<TableLook, 'head' | 'onHead'> | undefined {
+export function barsOfLayouts(layouts: TemplateLayout[]): HeadLook | undefined {
   const [first] = layouts.flatMap(({ plates, deco, texts, body }) => {
     const names = [...plates, ...deco].flatMap(bar => {
       if (bar.t !== 'rect' || !bar.fill || !body || !isHeading(bar, body)) return []
-      const words = texts.find(({ look }) => look?.box && liesInside(look.box, bar, 1))?.look?.color
-      const isLight = !!words && luminance(words) > luminance(bar.fill) && contrast(words, bar.fill) >= 3
-      return isLight ? { head: bar.fill, onHead: words } : []
+      const {
+        color,
+        align = 'l',
+        bold = false,
+      } = texts.find(({ look }) => look?.box && liesInside(look.box, bar, 1))?.look ?? {}
+      const isLight = !!color && luminance(color) > luminance(bar.fill) && contrast(color, bar.fill) >= 3
+      return isLight ? { x: bar.x, head: bar.fill, onHead: color, words: { align, bold } } : []
     })
+    const [name, ...others] = names.toSorted((one, other) => one.x - other.x)
     // A single one is for a line under the title.
-    return names.length > 1 ? names.slice(0, 1) : []
+    if (!name || others.length === 0) return []
+    const { head, onHead, words } = name
+    const fills = [head, ...others.map(other => other.head)]
+    return { head, onHead, words, ...(new Set(fills).size === fills.length && { inTurns: fills }) }
   })
   return first
 }
