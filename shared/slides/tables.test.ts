@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { contrast } from './colors'
 import type { TableElement } from './elements'
 import type { TableLook } from './house/table-look'
 import { columnLooks } from './table-columns'
@@ -169,6 +170,12 @@ test('a sum is bold under a dark line, in the colour of the other words, or as a
   const [pale, dark] = ['#DDDDDD', '#202020'].map(color => ({ width: 1, color }))
   expect(looksIn({ lines: { rows: pale, underHead: dark } })).toEqual(['#202020', undefined, true, undefined])
   expect(looksIn({ lines: { rows: pale }, total: '#F4EEE0' })).toEqual(['#DDDDDD', '#F4EEE0', true, undefined])
+  // The row that the slide is about shows more than its sums, in their colour.
+  const [picked, ofSums] = [1, 3].map(i =>
+    tableRowLook(table, i, { ...deckThemes.clarity, bg: '#FFFFFF', table: { total: '#F4EEE0' } }),
+  )
+  const shows = ({ fill = '' } = {}) => contrast(fill, '#FFFFFF')
+  expect(shows(picked)).toBeGreaterThan(1.08 * shows(ofSums))
   const bare = { total: '#F4EEE0', hasBareSums: true, hasBoldTotal: true }
   expect(looksIn({ lines: { rows: pale, overSums: dark }, ...bare })).toEqual(['#202020', undefined, true, undefined])
 })

@@ -47,7 +47,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     : isSum && !(isPicked && !theme.table)
       ? fillOfSum(usual, own)
       : hi
-        ? fillOfPicked(usual, own, theme)
+        ? fillOfPicked(usual, own, theme, !!isPicked && rows.some(row => row.isSum))
         : usual
   const paper = theme.backings?.table?.at(-1)?.fill ?? theme.bg
   const shown = (color?: string, ground = paper) => (color && contrast(color, ground) >= leastInk ? color : undefined)
@@ -144,9 +144,14 @@ const fillOfSum = (usual: string | undefined, own: TableLook | undefined) =>
   own?.total && !own.hasBareSums ? own.total : usual
 
 /** Beside tables of a house's own, it is a stronger tone of their stripes, or a little darker than these. */
-function fillOfPicked(usual: string | undefined, own: TableLook | undefined, { text, bg, surface }: DeckTheme) {
+function fillOfPicked(
+  usual: string | undefined,
+  own: TableLook | undefined,
+  { text, bg, surface }: DeckTheme,
+  isBesideSums: boolean,
+) {
   const { band, between, total, size, hasBoldTotal } = own ?? {}
-  if (total) return total
+  if (total) return isBesideSums && !own?.hasBareSums ? strongerThan(total, bg) : total
   // A house that fills no rows doesn't do so for its sums either.
   if (hasBoldTotal || (size && !band && !between)) return usual
   const [stripe = bg] = [band, between]
@@ -155,6 +160,12 @@ function fillOfPicked(usual: string | undefined, own: TableLook | undefined, { t
   const isToned = contrast(stripe, text) < contrast(bg, text)
   const stronger = isToned ? mixColor(stripe, bg, 1.7) : mixColor(text, stripe, 0.08)
   return stripe !== bg || size ? stronger : surface
+}
+
+/** What a slide is about shows more than what its rows come to, which has a pale tone of the same colour. */
+function strongerThan(fill: string, bg: string): string {
+  const tones = [2, 3, 4, 5].map(times => mixColor(fill, bg, times))
+  return contrast(fill, bg) < 1.25 ? (tones.find(tone => contrast(tone, bg) >= 1.25) ?? fill) : fill
 }
 
 /** That of an orange which houses write in on white, also on their grey stripes. */

@@ -22,7 +22,7 @@ export function pickedIn([names = [], ...rows]: Element[][], context: PartContex
     ...(total && {
       total,
       ...(onTotal && isOther && { onTotal }),
-      ...(!filled.flat().slice(1).every(isBold) && { hasPlainTotal: true }),
+      ...(!filled.flat().slice(1).filter(isWritten).every(isBold) && { hasPlainTotal: true }),
       ...(!fills.at(-1) && { hasBareSums: true }),
     }),
     ...(column && { column }),
@@ -93,5 +93,7 @@ function fillOfAll(cells: Element[], context: PartContext): string | undefined {
   const [fill, ...more] = new Set(fills)
   return more.length === 0 ? fill : undefined
 }
+
+const isWritten = (cell: Element) => descendants(cell, 't').some(text => text.textContent?.trim())
 
 const isBold = (cell: Element) => descendants(cell, 'rPr').some(run => flag(run, 'b'))

@@ -51,6 +51,14 @@ test('a house tells by its table with names over the columns, and what it does w
   }))
   expect(lookIn(faint)?.column?.fill).toBe('#CFDEE4')
   expect([look?.names, look?.head]).toEqual([undefined, undefined])
+  // A cell without words is neither bold nor plain.
+  const bold = (text: string) => cell(text, 'F4E8D0').replace('<a:rPr>', '<a:rPr b="1">')
+  const sum = [bold('All'), cell('', 'F4E8D0').replace(/<a:r>.*<\/a:r>/, ''), bold('48')]
+  const sums = [
+    { xml: `<p:sld ${prefixes}>${table('firstRow="1"', rowOf(), rowOf(), rowOf(), sum)}</p:sld>`, layout: '' },
+  ]
+  expect(lookIn(sums)).toMatchObject({ total: '#F4E8D0' })
+  expect(lookIn(sums)?.hasPlainTotal).toBeUndefined()
 })
 
 test('new tables have the small names, the bare edges and the line over its sums that a house has', () => {
