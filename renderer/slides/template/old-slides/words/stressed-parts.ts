@@ -32,13 +32,28 @@ type Part = Omit<StressedWords, 'color'> & Partial<Pick<StressedWords, 'color'>>
 
 /** Those that stand beside plain words. */
 function partsOf(line: Element, context: PartContext): Part[] {
-  const parts = children(line, 'r').flatMap(run => {
+  const parts = runsOf(line, context)
+  return parts.some(part => !isStressed(part) && !part.color) ? parts.filter(isStressed) : []
+}
+
+const runsOf = (line: Element, context: PartContext): Part[] =>
+  children(line, 'r').flatMap(run => {
     const look = child(run, 'rPr')
     const isRead = /\p{L}{3}/u.test(textOf(run)) && !child(look, 'hlinkClick')
     return isRead ? { color: colorOf(look, context), bold: isOn(look, 'b'), italic: isOn(look, 'i') } : []
   })
-  const isStressed = ({ bold, italic }: Part) => bold || italic
-  return parts.some(part => !isStressed(part) && !part.color) ? parts.filter(isStressed) : []
+
+const isStressed = ({ bold, italic }: Part) => bold || italic
+
+/** On a ground of its own, a text may have another colour for them than the rest of the deck, as the plain ones there do. */
+export function stressedIn(shape: Element, context: PartContext): StressedWords | undefined {
+  const lines = children(child(shape, 'txBody'), 'p').map(line => runsOf(line, context))
+  const plain = lines.flat().filter(part => !isStressed(part))
+  const [first, ...others] = lines.flatMap(parts => (parts.every(isStressed) ? [] : parts.filter(isStressed)))
+  const isOne = others.every(({ color }) => color === first?.color)
+  return first?.color && isOne && plain.every(({ color }) => color && color !== first.color)
+    ? { ...first, color: first.color }
+    : undefined
 }
 
 const isOn = (look: Node, name: string) => flag(look, name) === true
@@ -54,6 +69,6 @@ function usualOf(slides: Part[][]): StressedWords | undefined {
 
 /** New ones look so wherever that can be read. */
 export function withStressedParts(look: PlaceLook, stressed: SlideHabits['stressed'], ground: Ground): PlaceLook {
-  const own = stressed?.[look.kind === 'title' ? 'title' : 'text']
+  const own = look.stressed ?? stressed?.[look.kind === 'title' ? 'title' : 'text']
   return own && ground.readable(own.color, look.box, forLargeWords) > 0.85 ? { ...look, stressed: own } : look
 }
