@@ -28,7 +28,7 @@ export function stressedByLine(text: string): string {
   return text.replace(/\*\*([^*]+)\*\*/g, (all, words: string) => (/[\r\n]/.test(words) ? byLine(words) : all))
 }
 
-/** No line ends within "140 000", "3 %", "€ 50" or "8 km". */
+/** No line ends within "140 000", "3 %", "€ 50", "8 km" or "7 h 45". */
 export function withWholeNumbers(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
   const beforeOrAfterSign = /(?<=\p{Nd}) (?=[%‰°\p{Sc}](?!\p{Nd}))|(?<=\p{Sc}) (?=\p{Nd})/gu
@@ -36,9 +36,11 @@ export function withWholeNumbers(words: string): string {
     .replace(grouped, number => number.replaceAll(' ', '\u00a0'))
     .replace(beforeOrAfterSign, '\u00a0')
     .replace(beforeUnit, '\u00a0')
+    .replace(beforeMinutes, '\u00a0')
 }
 
 const beforeUnit = /(?<=\p{Nd}) (?=(?:[kcm]?m[²³]?|k?g|m?l|h|min|ha|[kMGT]?W|[kMGT]Wh|[MGT]B|[kM]€)(?![\p{L}\p{N}]))/gu
+const beforeMinutes = /(?<=\p{Nd}[ \u00a0\u202f]?h) (?=[0-5]\p{Nd}(?!\p{Nd}))/gu
 
 /** Chinese, Arabic and Hebrew have no italics. */
 export function slanted(words: string): Omit<TextRun, 'text'> {
