@@ -51,10 +51,11 @@ export function showPlace(node: Element, above: Placeholder[][]): void {
   const said = [outlineOf, fillChild, lineOf].flatMap(
     read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [],
   )
-  const others = children(settings).filter(one => !said.includes(one))
+  const others = children(settings).filter(one => one.localName !== 'xfrm' && !said.includes(one))
   // The layout's pictures go by other names.
   const own = said.filter(one => one.localName !== 'blipFill' || node.contains(one)).map(one => one.cloneNode(true))
-  settings.replaceChildren(...others, ...own)
+  // Office reads them in this order only.
+  settings.replaceChildren(...children(settings, 'xfrm'), ...own, ...others)
   child(node, 'txBody')?.remove()
   placeholderMark(node)?.remove()
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { type At, block, fill, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
 import type { TextElement } from '../../../../shared/slides/elements'
 import { slideMapping } from '../drawing/placement'
-import { child, descendants, rootOf } from '../nodes'
+import { child, children, descendants, rootOf } from '../nodes'
 import { placeholdersOf } from '../placeholders'
 import { leavesOf } from './leaves'
 import { withContents } from './new-contents'
@@ -46,7 +46,8 @@ test('the sign before a line goes with it, and stays where there is one', () => 
 test('the panel under a title stays without words of its own, and one beside it goes', () => {
   const panel = (at: At) => placeholder('body', at).replace('</p:spPr>', `${fill('202020')}</p:spPr>`)
   const remainingUnder = (at: At) => {
-    const tree = treeOf('sld', [placeholder('body', at, 'In the hills'), words('Owls', [640, 120, 280, 100])])
+    const shadowed = placeholder('body', at, 'In the hills').replace('</p:spPr>', '<a:effectLst/></p:spPr>')
+    const tree = treeOf('sld', [shadowed, words('Owls', [640, 120, 280, 100])])
     const above = [placeholdersOf(treeOf('sldLayout', [panel(at)]))]
     const slide = {
       tree,
@@ -58,10 +59,11 @@ test('the panel under a title stays without words of its own, and one beside it 
       k,
     }
     const copy = withContents(slide, [text], () => {})
-    return ['srgbClr', 'ph', 't'].map(name => descendants(copy, name).length)
+    const drawn = children(descendants(copy, 'spPr')[0]).map(({ localName }) => localName)
+    return [...['srgbClr', 'ph', 't'].map(name => descendants(copy, name).length), drawn.join(' ')]
   }
-  expect(remainingUnder([600, 0, 360, 540])).toEqual([1, 0, 1])
-  expect(remainingUnder([0, 0, 360, 540])).toEqual([0, 0, 1])
+  expect(remainingUnder([600, 0, 360, 540])).toEqual([1, 0, 1, 'xfrm solidFill effectLst'])
+  expect(remainingUnder([0, 0, 360, 540])).toEqual([0, 0, 1, 'xfrm'])
 })
 
 test('the bar at the edge of a filled box goes with the words that were written in the box', () => {
