@@ -28,7 +28,8 @@ export function oldPeople(shape: Element): OldPeople | undefined {
     areApart: names.length > 1 && names.slice(1).every(i => gapAt(i - 1, 'spcAft') + gapAt(i, 'spcBef') > 0),
     likeOld(said) {
       const [first = '', second = '', ...others] = said
-      if (!isOneWord(first) || !isOneWord(second)) return likeKinds(said, kinds)
+      const isBroken = said.length > kinds.length && isOneWord(first) && isOneWord(second)
+      if (!isBroken) return likeKinds(said, kinds)
       const [name, ...more] = likeKinds([`${first} ${second}`, ...others], kinds) ?? []
       return name === undefined ? undefined : [name, name, ...more]
     },

@@ -75,6 +75,7 @@ test('each line of a card has the look of the old one that says the same, though
   expect(sizesOf(person, 'Ann', 'Wren', 'Cook', '0123 789')).toEqual(['2000', '2000', '1600', '1800'])
   expect(sizesOf(person, 'Ann Wren', 'Cook', 'North Barn', '0123 789')).toEqual(['2000', '1600', '1600', '1800'])
   expect(sizesOf(person, 'Ann Wren', 'Cook')).toEqual(['2000', '1600'])
+  expect(sizesOf(person, 'Ann', 'Cook', '0123 789')).toEqual(['2000', '1600', '1800'])
   expect(sizesOf(fact, 'Bats', 'They sleep in winter.')).toEqual(['2000', '1400'])
   expect(sizesOf(fact, 'Bats', 'Summer', 'They fly.', 'They rest.')).toEqual(['2000', '1600', '1400', '1400'])
 })
