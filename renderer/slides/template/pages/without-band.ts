@@ -4,8 +4,9 @@ import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, liesInside, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { forLargeWords, readableOn } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
+import { paintLetters } from '../designs/painted-letters'
 import type { TemplateLayout } from '../layouts'
-import { child, descendants } from '../nodes'
+import { descendants } from '../nodes'
 import type { SlideLook } from '../old-slides/slide-look'
 import { drawnOn, hiding, withoutTitle } from '../old-slides/untitled'
 import { filledWith } from '../settle/settle'
@@ -54,16 +55,7 @@ function inInk(color: string, text: TextElement): TextElement {
 /** The same in the file. */
 function writtenIn(ink: string, node: Element): Element {
   const written = node.cloneNode(true) as Element
-  for (const look of descendants(written, 'rPr')) {
-    const make = (name: string) => look.ownerDocument.createElementNS(look.namespaceURI, `a:${name}`)
-    const [fill, color] = [make('solidFill'), make('srgbClr')]
-    color.setAttribute('val', ink.slice(1))
-    fill.append(color)
-    child(look, 'solidFill')?.remove()
-    const outline = child(look, 'ln')
-    if (outline) outline.after(fill)
-    else look.prepend(fill)
-  }
+  for (const look of descendants(written, 'rPr')) paintLetters(look, 'srgbClr', ink.slice(1))
   return written
 }
 
