@@ -88,6 +88,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   }
   const marks = chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks)
   const lines = writtenLines(parts, layoutOf)
+  const shapes = drawnShapes(parts, layoutOf)
   const titled = withTitleOnTag(usual, ground)
   const ready = readierOf(house, titled, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const agenda = contentsFrame(slides) ?? beside.agenda
@@ -126,8 +127,8 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     subhead:
       subheadLook(ofMaster, house.oldSlides) ??
       underlinedHeads(lines) ??
-      writtenSubheads(drawnShapes(parts, layoutOf), ground.main(page)) ??
-      headsLikeTitles(ofMaster, drawnShapes(parts, layoutOf)),
+      writtenSubheads(shapes, ground.main(page)) ??
+      headsLikeTitles(ofMaster, shapes),
     ...boxes,
     ...usualOnes,
     halved,

@@ -10,7 +10,7 @@ export const roles = {
   // Upright words have no room for a sentence that is set across.
   quote: ({ name, title, body, sub }: TemplateLayout) =>
     named.quote.test(name) && (title?.w ?? 0) > 320 && (title?.h ?? 0) > 90 && !!(body ?? sub),
-  end: (layout: TemplateLayout) => isForWords(layout) && named.end.test(layout.name),
+  end: ({ name }: TemplateLayout) => named.end.test(name),
 }
 
 /** A page that is made around a picture is a hole without one: then the cover or a plain page does better. */

@@ -80,15 +80,15 @@ export function numberPlates(
   })
   const numbers =
     plates.length > 0 ? onPlates(plates, texts, context) : overWords(icons, texts, { context, inkOfWords })
+  if (numbers.length === 0) return []
   const beside = numbers.map(({ part }) => said[part] ?? '')
   // What leads each part in large letters may be a word.
   const areFigures = (hasFigures && said.some(isNumber)) || beside.filter(isNumber).length > 1
-  const isCounted = areCounted(said, numbers.length)
   // Without the discs of a timeline, its lines would lead nowhere.
   const discs = plates.map(({ box }) => box)
   const isJoined = leaves.some((leaf, order) => !gone.includes(order) && isLineTo(leaf, discs))
-  if (isCounted || (!isJoined && (areFigures || said.some(isAddress))))
-    return numbers.length > 0 && !isJoined ? plates.flatMap(plate => badgeOf(plate, leaves, orders)) : []
+  if (areCounted(said, numbers.length) || (!isJoined && (areFigures || said.some(isAddress))))
+    return isJoined ? [] : plates.flatMap(plate => badgeOf(plate, leaves, orders))
   for (const [i, number] of numbers.entries()) {
     const written = rootOf(writtenNumber(`${i + 1}`, number, title, context.k))
     if (written) tree.append(written)
@@ -101,8 +101,8 @@ const isNumber = (words: string) => /^\D?\d/.test(words)
 
 /** From 1 on: how long each step takes is no such number. */
 function areCounted(said: string[], count: number): boolean {
-  const numbers = said.map(words => Number(/^0?(\d)\b/.exec(words)?.[1]))
-  return count > 0 && Array.from({ length: count }, (_, i) => i + 1).every(number => numbers.includes(number))
+  const numbers = said.map(words => Number(/^0?(\d+)\b/.exec(words)?.[1]))
+  return Array.from({ length: count }, (_, i) => i + 1).every(number => numbers.includes(number))
 }
 
 /** With its rim or its shadow. What is much larger than its icon was is the head of a card, and looks well without one. */

@@ -177,7 +177,7 @@ async function onOwnLayout(
       ? lookOf(kind, place)
       : undefined
   const [foot] = placeholders.filter(({ type }) => type === 'ftr')
-  const footer = atFoot('footer', foot)
+  const placed = atFoot('footer', foot)
   const isNumbered = layout.num?.isFilled || covers.length > 0
   const frame = await frameOf(layout, standing, places, draw)
   const panels = panelsOf(layouts, ground)
@@ -186,20 +186,19 @@ async function onOwnLayout(
   if (layout.line) return { ...design, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { ...design, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
+  const footer = placed && {
+    ...placed,
+    sample: namesTalk ? '' : standingWords(placed.sample),
+    namesTalk: namesTalk && covers.some(({ xml }) => wordsAtFoot(xml)),
+  }
   const typedFoot =
     content?.foot?.isTypedOnSlides && isInner(layout) ? missingFeet({ places }, content, ground)?.foot : undefined
   return {
     ...design,
     frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },
-    ...(typedFoot && { usualFeet: { foot: typedFoot, num: undefined, date: undefined } }),
+    ...(typedFoot && { usualFeet: { foot: typedFoot } }),
     ...feetOn(ground, {
-      footer: typedFoot
-        ? undefined
-        : footer && {
-            ...footer,
-            sample: namesTalk ? '' : standingWords(footer.sample),
-            namesTalk: namesTalk && covers.some(({ xml }) => wordsAtFoot(xml)),
-          },
+      footer: typedFoot ? undefined : footer,
       number:
         atFoot('number', numberPlaces(placeholders)[0]) ??
         (isNumbered

@@ -10,6 +10,7 @@ import { frameOf } from '../old-slides/example-frames'
 import { saidIn } from '../old-slides/old-deck'
 import { type SlideLook, smallPicture } from '../old-slides/slide-look'
 import { drawnOn, hiding } from '../old-slides/untitled'
+import { isOneOfNames } from '../old-slides/words/old-words'
 import { filledWith } from '../settle/settle'
 import type { House } from './house'
 import { inMiddle, isForLogo } from './pages-beside'
@@ -96,11 +97,9 @@ function withoutPictures(
 const isShaded = ({ t, name }: SlideElement) => t === 'draw' && name === 'Template Background'
 
 /** What its cover draws. Typed there, the company's name stays as it is written. */
-function withHouseName({ part, looks }: DesignedSlide, { oldSlides, parts: { houseNames = [] } }: House): SlideLook[] {
-  const lettersOf = (text: string) => text.replace(/\s/g, '')
-  const names = houseNames.map(lettersOf)
+function withHouseName({ part, looks }: DesignedSlide, { oldSlides, parts }: House): SlideLook[] {
   const pieces = oldSlides.find(slide => slide.part === part)?.pieces ?? []
-  const named = pieces.filter(piece => names.includes(lettersOf(saidIn(piece))))
+  const named = pieces.filter(piece => isOneOfNames(saidIn(piece), parts.houseNames))
   const isNamed = (one: SlideLook) => named.some(({ look, whole }) => one === look || one === whole)
   return [...looks.filter(look => !isNamed(look)), ...named.flatMap(({ whole }) => whole ?? [])]
 }

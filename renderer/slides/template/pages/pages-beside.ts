@@ -27,6 +27,7 @@ export function pagesBeside(
   const isOther = !!first && first.layout.master !== usual?.master
   const cover = isPage && !(isOther && first.places.title) ? undefined : first
   const others = layouts.filter(({ title, part }) => title && part !== content.part)
+  const forWords = others.filter(isForWords)
   // Where the slides carry the look, a bare layout is what their program began with.
   const isUnused = ({ deco, bg }: TemplateLayout) =>
     !!content.copy?.xml && deco.length === 0 && JSON.stringify(bg) === JSON.stringify(usual?.bg)
@@ -55,12 +56,12 @@ export function pagesBeside(
       (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
     section:
       openers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
-      page('section', others.filter(isForWords)) ??
+      page('section', forWords) ??
       openers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
     quote: page('quote'),
     agenda: listed(isForAgenda),
     references: listed(name => named.references.test(name)),
-    end: (end && pageFrame(end, 'end')) ?? page('end'),
+    end: (end && pageFrame(end, 'end')) ?? page('end', forWords),
     blank: blank && layoutFrame(blank, 'blank'),
   }
 }

@@ -23,10 +23,11 @@ export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], ex
       usual === examples.cover && layout.pictures.length === 0 && usual?.looks.some(look => look.hasPicture)
     // What a cover shows beside its background is as much its look.
     const isCover = ofLayout.length > 0 && usual?.part === examples.cover?.part
-    const logos = isCover ? (usual?.looks.filter(({ box }) => isInLogoPlace(box, layout.context.page)) ?? []) : []
+    const looks = isCover ? (usual?.looks ?? []) : []
+    const logos = looks.filter(({ box }) => isInLogoPlace(box, layout.context.page))
     const own = usual?.bg ?? (isPhotograph ? layout.bg : undefined)
     const bg = own ?? (logos.length > 0 ? layout.bg : undefined)
-    if (usual && bg) found.grounds[layout.part] = groundWith(bg, usual, !isCover ? [] : own ? usual.looks : logos)
+    if (usual && bg) found.grounds[layout.part] = groundWith(bg, usual, own ? looks : logos)
     else if (!usual) found.groundsInTurn[layout.part] = ownGrounds(ofLayout)
   }
   return found

@@ -63,6 +63,12 @@ export const sectionNumber =
 export const isHouseMark = (text: string, box: Box, page: Size) =>
   bottomOf(box) < 0.2 * page.h && text.length <= 120 && namesHouse(text) && !isOfOneTalk(text.slice(0, 60))
 
+/** However its letters are spaced. */
+export function isOneOfNames(text: string, names: string[] = []): boolean {
+  const lettersOf = (said: string) => said.replace(/\s/g, '')
+  return names.some(name => lettersOf(name) === lettersOf(text))
+}
+
 /** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
 export const wordmark = /^\p{Lu}{3,}$/u
 

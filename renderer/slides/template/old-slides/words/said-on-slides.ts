@@ -5,7 +5,7 @@ import { middleAcross } from '../../../layouts/pieces/geometry'
 import type { ExampleSlide, SlidePiece } from '../example-slide'
 import { isNear } from '../grounds/same-looks'
 import type { SlideWord } from '../slide-word'
-import { monogram, sectionNumber } from './old-words'
+import { isOneOfNames, monogram, sectionNumber } from './old-words'
 
 export interface KnownCover {
   /** The first slide is one, however much it says. */
@@ -14,21 +14,13 @@ export interface KnownCover {
   houseNames?: string[]
 }
 
-const withoutSpaces = (text: string) => text.replace(/\s/g, '')
-
 /** What the slides of a finished deck say, seen side by side. */
 export class SaidOnSlides {
-  private readonly hasCover: boolean
-  private readonly houseNames: string[]
-
   constructor(
     private readonly slides: ExampleSlide[],
     private readonly page: Box,
-    { hasCover = false, houseNames = [] }: KnownCover = {},
-  ) {
-    this.hasCover = hasCover
-    this.houseNames = houseNames.map(withoutSpaces)
-  }
+    private readonly cover: KnownCover = {},
+  ) {}
 
   wordsOn(slide: number): SlideWord[] {
     return this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
@@ -101,21 +93,20 @@ export class SaidOnSlides {
   isRead(slide: number): boolean {
     const words = this.wordsOn(slide)
     // On many a cover stand its speakers with all that they are.
-    const most = this.hasCover && slide === 0 ? 450 : 250
+    const most = this.cover.hasCover && slide === 0 ? 450 : 250
     return words.length > 8 || words.map(({ text }) => text).join('').length > most
   }
 
   isCover(slide: number): boolean {
     const words = this.wordsOn(0)
-    return (
-      slide === 0 && (this.hasCover || (words.length <= 6 && words.map(({ text }) => text).join(' ').length <= 200))
-    )
+    const isShort = words.length <= 6 && words.map(({ text }) => text).join(' ').length <= 200
+    return slide === 0 && (!!this.cover.hasCover || isShort)
   }
 
   /** The house's name in the margin of its cover, perhaps with its initials on a plate: its logo, however it was drawn. */
   isLogo({ whole, words }: SlidePiece, slide: number): boolean {
     const name = words.flatMap(({ text }) => (monogram.test(text) && words.length > 1 ? [] : text)).join('')
-    const isNamed = this.houseNames.includes(withoutSpaces(name))
+    const isNamed = isOneOfNames(name, this.cover.houseNames)
     return isNamed && this.isCover(slide) && !!whole && isInLogoPlace(whole.box, this.page)
   }
 
