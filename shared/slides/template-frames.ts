@@ -202,6 +202,8 @@ export interface TemplateFrame {
   plate?: SlideElement
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
+  /** Of a design: its layout is made for a cover, a chapter or a last page, whose titles are no usual ones. */
+  isForTitle?: boolean
   /** Its titles stand on a band or a ribbon. */
   isBanded?: boolean
   /** It lacks a ground, and gets one in the template's main colour. */

@@ -57,7 +57,7 @@ test('titles in nearly the same place have one size and one height, whatever lay
   expect(titles[4]?.y).toBe(200)
 })
 
-test('the title of a cover, and one that is all that its page says, keep their size over usual titles in the same place', () => {
+test('titles of covers and last pages, and one that is all that its page says, keep their size over usual titles in the same place', () => {
   const slide = (design: string): SlideSpec => ({ layout: 'design', design, title: design, places: [{ text: 'x' }] })
   const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
   const sentence = design({ size: 36, h: 160 })
@@ -67,11 +67,12 @@ test('the title of a cover, and one that is all that its page says, keep their s
       'sentence',
       { ...sentence, places: sentence.places.map((place, i) => (i > 0 ? { ...place, kind: 'text' } : place)) },
     ],
+    ['last', { ...design({ size: 40 }), frame: { ...content, isForTitle: true } }],
   ])
   const deck: DeckSpec = {
     title: 'Talk',
     theme: 'clarity',
-    slides: [slide('cover'), slide('sentence'), points, points],
+    slides: [slide('cover'), slide('sentence'), points, points, slide('last')],
   }
   const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
     page: usualPage,
@@ -81,7 +82,7 @@ test('the title of a cover, and one that is all that its page says, keep their s
     designs: { filled },
   })
   const titles = laid.slides.flatMap(({ els }) => els.find(one => one.t === 'text') ?? [])
-  expect(titles.map(({ size }) => size)).toEqual([44, 36, 28, 28])
+  expect(titles.map(({ size }) => size)).toEqual([44, 36, 28, 28, 40])
 })
 
 test('titles over an outline and a main finding are no larger than those of the other slides', () => {

@@ -61,7 +61,7 @@ const ownTitles: SlideLayout[] = ['title', 'section', 'image', 'end']
 
 /** Of a page between the first and the last that has its title over its content. */
 function titleOn({ slide, design, laid }: TitledPage): TextElement | undefined {
-  if (ownTitles.includes(slide.layout) || (design && !slide.title)) return undefined
+  if (ownTitles.includes(slide.layout) || (design && !slide.title) || design?.frame.isForTitle) return undefined
   const texts = laid.els.filter(element => element.t === 'text')
   if (!design) return texts.find(({ name }) => name === 'Title')
   return design.places[0]?.kind === 'title' && !isSentence(design) ? texts.find(({ inherits }) => inherits) : undefined

@@ -48,12 +48,17 @@ test("a title of any length ends where the old one did on a company's cover, ove
   expect(shown('Bats', lookAt('text', 480, 40, 16))).toBeUndefined()
 })
 
-test('a title that is half as large as the old one stands a little over the end of its place, in one line or in three', () => {
-  const footOf = (lines: number) => {
+test('a title that is half as large as the old one stands a little over the end of its place, which stays, in one line or in three', () => {
+  const box = { x: 0, y: 200, w: 400, h: 100 }
+  const look = { box, outer: { ...box, y: 190, h: 120 }, roomAbove: 60, levels: [] } as unknown as PlaceLook
+  const placed = (lines: number) => {
     const title = { y: 200, h: 100, w: 400, size: 20, line: 20, valign: 'bottom', paras: [], inherits: { scale: 0.5 } }
     const text = title as unknown as TextElement
-    keepDistance(text, 0, { text: () => ({ h: 20 * lines }) } as unknown as LayoutContext['m'])
-    return text.y + text.h
+    keepDistance(text, 10, { text: () => ({ h: 20 * lines }) } as unknown as LayoutContext['m'])
+    return { foot: text.y + text.h, up: fitOverNext(look, text)?.up }
   }
-  expect([1, 3].map(footOf)).toEqual([290, 290])
+  expect([1, 3].map(placed)).toEqual([
+    { foot: 290, up: 0 },
+    { foot: 290, up: 0 },
+  ])
 })

@@ -40,11 +40,11 @@ export function overNext(
 
 /** How the box of such a title changes. */
 export function fitOverNext(
-  { box, roomAbove, levels }: PlaceLook,
+  { box, outer, roomAbove, levels }: PlaceLook,
   text: TextElement | undefined,
 ): FieldFit | undefined {
   if (roomAbove === undefined || !text) return undefined
-  const [more, wider] = [text.h - box.h, text.w - box.w]
+  const [more, wider] = [heightOfPlace(text, box.y - outer.y) - box.h, text.w - box.w]
   const isFromRight = (levels[0]?.align ?? box.align) === 'r'
   return { across: 0, wider, taller: more, down: 0, wordsAcross: isFromRight ? -wider : 0, up: more }
 }
@@ -54,6 +54,14 @@ export function keepDistance(text: TextElement, inset: number, m: LayoutContext[
   const { inherits, valign, paras, w, line } = text
   if (!inherits || valign !== 'bottom' || text.turn || inherits.scale >= 0.95) return
   const { h } = m.text(paras, w, text)
-  const down = text.h - h - (line / inherits.scale - line) / 2
+  const down = text.h - h - underSmaller(line, inherits.scale)
   Object.assign(text, { y: text.y + down, h, valign: 'top', inherits: { ...inherits, down: inset + down } })
 }
+
+/** That of the words' place, also where these begin further down in it. */
+function heightOfPlace({ h, line, inherits }: TextElement, inset: number): number {
+  return inherits?.down === undefined ? h : inherits.down - inset + h + underSmaller(line, inherits.scale)
+}
+
+/** What is free under its last line, so that it stands no closer to the next words than a larger one would. */
+const underSmaller = (line: number, scale: number) => (line / scale - line) / 2

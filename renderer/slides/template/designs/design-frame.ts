@@ -12,7 +12,7 @@ export async function frameOf(
   places: PlaceLook[],
   draw: DrawGround,
 ): Promise<TemplateFrame> {
-  const { part, name } = layout
+  const { part, name, type, hasCtr } = layout
   const ground = await draw(under)
   // Beside it, a text may stand on a panel of another colour.
   const content =
@@ -26,6 +26,7 @@ export async function frameOf(
     part,
     name,
     role: 'content',
+    isForTitle: hasCtr || type === 'title' || type === 'secHead',
     under,
     copy,
     colors: colorsOn(ground, content?.outer ?? ground.page, paletteOf(own)),
