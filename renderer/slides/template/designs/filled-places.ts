@@ -108,7 +108,7 @@ export const isFirstOverRest = (filled: Pick<FilledPlace, 'sp'>[]): boolean =>
   })
 
 /** A short line on the first level, as the first of all is, which is no heading: nothing stands under it. */
-function hasPlainLines({ sp }: FilledPlace): boolean {
+export function hasPlainLines({ sp }: Pick<FilledPlace, 'sp'>): boolean {
   const lines = levelsIn(sp)
   return (
     !lines[0]?.level &&

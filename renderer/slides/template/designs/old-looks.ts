@@ -11,6 +11,7 @@ import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, firstOf, type Node, whole } from '../nodes'
 import { stressedIn } from '../old-slides/words/stressed-parts'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
+import { hasPlainLines } from './filled-places'
 import { stressedLine } from './headed-lines'
 import { inheritedFrom } from './inherited-looks'
 import type { Leaf } from './leaves'
@@ -50,7 +51,8 @@ export const looksOnSlide =
     const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
     const colorOfShape = colorChild(child(node, 'style', 'fontRef'), context.pal)?.c
     const usualColor = inherited?.color ?? colorOfShape ?? pageColors(context).text
-    const lookOf = (words: Node, name = 'lvl1pPr') => {
+    const lookOf = (words: Node) => {
+      const name = `lvl${(whole(words, 'lvl') ?? 0) + 1}pPr`
       const own = [words, ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name))]
       const level = readLevel(
         [...own, child(styles, name)].map(level => ({ level, rels: context.rels })),
@@ -75,10 +77,7 @@ export const looksOnSlide =
     // A figure may fill a star up to its corners, and not only the square that words have there.
     const wide = isFree ? free : isInStar(node) ? { ...own, x: own.x - 0.2 * own.w, w: 1.4 * own.w } : own
     const anchor = anchorOf(settings) ?? inherited?.anchor ?? own.anchor
-    const levels = [
-      lookOf(asLevel(node)),
-      ...(subPoint ? [lookOf(asLevel(node, subPoint), `lvl${Math.min(9, subPoint.level + 1)}pPr`)] : []),
-    ]
+    const levels = [lookOf(asLevel(node)), ...(subPoint ? [lookOf(asLevel(node, subPoint))] : [])]
     const lines = kind === 'title' ? linesWithSpeaker(node) : 0
     // They went beyond their place on both sides.
     const more = anchor === 'middle' ? Math.max(0, 1.2 * lines * (levels[0]?.size ?? 0) - wide.h) / 2 : 0
@@ -105,6 +104,7 @@ export const looksOnSlide =
       ...(distances && { distances }),
       ...(kind !== 'title' && hasLeads(node) && { hasLeads: true }),
       ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
+      ...(kind !== 'title' && hasPlainLines({ sp: node }) && { hasPlainLines: true }),
       ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),
       ...(speaker && { last: lookOf(asLevel(node, speaker.below)) }),
       ...(headed && {
@@ -127,10 +127,10 @@ export const looksOnSlide =
 const lowered = (look: LevelLook, lines: number) => ({ ...look, before: look.before + 1.2 * lines * look.size })
 
 /** Nothing where all its lines are as far from each other as the first says. */
-function distancesIn(shape: Element, lookOf: (words: Node, name: string) => LevelLook): PlaceLook['distances'] {
+function distancesIn(shape: Element, lookOf: (words: Node) => LevelLook): PlaceLook['distances'] {
   const lines = levelsIn(shape).map(({ level, ...spoken }) => ({
     level,
-    look: lookOf(asLevel(shape, spoken), `lvl${level + 1}pPr`),
+    look: lookOf(asLevel(shape, spoken)),
   }))
   const first = lines[0]
   const distances = lines.map(({ level, look }, i) => ({

@@ -465,6 +465,34 @@ test('the number that a program writes into a field keeps its size', async () =>
   expect(read.get('slide 2')?.number?.levels[0]?.size).toBeCloseTo(9)
 })
 
+test('lists on a finished slide look as its old lines did: on whichever level these were, and plain where they were', async () => {
+  const levels = ['<a:buNone/>', '<a:buChar char="•"/>', '<a:buChar char="–"/>'].map(
+    (mark, i) => `<a:lvl${i + 1}pPr>${mark}</a:lvl${i + 1}pPr>`,
+  )
+  const place = placeholder('body').replace('<a:p>', `<a:lstStyle>${levels.join('')}</a:lstStyle><a:p>`)
+  const listOn = async (level: number) => {
+    const line = `<a:p><a:pPr lvl="${level}"/><a:r><a:t>Owls</a:t></a:r></a:p>`
+    const old = placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, line + line)
+    const parts = {
+      ...design('m', { obj: [place] }),
+      size: { cx: 12192000, cy: 6858000 },
+      others: [],
+      slides: [{ part: 's1', layout: 'm/obj', rels, xml: sheet('sld', [old]) }],
+      media: {},
+      designs: [
+        { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'text' as const, order: 0, letters: 99 }] },
+      ],
+    }
+    const read = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+    const { levels = [], hasPlainLines } = read.get('slide 1')?.places[0] ?? {}
+    return [...levels.map(({ mark }) => mark?.text), !!hasPlainLines]
+  }
+  expect([await listOn(0), await listOn(1)]).toEqual([
+    [undefined, '•', true],
+    ['•', '–', false],
+  ])
+})
+
 test('words on a drawn shape have the colour of its style, whatever the master says of words outside its places', async () => {
   const usual = `<p:otherStyle><a:lvl1pPr><a:defRPr>${fill('000000')}</a:defRPr></a:lvl1pPr></p:otherStyle>`
   const style = '<p:style><a:fontRef idx="minor"><a:schemeClr val="lt1"/></a:fontRef></p:style>'
