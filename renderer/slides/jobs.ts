@@ -3,6 +3,7 @@ import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/sli
 import { showStandingPage } from './as-it-stands/standing-page'
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
+import { roomForHtml } from './deck/room-for-html'
 import { showDrawing } from './drawings/show-drawing'
 import { fillPdfForm } from './pdf/change/fill-form'
 import { joinPdfParts } from './pdf/change/join-parts'
@@ -14,6 +15,7 @@ import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,
   show: showSlide,
+  room: roomForHtml,
   standing: showStandingPage,
   pages: showPages,
   draw: showDrawing,

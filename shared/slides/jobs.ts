@@ -1,5 +1,5 @@
 import type { DeckSpec, DrawingKind, ThemeName } from './deck'
-import type { LayoutResult, Size, TextElement } from './elements'
+import type { Box, LayoutResult, Size, TextElement } from './elements'
 import type { TemplateParts } from './template'
 
 /** What the slides window does for the main process. After `show` and `draw` its page is photographed. */
@@ -8,6 +8,8 @@ export interface SlidesJobs {
   layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
   /** `parts`: only what has to be photographed for the file, on a transparent page. */
   show(job: { index: number; parts?: boolean }): ShownSlide
+  /** Where html may stand on a page with a title, in points. Null: nowhere. */
+  room(job: { template: TemplateParts }): Box | null
   /** One of the template's own slides, by its path, as its people left it. */
   standing(job: { template: TemplateParts; slide: string }): void
   /** All slides below each other, to be printed. */

@@ -306,8 +306,6 @@ export interface NamedDesign {
   oldIcons?: number[]
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
-  /** The one large place under its title, in EMU. */
-  content?: Box
   /** Its people gave the slide no title, and there is room for one over all that it shows. */
   hasRoomForTitle?: boolean
   /** Of such a slide: what is drawn there as long, or as large, as its numbers said. */

@@ -6,6 +6,7 @@ import { readDeckSpec } from '../deck/deck-file'
 import { deckableMedia, styleReferences } from '../deck/deck-media'
 import { describeTemplate, loadPptxTemplate } from '../pptx'
 import type { SlidesContext } from '../tool-context'
+import { SeenTemplates } from './seen-templates'
 
 type Sources = Pick<SlidesContext, 'index' | 'decks' | 'templates' | 'attachments' | 'window'>
 
@@ -22,7 +23,7 @@ export async function slidesContextPrompt(sources: Sources, { deckAdvice, lookSk
   const sections = [
     mediaSection(deckableMedia(sources.index), references, deckAdvice),
     deckAdvice && adviceSection(references, lookSkill),
-    ...(await Promise.all([templateSection(sources), deckSection(sources)])),
+    ...(await Promise.all([templateSection(sources, deckAdvice), deckSection(sources)])),
   ]
   return sections.filter(Boolean).join('\n\n')
 }
@@ -77,13 +78,19 @@ function adviceSection(references: MediaItem[], lookSkill: string | undefined): 
   return lines.join('\n- ')
 }
 
-async function templateSection({ templates, attachments, window }: Sources): Promise<string> {
+const rooms = new SeenTemplates((window, template) => window.queueSlidesJob('room', { template }))
+
+async function templateSection({ templates, attachments, window }: Sources, withDecks: boolean): Promise<string> {
   if (templates.length === 0) return ''
-  const lineOf = (template: TemplateRef) =>
-    loadPptxTemplate(template, { attachments, window }).then(
-      loaded => describeTemplate(template.id, loaded),
-      error => `- ${template.id} "${oneLine(template.name)}" — can't be read (${messageOf(error)})`,
-    )
+  const lineOf = async (template: TemplateRef) => {
+    try {
+      const loaded = await loadPptxTemplate(template, { attachments, window })
+      const room = withDecks ? await rooms.see(template, { attachments, window }, 30_000) : null
+      return describeTemplate(template.id, loaded, room)
+    } catch (error) {
+      return `- ${template.id} "${oneLine(template.name)}" — can't be read (${messageOf(error)})`
+    }
+  }
   return [
     'PowerPoint files the user sent — to make a deck in one (its own designs, colours and typefaces), give make_slides template: its id:',
     ...(await Promise.all(templates.map(lineOf))),

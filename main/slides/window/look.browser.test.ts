@@ -524,6 +524,27 @@ test("words that the model has left to a dark theme can be read on the model's w
 })
 
 /** A template with a title and room for content, 40 from the edges of its pages. */
+test('where html may stand is told of the page that it gets, whichever design comes first', async () => {
+  const designs: Record<string, [title: At, body: At]> = {
+    side: [
+      [40, 60, 220, 150],
+      [325, 45, 590, 416],
+    ],
+    foot: [
+      [45, 444, 628, 61],
+      [45, 45, 870, 371],
+    ],
+  }
+  const template = templateOf(960, 540)
+  template.layouts = Object.entries(designs).map(([part, [title, body]]) => {
+    const places = [placeholder('title', title), placeholder('body', body)]
+    return { part, rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }
+  })
+  const { parts } = await lay([{ layout: 'html', title: 'A year', html: '<p>Owls</p>' }], template)
+  const { x = 0, y = 0, w = 0, h = 0 } = (await slides.window.queueSlidesJob('room', { template })) ?? {}
+  expect([parts, [x, y, w, h].map(Math.round)]).toEqual([['foot'], designs.foot?.[1]])
+})
+
 function templateOf(w: number, h: number): TemplateParts {
   const places = [placeholder('title', [40, 20, w - 80, 60]), placeholder('body', [40, 100, w - 80, h - 160])]
   return {

@@ -75,10 +75,11 @@ async function read(
   return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted, without }, limitMs)), bytes }
 }
 
-/** For the model: one line, and one for each of its designs. */
+/** For the model: one line, and one for each of its designs. `free`: where html may stand on a page with a title, in points. */
 export function describeTemplate(
   id: string,
-  { name, parts, masters, colors, fonts, pictures, free, titleLetters }: LoadedTemplate,
+  { name, parts, masters, colors, fonts, pictures, titleLetters }: LoadedTemplate,
+  free: Box | null = null,
 ): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
@@ -95,7 +96,7 @@ export function describeTemplate(
       colors.isPlain && 'for shapes and charts (its people write in black, white and grey)',
     ),
     faces && `typefaces: ${faces}`,
-    free && freeText(free, parts),
+    free !== null && freeText(free, parts),
     masters.length > 0 &&
       `several looks, for template: ${masters
         .slice(0, 12)
@@ -135,17 +136,21 @@ function footForOwnPeople({ slides }: LoadedTemplate['parts']): string | undefin
 /** Where titles stand beside the content, a page with one over it has more room. */
 function freeText(free: Box, { size, designs = [] }: LoadedTemplate['parts']): string {
   const rooms = designs.flatMap(({ name, places }) =>
-    places.flatMap(({ kind, box }) => (kind === 'room' && box ? { name, box } : [])),
+    places.flatMap(({ kind, box }) => (kind === 'room' && box ? { name, box: inPoints(box, size) } : [])),
   )
   const wider = rooms.filter(({ box }) => box.w > 1.2 * free.w).slice(0, 4)
-  const elsewhere = wider.map(({ name, box }) => `in ${JSON.stringify(name)}: ${sidesOf(box, size)}`).join('; ')
-  return `free for html on a page with a title: ${sidesOf(free, size)}${elsewhere && ` (${elsewhere})`}`
+  const elsewhere = wider.map(({ name, box }) => `in ${JSON.stringify(name)}: ${sidesOf(box)}`).join('; ')
+  return `free for html on a page with a title: ${sidesOf(free)}${elsewhere && ` (${elsewhere})`}`
 }
 
-/** In points of our page. */
-function sidesOf({ x, y, w, h }: Box, size: LoadedTemplate['parts']['size']): string {
+/** Of our page. */
+function inPoints({ x, y, w, h }: Box, size: LoadedTemplate['parts']['size']): Box {
   const scale = pageLike(size).w / size.cx
-  const [left, right, top, bottom] = [x, x + w, y, y + h].map(at => Math.round(at * scale))
+  return { x: x * scale, y: y * scale, w: w * scale, h: h * scale }
+}
+
+function sidesOf({ x, y, w, h }: Box): string {
+  const [left, right, top, bottom] = [x, x + w, y, y + h].map(Math.round)
   return `x ${left}–${right}, y ${top}–${bottom}`
 }
 

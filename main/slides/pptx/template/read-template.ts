@@ -2,13 +2,11 @@ import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
 import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf } from '../../../../shared/office/xml'
-import type { Box } from '../../../../shared/slides/elements'
 import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
-import { freeOnPages } from './designs/free-room'
 import { houseNames } from './designs/house-names'
 import { withLargerFirstLines } from './designs/larger-first-lines'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
@@ -57,8 +55,6 @@ export interface LoadedTemplate {
   pictures: SlidePictures
   /** Paths of the pictures that new slides don't show. */
   gone: string[]
-  /** What its pages leave for content, in EMU. */
-  free?: Box
   titleLetters?: number
   marksOfParts?: string
 }
@@ -104,7 +100,7 @@ async function readParts(
   masters: OpenPart[],
   looks: LoadedTemplate['masters'],
   { master: chosen, leftOut = [], without = [] }: TemplateChoice,
-): Promise<Pick<LoadedTemplate, 'parts' | 'pictures' | 'gone' | 'free'>> {
+): Promise<Pick<LoadedTemplate, 'parts' | 'pictures' | 'gone'>> {
   const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
   if (!master) throw new Error('its slide master is empty')
   const { shown, last } = await readSlides(file, presentation)
@@ -152,7 +148,6 @@ async function readParts(
     parts: told ? withOtherLooks(parts, told.parts) : parts,
     pictures: besideReplaced(pictures, designs, slides),
     gone: [...gone],
-    free: freeOnPages(own, designs),
   }
 }
 

@@ -251,12 +251,10 @@ test('the room for html is told, and that of a layout which has more of it', asy
   const loaded = await readPptxTemplate(template(), '')
   const box = { x: 952500, y: 1905000, w: 7143750, h: 2381250 }
   const designs = [{ name: 'Title only', part: '', places: [{ kind: 'room' as const, order: -1, letters: 400, box }] }]
-  const withFree = (free: typeof box) =>
-    describeTemplate('t1', { ...loaded, free, parts: { ...loaded.parts, designs } }).split('\n')[0]
-  expect(withFree(box)).toMatch(/with a title: x 100–850, y 200–450(?! \()/)
-  expect(withFree({ ...box, x: 4762500, w: 3333750 })).toContain(
-    'x 500–850, y 200–450 (in "Title only": x 100–850, y 200–450)',
-  )
+  const withFree = (x: number, w: number) =>
+    describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs } }, { x, y: 200, w, h: 250 }).split('\n')[0]
+  expect(withFree(100, 750)).toMatch(/with a title: x 100–850, y 200–450(?! \()/)
+  expect(withFree(500, 350)).toContain('x 500–850, y 200–450 (in "Title only": x 100–850, y 200–450)')
 })
 
 test('a picture that the model leaves out is gone from the slides, whose designs it finds as it was told of them', async () => {

@@ -14,8 +14,6 @@ export interface ReadPlace extends DesignPlace {
   isGrown?: boolean
   /** Its words run from right to left. */
   isLeftwards?: boolean
-  /** How far from its sides its words keep. */
-  air?: { left: number; right: number }
 }
 
 export function numberIn(element: XmlElement | undefined, name: string): number {

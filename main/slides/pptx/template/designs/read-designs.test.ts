@@ -26,8 +26,6 @@ test('a title is told with the letters of one line, or of a few short ones, and 
     '  - "Contact": title (25) · content (210)',
   ])
   expect(designs[2]?.places[1]?.box?.h).toBe(366 * 12700)
-  expect(designs[2]?.content).toEqual(designs[2]?.places[1]?.box)
-  expect(designs[1]?.content).toMatchObject({ x: 280 * 12700, w: 640 * 12700 })
   expect(describeDesigns(designs).join()).toContain(
     'picture (120 × 60 px, small; the rest is cut off) · picture "Their logo" (120 × 60 px; shown whole)',
   )
@@ -48,23 +46,6 @@ test.each([
   const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
   const named = design?.places.flatMap(({ order }) => (order < 0 ? [] : 'A a B b C c D d'.split(' ')[order]))
   expect(named?.join(' ')).toBe(order)
-})
-
-test('content under a title begins and ends where its letters do, which keep off the sides of their place', () => {
-  const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
-  const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
-  const title = placeholder('title', [40, 20, 780, 80]).replace(/<a:bodyPr[^>]*>/, '<a:bodyPr rIns="127000"/>')
-  const xml = sheet('sldLayout', [title, placeholder('obj', [40, 120, 780, 360])], { name: 'Facts' })
-  const sheets = [
-    {
-      look: '',
-      theme: themeXml,
-      master: { part: 'm', xml: master, rels: {} },
-      layouts: [{ part: 'facts', xml, rels: {} }],
-    },
-  ]
-  const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
-  expect(design?.content).toMatchObject({ x: 47.2 * 12700, w: 762.8 * 12700 })
 })
 
 test('beside a column for the title and a few words, a design has free room where its master has the content', () => {
@@ -106,8 +87,7 @@ test('over a title at the foot, a design has free room where its master has the 
     const layouts = [{ part: 'plain', xml: sheet('sldLayout', [title], { name: 'Plain' }), rels: {} }]
     const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
     const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
-    expect(design?.content).toEqual(design?.places[1]?.box)
-    const { x = 0, y = 0, w = 0, h = 0 } = design?.content ?? {}
+    const { x = 0, y = 0, w = 0, h = 0 } = design?.places[1]?.box ?? {}
     return [x, y, w, h].map(length => Math.round(length / 12700))
   }
   expect(roomOver(placeholder('body', [40, 50, 880, 300]))).toEqual([40, 50, 880, 300])

@@ -48,14 +48,13 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
           !isPrompt(prompt) &&
           texts.filter(text => text === prompt).length <= 2 * masters.length)))
   const names = new Set<string>()
-  return read.map(({ name, look, part, places, content }) => {
+  return read.map(({ name, look, part, places }) => {
     const isTwice = read.filter(other => other.name === name).length > 1
     const called = unused(isTwice && look ? `${name} (${look})` : name, names)
     names.add(called)
     return {
       name: called,
       part,
-      ...(content && { content }),
       ...(tellsHowToUse(name) && { isUntold: true }),
       places: places.map(place => {
         const { kind, order, letters, extent, isRound, isSmall, points, isLine, upright, prompt, box, isGrown } = place
@@ -108,27 +107,8 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
       places.filter(place => place.isLeftwards).length > places.length / 2 ||
       runsLeftwards(places.map(({ prompt = '' }) => prompt).join(' '))
     const all = [...titles, ...inReadingOrder(rest, isLeftwards), ...roomIn(layout, places, ofMaster, size)]
-    return [{ name, part, places: withSmallOnes(all, size), content: contentUnder(titles, all, size) }]
+    return [{ name, part, places: withSmallOnes(all, size) }]
   })
-}
-
-/** Where all content stands that a title has over or under it, or at its side. */
-function contentUnder([title]: ReadPlace[], places: ReadPlace[], { cx, cy }: TemplateParts['size']): Box | undefined {
-  const [room, ...more] = places.filter(({ kind }) => kind !== 'title' && kind !== 'text')
-  const box = room && more.length === 0 && ['content', 'room'].includes(room.kind) ? room.box : undefined
-  if (!title || !box || box.h < 0.4 * cy) return undefined
-  const isUnder = box.w > 0.7 * cx && title.box.y + title.box.h <= box.y + 0.03 * cy
-  const isOver = box.w > 0.7 * cx && box.y + box.h <= title.box.y + 0.03 * cy
-  const isBeside = box.w > 0.5 * cx && (title.box.x + title.box.w <= box.x || box.x + box.w <= title.box.x)
-  return isUnder || isOver || isBeside ? underLetters(title, box) : undefined
-}
-
-/** What is drawn under a title begins and ends with its words, which keep off the sides of their place. */
-function underLetters({ box: title, air = { left: 0, right: 0 } }: ReadPlace, box: Box): Box {
-  const isNear = (one: number, other: number) => Math.abs(one - other) < 0.01 * title.w
-  const left = isNear(title.x, box.x) ? air.left : 0
-  const right = isNear(title.x + title.w, box.x + box.w) ? air.right : 0
-  return { ...box, x: box.x + left, w: box.w - left - right }
 }
 
 /** Many a place for content is one line high, and its words go on below it. */
@@ -244,7 +224,6 @@ function placeOf(
   const setting = (name: string) =>
     [shape, above].flatMap(one => attributeOf(childOf(one, 'p:txBody', 'a:bodyPr')?.attributes ?? '', name) ?? [])[0]
   const letters = lettersIn(withinMargins(box, setting), size, prompt, isTitle)
-  const [left = 0, right = 0] = ['lIns', 'rIns'].map(side => Number(setting(side) ?? 91_440))
   return {
     kind: isFigure ? 'figure' : known,
     order,
@@ -257,7 +236,6 @@ function placeOf(
     size,
     isOwn: isOwn && !!prompt,
     isLeftwards: isOn(direction),
-    ...(isTitle && { air: { left, right } }),
   }
 }
 
