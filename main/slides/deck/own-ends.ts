@@ -154,8 +154,7 @@ function wordsOnEnd(
   const isOverfull = !!main && !holds(main, together)
   const isForFirst = !!main?.isLine && together.includes('\n')
   const rows = said.filter(row => row.length > 0)
-  const inLines = rows.length > 1 ? rows : linesOf(together).map(one => [one])
-  const [first = [], ...others] = isForFirst ? inLines : said
+  const [first = [], ...others] = rows.length > 1 ? rows : linesOf(together).map(one => [one])
   const next = isOverfull || isForFirst ? rest.find(place => place !== main) : undefined
   const other = next && (isOverfull || holds(next, inRows(others, next))) ? next : undefined
   const texts = all.map(place => {

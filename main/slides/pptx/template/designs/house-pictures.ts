@@ -103,8 +103,7 @@ export class HousePictures {
     const { told, box } = leaf
     const part = this.partOf(leaf, i)
     if (!isNameOnly(told) || showsOldTalk(told, true) || isPerson(told) || namesCustomer(told)) return false
-    if (isOfficeIcon(told)) return false
-    if (isPhotograph(part) || isInLogoPlace(box, { w: cx, h: cy })) return false
+    if (isOfficeIcon(told) || isPhotograph(part) || isInLogoPlace(box, { w: cx, h: cy })) return false
     const all = this.slides.flatMap(({ slide, leaves }, other) =>
       other === i ? [] : leaves.filter(one => slide.rels[one.picture ?? ''] === part),
     )

@@ -218,7 +218,7 @@ function touching(orders: number[], leaves: Leaf[], most: number): number[][] {
 const meets = (one: Box, other: Box) =>
   one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h && other.y < one.y + one.h
 
-function isMiddleIn(inner: Box, { x, y, w, h }: Box): boolean {
+export function isMiddleIn(inner: Box, { x, y, w, h }: Box): boolean {
   const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
   return across > x && across < x + w && down > y && down < y + h
 }

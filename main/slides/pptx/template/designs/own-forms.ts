@@ -1,6 +1,6 @@
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { OwnSlides } from './own-slides'
-import { inParts, withSignsLast } from './parts-alike'
+import { inParts } from './parts-alike'
 
 /** Fewer slides may be samples of the layouts. */
 const leastSlides = 5
@@ -12,7 +12,7 @@ const leastSlides = 5
 export function readOwnForms({ read, designs, size }: OwnSlides): NamedDesign[] {
   if (read.length < leastSlides) return []
   return designs.flatMap(design => {
-    const own = withSignsLast(inParts({ ...design, isForm: true }, read, size), read)
+    const own = inParts({ ...design, isForm: true }, read, size)
     const { parts } = own
     const { leaves = [] } = read.find(({ slide }) => slide.part === design.slide) ?? {}
     // Without a picture of what was said in each, they would be bare. Instead of icons, there are numbers.

@@ -45,7 +45,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const inOrder = inTurn
     ? partAfterPart(design.places, parts.flat())
     : partsTogether(inOrderOf(parts, design.places), parts.flat())
-  const places = inOrder.map(place => ({
+  const places = withLast(signs, inOrder, leaves).map(place => ({
     ...place,
     ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
     ...beside(place),
@@ -74,14 +74,12 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
 }
 
 /** The places of these pictures come after all others, with what they show. */
-export function withSignsLast(design: NamedDesign, read: ReadSlide[]): NamedDesign {
-  const { signs, places } = design
-  if (!signs) return design
-  const { leaves = [] } = read.find(({ slide }) => slide.part === design.slide) ?? {}
-  const isSign = ({ order }: DesignPlace) => signs.includes(order)
-  const last = signs.flatMap(order => places.filter(place => place.order === order))
-  const named = last.map(place => ({ ...place, isNeeded: undefined, prompt: leaves[place.order]?.told }))
-  return { ...design, places: [...places.filter(place => !isSign(place)), ...named] }
+function withLast(signs: Leaf[], places: DesignPlace[], leaves: Leaf[]): DesignPlace[] {
+  const last = signs.flatMap(sign => {
+    const own = places.find(({ order }) => leaves[order] === sign)
+    return own ? { ...own, isNeeded: undefined, prompt: sign.told } : []
+  })
+  return [...places.filter(({ order }) => !signs.some(sign => sign === leaves[order])), ...last]
 }
 
 /** What the pictures show, if each of the parts has one of its own. */

@@ -12,7 +12,7 @@ import { isOnMost, type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import type { OwnSlides } from './own-slides'
-import { inParts, withSignsLast } from './parts-alike'
+import { inParts } from './parts-alike'
 import { extentOf, isLongLine, lettersIn, mostInTitle, type ReadPlace, withSmallOnes } from './places'
 import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
@@ -34,7 +34,7 @@ export function readSlideDesigns({ sheets, read, size }: OwnSlides): NamedDesign
   if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
   return designsOn(read, size, sheets)
     .slice(0, most)
-    .map(design => withSignsLast(inParts(design, read, size), read))
+    .map(design => inParts(design, read, size))
     .map(design => (design.parts || design.places.length <= mostPlaces ? design : { ...design, isUntold: true }))
 }
 

@@ -3,6 +3,7 @@ import { speaks } from '../../../../../shared/slides/names'
 import type { TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import { isPhotograph } from './house-pictures'
 import type { Leaf } from './leaves'
+import { isMiddleIn } from './old-icons'
 import { isOfOneSize, signsAmong } from './ornaments'
 
 /**
@@ -66,9 +67,4 @@ function overWords(signs: Leaf[], leaves: Leaf[], most: number): Leaf[] {
   )
   const areNamed = texts.some(({ lines }) => speaks(lines.split('\n')[0]))
   return signs.length > 2 && areIcons && !areNamed ? signs : []
-}
-
-function isMiddleIn(inner: Box, { x, y, w, h }: Box): boolean {
-  const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
-  return across >= x && across <= x + w && down >= y && down <= y + h
 }
