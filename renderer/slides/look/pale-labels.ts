@@ -7,8 +7,11 @@ import { repairSvg, svgDataUrl, svgSize } from '../drawings/svg'
 import { newCanvas } from '../pictures/canvas'
 import { forLargeWords } from './colors-on'
 
-/** So many pixels to a point, thin letters have some in their full colour. */
-const scale = 3
+/**
+ * Pixels to a point. In a few, thin letters may have none in their full colour, and seem paler than they are. Many take long,
+ * and are left for those that do.
+ */
+const scales = [1, 3]
 
 const mostLabels = 30
 
@@ -21,10 +24,11 @@ export async function paleLabels(
   const size = svgSize(code)
   if (kind !== 'svg' || !size || code.includes(diagramId)) return []
   const drawing = new DOMParser().parseFromString(repairSvg(code.trim()), 'image/svg+xml').documentElement
-  const labels = [...drawing.querySelectorAll('text')].slice(0, mostLabels)
-  if (labels.length === 0) return []
-  const share = scale * Math.min(w / size.w, h / size.h)
-  const pixelsWith = async (label?: Element) => {
+  const labels = [...drawing.querySelectorAll('text')]
+    .slice(0, mostLabels)
+    .filter(({ textContent }) => textContent.trim())
+  const pixelsWith = async (scale: number, label?: Element) => {
+    const share = scale * Math.min(w / size.w, h / size.h)
     for (const one of labels) one.setAttribute('display', one === label ? 'inline' : 'none')
     const pen = newCanvas({ w: share * size.w, h: share * size.h }, ground)
     const picture = new Image()
@@ -36,14 +40,18 @@ export async function paleLabels(
     if (isRead) pen.drawImage(picture, 0, 0, pen.canvas.width, pen.canvas.height)
     return pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data
   }
-  const bare = await pixelsWith()
-  const pale: string[] = []
-  for (const label of labels) {
-    const seen = clearestIn(await pixelsWith(label), bare) ?? Infinity
-    const words = label.textContent?.trim().replace(/\s+/g, ' ')
-    if (words && seen < forLargeWords) pale.push(words)
+  let pale = labels
+  for (const scale of scales) {
+    if (pale.length === 0) return []
+    const bare = await pixelsWith(scale)
+    const paler: Element[] = []
+    for (const label of pale) {
+      const seen = clearestIn(await pixelsWith(scale, label), bare) ?? Infinity
+      if (seen < forLargeWords) paler.push(label)
+    }
+    pale = paler
   }
-  return pale
+  return pale.map(({ textContent }) => textContent.trim().replace(/\s+/g, ' '))
 }
 
 /** The contrast of what was added, by its clearest tenth: the rest may be the soft edges of letters. */
