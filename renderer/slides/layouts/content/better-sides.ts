@@ -8,9 +8,9 @@ type Columns = { good?: boolean }[]
 /** Which ones are better. */
 export const areTold = (columns: Columns) => columns.some(({ good }) => good) && !columns.every(({ good }) => good)
 
-/** A tick tells which one is better in any colours. */
+/** A tick tells which one is better in any colours. Some have one already. */
 export const headingOf = ({ heading = '', good }: { heading?: string; good?: boolean }, columns: Columns) =>
-  good && heading && areTold(columns) ? `✓ ${heading}` : heading
+  good && /^[^✓✔✅☑]/u.test(heading) && areTold(columns) ? `✓ ${heading}` : heading
 
 /** Where a house's boxes have a bar each, the better one has its first colour, and the others another one. */
 export function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, { panel, muted }: DeckTheme): DeckTheme {

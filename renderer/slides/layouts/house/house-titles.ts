@@ -31,6 +31,8 @@ export interface TitledSlide {
 export const hasSignAt = (place: Box, under: SlideElement[]) =>
   under.some(one => 'h' in one && one.h <= 2.5 * place.h && areaOf(overlapOf(one, place)) >= 0.8 * areaOf(place))
 
+const isFree = ({ layout }: SlideSpec) => layout === 'html' || layout === 'canvas'
+
 /** One of the company's own slides may have a place there. */
 function isFilledAt(box: Box, slide: SlideSpec, { places }: DesignFrame): boolean {
   const at = places.slice(1).findIndex(({ outer }) => liesInside(box, outer, 4))
@@ -77,7 +79,7 @@ export class HouseTitles {
       return { ...titled, design: design && subtitle?.isOverTitle ? designWithLine(design, subtitle) : design }
     }
     const said = sayingInLine(titled.slide, line, this.m)
-    if (!said.subtitle && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
+    if (!said.subtitle && !isFree(slide)) this.unsaid.push(number)
     return { ...titled, slide: said, design: design && said.subtitle ? designWithLine(design, line) : design }
   }
 
@@ -92,14 +94,14 @@ export class HouseTitles {
     const [first] = slide.layout === 'design' ? (slide.places ?? []) : []
     if (slide.subtitle || (isPlace && first && 'text' in first && first.text)) this.said++
     // What is drawn freely, or in a design, needs no line under the title.
-    else if (isOverTitle || (!design && slide.layout !== 'html' && slide.layout !== 'canvas')) this.unsaid.push(number)
+    else if (isOverTitle || (!design && !isFree(slide))) this.unsaid.push(number)
   }
 
   private noteColumn(slide: SlideSpec, number: number, design: DesignFrame | undefined): void {
     const place = textInColumn(this.template.content)
     if (!place) return
     if (design && isFilledAt(place, slide, design)) this.filled++
-    else if (!design && slide.layout !== 'html' && slide.layout !== 'canvas') this.bare.push(number)
+    else if (!design && !isFree(slide)) this.bare.push(number)
   }
 
   /** Beside its title, a quote has the field for the number that all others fill. */
@@ -158,11 +160,10 @@ export class HouseTitles {
       return [`${named(this.bare)}: the text under the title that the others have is missing — ${withDesign}`]
     const isLined = !!houseLine(content)
     if (this.unsaid.length === 0 || (!isLined && this.said < 2)) return []
-    return [
-      isLined
-        ? `${named(this.unsaid)}: the company's own slides all say their point in a bar under the title — give subtitle`
-        : `${named(this.unsaid)}: the line ${sideOfTitle(content)} the title that the others have is empty — give subtitle`,
-    ]
+    const lack = isLined
+      ? "the company's own slides all say their point in a bar under the title"
+      : `the line ${sideOfTitle(content)} the title that the others have is empty`
+    return [`${named(this.unsaid)}: ${lack} — give subtitle`]
   }
 }
 
