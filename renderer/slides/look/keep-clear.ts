@@ -12,6 +12,7 @@ import type {
 import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, liesInside, spanOf } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
+import { houseField } from '../layouts/pieces/plates'
 import { quoted } from '../layouts/pieces/warnings'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground-painter'
@@ -276,7 +277,7 @@ const isTitle = (element: SlideElement): element is TextElement =>
 export const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElement, Box> =>
   !element.tpl &&
   (element.t === 'rect' || element.t === 'table' || element.t === 'chart' || element.t === 'image') &&
-  !['Sheet', 'Shade', 'Veil', 'Title Tag', 'Field'].includes(element.name ?? '') &&
+  !['Sheet', 'Shade', 'Veil', 'Title Tag', houseField].includes(element.name ?? '') &&
   !isPictureInPlace(element) &&
   element.w < page.w - 2 &&
   Math.min(element.w, element.h) > 8

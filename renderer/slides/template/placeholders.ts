@@ -5,6 +5,7 @@ import type { BulletMark } from '../../../shared/slides/house/form-looks'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template-frames'
 import { areaOf, bottomOf, boxOf, limited, overlapOf, rightOf, seenBox, spanOf } from '../layouts/pieces/geometry'
+import { houseField } from '../layouts/pieces/plates'
 import { numbersAlone } from '../layouts/values/title-count'
 import { colorChild } from './drawing/colors'
 import { fillChild, pictureIn, shadowOfLetters } from './drawing/paint'
@@ -204,7 +205,8 @@ export function plateOf(
   ]
   const said = looks.flatMap(read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [])
   child(plate, 'spPr')?.replaceChildren(...said.map(node => node.cloneNode(true)))
-  return (box && !box.rot && shapeElement(plate, box, context)) || undefined
+  const field = box && !box.rot && shapeElement(plate, box, context)
+  return field ? { ...field, name: houseField } : undefined
 }
 
 /** The layout's placeholders for words, with what those on a slide inherit: other than sample words, these aren't. */

@@ -11,7 +11,7 @@ test("half a page without its picture has that place's own colour, and a small p
   }
   const [half, small, shown] = [placeOf(480, 540), placeOf(200, 200), placeOf(480, 540)]
   const fields = fieldsForPictures([half, small, shown], [shown], usualPage)
-  expect(fields).toEqual([{ ...half.plate, name: 'Field' }])
+  expect(fields).toEqual([half.plate])
   const own = { t: 'image' as const, ...half.outer, src: 'tpl:sea.png' }
   expect(fieldsForPictures([{ ...half, housePicture: own }], [], usualPage)).toEqual([{ ...own, fills: {} }])
   // What the house drew on it for words is there for new ones.

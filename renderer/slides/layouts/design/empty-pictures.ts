@@ -24,6 +24,6 @@ export function fieldsForPictures(
     if (look.kind !== 'picture' || filled.includes(look)) return []
     if (look.housePicture)
       return layers({ ...look.housePicture, fills: look.mark }, rimOf(look), look.panels?.filter(holdsWords))
-    return look.plate && isAlongPage(look) ? { ...look.plate, name: 'Field' } : []
+    return look.plate && isAlongPage(look) ? { ...look.plate } : []
   })
 }

@@ -23,7 +23,7 @@ export function fieldsUnderWords(places: PlaceLook[], placed: InPlace[]): InPlac
     const { kind, plate, outer } = look
     const isEmpty = /^(text|content)$/.test(kind) && placed.every(one => one.look !== look)
     const isGround = placed.some(one => hasWords(one) && liesInside(one.look.outer, outer, 2))
-    return plate && isEmpty && isGround ? { look, els: [{ ...plate, name: 'Field' }] } : []
+    return plate && isEmpty && isGround ? { look, els: [{ ...plate }] } : []
   })
 }
 

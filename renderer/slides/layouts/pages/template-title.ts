@@ -19,7 +19,7 @@ import {
   topOfWords,
   touches,
 } from '../pieces/geometry'
-import { houseField, onPlate, plateAt } from '../pieces/plates'
+import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { headingIn, plain, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -89,7 +89,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const hasWords = !!words.subtitle?.trim() || !!words.lines?.length
   const els = layers(
     frame?.plate && { ...frame.plate },
-    !shared && hasWords && own.plate && { ...own.plate, name: houseField },
+    !shared && hasWords && own.plate && { ...own.plate },
     words.number && frame?.mark && numberIn(clearOf(box, frame.mark), words.number, numberColor, context),
     shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', heading, at.x, at.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
@@ -237,7 +237,7 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
   const options = { size: 60, min: 18, max: 400, lines: 1 }
   const [block] = fitPlaceholder(context, [headingIn({ ...box, align: box.align ?? 'c' }, number)], box, options)
   const words = { ...block, valign: box.anchor ?? 'middle', nowrap: true }
-  return [box.plate && { ...box.plate, name: houseField }, textAt('Number', words, box.x, box.y, box.color ?? color)]
+  return [box.plate && { ...box.plate }, textAt('Number', words, box.x, box.y, box.color ?? color)]
 }
 
 /** What stands below a title stands close to its last line, where its box has room for more and nothing is drawn between. */

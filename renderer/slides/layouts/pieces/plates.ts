@@ -38,7 +38,7 @@ const widestEdge = 8
 export const onPlate = 'Words on Plate'
 
 /** What a template's place for words is filled with: that keeps its colour, whatever the deck's own shapes have. */
-export const houseField = 'House Field'
+export const houseField = 'Field'
 
 /** As the template writes them there. */
 export function countedAs(i: number, { one }: Pick<NumberPlate, 'one'>): string {
