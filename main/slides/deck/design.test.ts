@@ -581,6 +581,15 @@ test('the pictures of a cover and a last page stay, and a large year has the new
   expect(asked('Ann Lee\nLeeds\nann@example.org')).toMatchObject({
     places: [{ text: 'Ann Lee' }, { text: 'Leeds\nann@example.org' }],
   })
+  // Names that are too long for one place go on in the other, also where no subtitle comes first.
+  const inShort = page({
+    ...designOf('Cover', { ...text, letters: 20 }, { ...text, letters: 20, order: 3 }),
+    slide: 's1',
+  })
+  const long = { authors: 'Ann Lee and Bo Berg', affiliation: 'Barn Owl Trust' }
+  expect(read({ layout: 'title', title: 'Owls', ...long }, inShort)).toMatchObject({
+    places: [{ text: 'Ann Lee and Bo Berg' }, { text: 'Barn Owl Trust' }],
+  })
   // What every page has at its foot doesn't make one for more than thanks.
   const contact = designOf('Contact', text, { ...text, order: 3 }, foot)
   const withFeet = page(designOf('Cover', text, foot), designOf('Text', line, foot), contact)
