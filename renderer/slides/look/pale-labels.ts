@@ -44,7 +44,7 @@ export async function paleLabels(
   for (const scale of scales) {
     if (pale.length === 0) return []
     const bare = await pixelsWith(scale)
-    const paler: Element[] = []
+    const paler: SVGTextElement[] = []
     for (const label of pale) {
       const seen = clearestIn(await pixelsWith(scale, label), bare) ?? Infinity
       if (seen < forLargeWords) paler.push(label)
