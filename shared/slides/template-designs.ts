@@ -304,6 +304,8 @@ export interface NamedDesign {
   gone?: number[]
   /** Those of them that are icons, which told of old words. */
   oldIcons?: number[]
+  /** These stood in a row over figures, where no numbers take their place: it stays blank. */
+  hasBlankRow?: boolean
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
   /** Its people gave the slide no title, and there is room for one over all that it shows. */

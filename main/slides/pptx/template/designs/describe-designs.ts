@@ -28,7 +28,8 @@ export function describeDesigns(
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
   const forms = usable
-    .filter(one => one.isForm && !one.end && !one.isRare && one !== voices && one.labelsOf === undefined)
+    .filter(one => one.isForm && !one.end && !one.isRare && !one.hasBlankRow && one !== voices)
+    .filter(({ labelsOf }) => labelsOf === undefined)
     .map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
@@ -137,7 +138,8 @@ function describeShared(
   return showing ? [`${JSON.stringify(showing.name)} shows the same picture`] : []
 }
 
-function describeDrawn({ drawn, parts = [], oldIcons }: NamedDesign): string[] {
+function describeDrawn({ drawn, parts = [], oldIcons, hasBlankRow }: NamedDesign): string[] {
+  if (hasBlankRow) return ['its icons go, and their row stays blank']
   if (!drawn) return oldIcons && parts.length > 0 ? ['its icons give way to numbers, or go'] : []
   const { counted, rings } = drawn
   if (counted) {

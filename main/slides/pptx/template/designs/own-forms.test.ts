@@ -145,6 +145,22 @@ test('icons belong to such a slide by their names, and without them leave their 
   expect([...faces, iconsOn(['', '', ''], 40, { discsAt: 400, head: 'Ann Lee' })]).toEqual([[], [], []])
 })
 
+test('a page of figures whose icons leave a blank row over them is told so, and not asked for', () => {
+  const plain = words('More owls', [40, 120, 800, 300])
+  const toldWith = (...figures: string[]) => {
+    const parts = figures.flatMap((figure, i) => [
+      picture(`p${i}`, [60 + 300 * i, 120, 40, 40]),
+      words(figure, [40 + 300 * i, 200, 280, 50], 40),
+      words('owls at night', [40 + 300 * i, 260, 280, 80]),
+    ])
+    const rels = Object.fromEntries(figures.map((_, i) => [`p${i}`, `${i}.png`]))
+    const told = describeDesigns(formsOn([[plain], parts, [plain], [plain], [plain]], rels)).join('\n')
+    return ['have drawn', 'stays blank'].map(words => told.includes(words))
+  }
+  expect(toldWith('31%', '44%', '8%')).toEqual([false, true])
+  expect(toldWith('Nest', 'Hunt', 'Fly')).toEqual([true, false])
+})
+
 test('parts whose headings all come before their texts are told in this order, too', () => {
   const place = (order: number, prompt: string) => ({ kind: 'text' as const, order, letters: 20, prompt })
   const said = ['Look', 'Count', 'in the barn', 'the nests'].map((prompt, i) => place(i + 1, prompt))

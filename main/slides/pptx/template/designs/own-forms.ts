@@ -1,4 +1,5 @@
-import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
+import type { Leaf } from './leaves'
 import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
 
@@ -22,6 +23,18 @@ export function readOwnForms({ read, designs, size }: OwnSlides): NamedDesign[] 
     const placeOf = (order: number) => own.places.filter(place => place.order === order)
     const [title, ...rest] = own.places
     const others = rest.filter(({ order }) => !parts.flat().includes(order))
-    return { ...own, places: [...(title ? [title] : []), ...parts.flat().flatMap(placeOf), ...others] }
+    return {
+      ...own,
+      ...(leavesBlankRow(own, leaves) && { hasBlankRow: true }),
+      places: [...(title ? [title] : []), ...parts.flat().flatMap(placeOf), ...others],
+    }
   })
+}
+
+/** Over figures, numbers would say nothing: where icons stood over all words, nothing does. */
+function leavesBlankRow({ parts = [], places, oldIcons = [], hasFigures, isJoined }: NamedDesign, leaves: Leaf[]) {
+  const areFigures = hasFigures && parts.flat().some(order => /^\D?\d/.test(leaves[order]?.words ?? ''))
+  const end = Math.max(...oldIcons.flatMap(order => leaves[order]?.box ?? []).map(({ y, h }) => y + h))
+  const isBelow = ({ kind, order }: DesignPlace) => kind === 'title' || (leaves[order]?.box.y ?? 0) >= end
+  return !!areFigures && !isJoined && oldIcons.length > 1 && places.every(isBelow)
 }
