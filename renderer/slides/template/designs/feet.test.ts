@@ -3,7 +3,8 @@ import { paint } from '../template.fixture'
 import { missingFeet, standingWords } from './feet'
 
 test("a house's words at the foot are spaced as its file has them, and those of a talk go", () => {
-  expect(['Owl Ltd  |  Sales', 'Presented by Ann Li'].map(standingWords)).toEqual(['Owl Ltd  |  Sales', ''])
+  const feet = ['Owl Ltd  |  Sales', 'Owl Ltd | Investor presentation', 'Presented by Ann Li']
+  expect(feet.map(standingWords)).toEqual(['Owl Ltd  |  Sales', 'Owl Ltd', ''])
 })
 
 test('where a picture covers the usual place of a footer, it stands where the layout of that slide has it', async () => {

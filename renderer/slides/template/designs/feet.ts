@@ -71,5 +71,6 @@ export function usualNumber(
 /** None where the words are those of a talk that was given. */
 export function standingWords(sample: string): string {
   const words = sample.replace(/\s+/g, ' ').trim()
-  return /^(©|\(c\))/i.test(words) || standingFooter(words) ? sample.trim() : ''
+  const standing = /^(©|\(c\))/i.test(words) ? words : standingFooter(words)
+  return standing === words ? sample.trim() : (standing ?? '')
 }
