@@ -27,7 +27,8 @@ export interface SlideHabits {
 
 export interface StressedWords {
   color: string
-  bold: boolean
+  /** Without it, they are as the words around them. */
+  bold?: boolean
   italic: boolean
 }
 

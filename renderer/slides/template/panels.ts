@@ -11,7 +11,7 @@ export function panelLook(sheets: SlideElement[][], page: Box, paper: string): P
   const found = sheets.flatMap(els => {
     const all = els.flatMap(one => (one.t === 'rect' && !one.alpha ? [one] : []))
     const rects = all.filter(one => !isPartOfBar(one, all))
-    return rowsOf(rects.filter(one => isPanel(one, page, paper))).map(row => lookOf(row, rects))
+    return rowsOf(rects.filter(one => isPanel(one, page, paper))).map(row => lookOf(row, rects, paper))
   })
   const weightOf = (look: PanelLook) => found.filter(other => kindOf(other) === kindOf(look)).length
   // Several in a row say more than one alone, and a bar along each is never by chance.
@@ -74,9 +74,9 @@ function rowsOf(panels: RectElement[]): RectElement[][] {
   )
 }
 
-function lookOf(row: RectElement[], all: RectElement[]): PanelLook {
+function lookOf(row: RectElement[], all: RectElement[], paper: string): PanelLook {
   const [first] = row
-  const edges = row.flatMap(panel => all.flatMap(one => edgeOf(one, panel) ?? []))
+  const edges = row.flatMap(panel => all.flatMap(one => edgeOf(one, panel, paper) ?? []))
   const [edge] = edges
   const strokes = new Set(row.flatMap(one => outlineOf(one) ?? []))
   return {
@@ -96,13 +96,13 @@ export function outlineOf({ stroke, strokeAlpha = 1, fill }: RectElement): strin
   return stroke && fill && strokeAlpha < 1 ? mixColor(stroke, fill, strokeAlpha) : stroke
 }
 
-/** A bar along the panel's left or upper side. */
-function edgeOf(bar: RectElement, panel: RectElement) {
+/** A bar along the panel's left or upper side. One in the panel's own colour would only hide its outline there. */
+function edgeOf(bar: RectElement, panel: RectElement, paper: string) {
   const isAlong = (from: number, length: number, side: number, whole: number) =>
     Math.abs(from - side) < 3 && Math.abs(length - whole) < 6
   const isAtLeft = Math.min(Math.abs(bar.x - panel.x), Math.abs(rightOf(bar) - panel.x)) < 3
   const isAtTop = Math.min(Math.abs(bar.y - panel.y), Math.abs(bottomOf(bar) - panel.y)) < 3
-  if (!bar.fill || bar === panel) return undefined
+  if (!bar.fill || bar === panel || colorDistance(bar.fill, panel.fill ?? paper) < 8) return undefined
   if (bar.w <= 14 && isAtLeft && isAlong(bar.y, bar.h, panel.y, panel.h))
     return { side: 'left' as const, size: bar.w, color: bar.fill }
   if (bar.h <= 14 && isAtTop && isAlong(bar.x, bar.w, panel.x, panel.w))

@@ -319,6 +319,9 @@ test('boxes for figures are square or round, alike among equals and with a bar a
     h: expect.closeTo(130),
   })
   expect(panels?.radius).toBe(undefined)
+  const strips = [40, 340, 640].flatMap(x => [[x, 120, 280, 130] as const, [x, 120, 280, 5] as const])
+  const drawing = { shapes: [placeholder('title', undefined, 'Why'), ...strips.map(box => block([...box], 'EEF2F6'))] }
+  expect((await framesOf(design('m', plain), [first, drawing])).panels?.edge).toBe(undefined)
   const loud = ['00FFFF', 'FF99CC', '00FF00'].map((color, i) => block([40 + 300 * i, 120, 280, 130], color))
   const byHand = { shapes: [placeholder('title', undefined, 'Why'), ...loud] }
   expect((await framesOf(design('m', plain), [first, byHand])).panels?.fills).toEqual([])

@@ -12,11 +12,16 @@ export const areTold = (columns: Columns) => columns.some(({ good }) => good) &&
 export const headingOf = ({ heading = '', good }: { heading?: string; good?: boolean }, columns: Columns) =>
   good && /^[^✓✔✅☑]/u.test(heading) && areTold(columns) ? `✓ ${heading}` : heading
 
-/** Where a house's boxes have a bar each, the better one has its first colour, and the others another one. */
-export function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, { panel, muted }: DeckTheme): DeckTheme {
+/**
+ * Where a house's boxes have a bar each, the better one has its first colour, and the others another one. If that is the
+ * stronger one, as grey is beside a pale blue, it is the other way round.
+ */
+export function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, theme: DeckTheme): DeckTheme {
+  const { panel, muted, bg } = theme
   const [first = muted, second = muted] = panel?.edge?.colors ?? []
   if (!own.panel?.edge || !areTold(columns)) return own
-  const edge = { ...own.panel.edge, colors: [columns[i]?.good ? first : second] }
+  const isWeaker = chroma(first) <= chroma(second) && contrast(first, bg) < contrast(second, bg)
+  const edge = { ...own.panel.edge, colors: [!!columns[i]?.good !== isWeaker ? first : second] }
   return { ...own, panel: { ...own.panel, edge } }
 }
 

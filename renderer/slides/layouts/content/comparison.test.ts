@@ -5,12 +5,12 @@ import type { PathSegment } from '../../../../shared/slides/paths'
 import { type DeckTheme, deckThemes } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
 
-test('in boxes with bars, the better side has the first colour, and headings that a house has alike stay so', () => {
+test('in boxes with bars, the better side has the first colour or a stronger one, and headings that a house has alike stay so', () => {
   const [red, green] = ['#C4122F', '#2F6F3F']
   const panel = { fills: ['#FFFFFF'], edge: { side: 'top' as const, size: 6, colors: [red, green] } }
   const sideBoxes = { ...panel, heads: [red, red] }
-  const theme: DeckTheme = { ...deckThemes.clarity, sideBoxes, subhead: { color: red, bold: true, font: 'body' } }
-  const colorsWith = (good?: true) => {
+  const usual: DeckTheme = { ...deckThemes.clarity, sideBoxes, subhead: { color: red, bold: true, font: 'body' } }
+  const colorsWith = (good?: true, theme = usual) => {
     const columns = ['Rent', 'Buy'].map((heading, i) => ({ heading, points: ['Cheap'], ...(i > 0 && { good }) }))
     const slides = [{ layout: 'comparison' as const, title: 'Which one', columns }]
     const options = { page: usualPage, drawings: new Map(), html: new Map() }
@@ -30,6 +30,10 @@ test('in boxes with bars, the better side has the first colour, and headings tha
     [red, green],
     [red, red],
   ])
+  // The eye goes to the stronger one, whichever is first.
+  const pale = { ...panel, edge: { ...panel.edge, colors: ['#DDDDDD'] } }
+  const [bars] = colorsWith(true, { ...usual, panel: pale, sideBoxes: { ...pale, heads: [] } })
+  expect(bars).toEqual(['#DDDDDD', usual.muted])
 })
 
 test("of a house's bars over what is compared, only that of the better side has its full colour, the first one, and none has another at its side", () => {

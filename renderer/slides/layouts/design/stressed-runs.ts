@@ -20,6 +20,6 @@ export function asHouseStresses(
   const { color, bold, italic } = stressed
   return runs.map(run => {
     const isStressed = (run.bold && !usual.bold) || (italic && run.italic && !usual.italic)
-    return isStressed ? { ...run, color, bold, ...(italic && slanted(run.text)), isStressed } : run
+    return isStressed ? { ...run, color, bold: bold ?? usual.bold, ...(italic && slanted(run.text)), isStressed } : run
   })
 }

@@ -9,7 +9,7 @@ import { anchorOf, colorOf, highlightOf, linesIn, pageColors, textOf } from '../
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, firstOf, type Node, whole } from '../nodes'
-import { stressedIn } from '../old-slides/words/stressed-parts'
+import { stressedIn, stressedInTitle } from '../old-slides/words/stressed-parts'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { hasPlainLines } from './filled-places'
 import { stressedLine } from './headed-lines'
@@ -116,7 +116,7 @@ export const looksOnSlide =
       }),
       ...(each && { each: { ...each, looks: each.lines.map(line => lookOf(asLevel(node, line))) } }),
       ...(stressed && { stressedLine: lookOf(asLevel(node, stressed)).color }),
-      ...(kind !== 'title' && { stressed: stressedIn(node, context) }),
+      stressed: (kind === 'title' ? stressedInTitle : stressedIn)(node, context),
       ...(people && { people: { ...people, looks: people.lines.map(line => lookOf(asLevel(node, line))) } }),
       highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
       // What is round or slanted has air of its own around its words.

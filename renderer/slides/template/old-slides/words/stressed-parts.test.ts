@@ -24,10 +24,13 @@ async function stressedAfter(...ends: string[]) {
 test('people stress words in one colour, unless they have several, or more often none', async () => {
   const [quiet, bold] = [run('quiet', red), run('quiet', 'b="1">')]
   expect(await stressedAfter(quiet, run('here'), bold)).toEqual({
-    title: { color: '#CC0000', bold: false, italic: true },
+    title: { color: '#CC0000', italic: true },
   })
   expect(await stressedAfter(quiet, run('loud', `b="1">${fill('0000CC')}`))).toEqual({})
   expect(await stressedAfter(quiet, bold, bold)).toEqual({})
+  // In a title, a colour is enough, also for a line of its own, which is as bold as the others.
+  const gold = run('No owl sleeps', `>${fill('FFB52E')}`)
+  expect(await stressedAfter(`</a:p><a:p>${gold}`)).toEqual({ title: { color: '#FFB52E', italic: false } })
 })
 
 test('on a ground of its own, a text has its own colour for the words that count', () => {

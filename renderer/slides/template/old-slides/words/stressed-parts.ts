@@ -8,7 +8,7 @@ import type { Ground } from '../../../look/ground'
 import { colorOf, textOf } from '../../drawing/text'
 import type { PartContext } from '../../drawing/theme'
 import type { TemplateLayout } from '../../layouts'
-import { child, children, descendants, flag, type Node, rootOfSlide } from '../../nodes'
+import { child, children, descendants, flag, rootOfSlide } from '../../nodes'
 import { placeholderOf } from '../../placeholders'
 
 /** In titles and in all other words. */
@@ -21,9 +21,11 @@ export function stressedParts(
     const shapes = root ? descendants(root, 'sp') : []
     const { context } = layoutOf(slide.layout)
     const isTitle = (shape: Element) => titleTypes.includes(placeholderOf(shape)?.type ?? '')
-    return [shapes.filter(isTitle), shapes.filter(shape => !isTitle(shape))].map(own =>
-      own.flatMap(shape => children(child(shape, 'txBody'), 'p').flatMap(line => partsOf(line, context))),
-    )
+    const others = shapes.filter(shape => !isTitle(shape))
+    return [
+      shapes.filter(isTitle).flatMap(title => partsOfTitle(title, context)),
+      others.flatMap(shape => linesOf(shape, context).flatMap(line => besidePlain(line, isStressed))),
+    ]
   })
   return { title: usualOf(found.map(([titles = []]) => titles)), text: usualOf(found.map(([, others = []]) => others)) }
 }
@@ -31,23 +33,32 @@ export function stressedParts(
 type Part = Omit<StressedWords, 'color'> & Partial<Pick<StressedWords, 'color'>>
 
 /** Those that stand beside plain words. */
-function partsOf(line: Element, context: PartContext): Part[] {
-  const parts = runsOf(line, context)
-  return parts.some(part => !isStressed(part) && !part.color) ? parts.filter(isStressed) : []
-}
+const besidePlain = (parts: Part[], counts: (part: Part) => boolean): Part[] =>
+  parts.some(part => !counts(part) && !part.color) ? parts.filter(counts) : []
+
+/** All of a title is large and often bold: a colour is enough there, also for a whole line. */
+const partsOfTitle = (title: Element, context: PartContext): Part[] =>
+  besidePlain(linesOf(title, context).flat(), part => isStressed(part) || !!part.color)
+
+const linesOf = (shape: Element, context: PartContext): Part[][] =>
+  children(child(shape, 'txBody'), 'p').map(line => runsOf(line, context))
 
 const runsOf = (line: Element, context: PartContext): Part[] =>
   children(line, 'r').flatMap(run => {
     const look = child(run, 'rPr')
     const isRead = /\p{L}{3}/u.test(textOf(run)) && !child(look, 'hlinkClick')
-    return isRead ? { color: colorOf(look, context), bold: isOn(look, 'b'), italic: isOn(look, 'i') } : []
+    return isRead ? { color: colorOf(look, context), bold: flag(look, 'b'), italic: flag(look, 'i') === true } : []
   })
 
-const isStressed = ({ bold, italic }: Part) => bold || italic
+const isStressed = ({ bold, italic }: Pick<Part, 'bold' | 'italic'>) => !!bold || italic
+
+/** In the title of this slide, where it has such words. */
+export const stressedInTitle = (title: Element, context: PartContext): StressedWords | undefined =>
+  usualOf([partsOfTitle(title, context)])
 
 /** On a ground of its own, a text may have another colour for them than the rest of the deck, as the plain ones there do. */
 export function stressedIn(shape: Element, context: PartContext): StressedWords | undefined {
-  const lines = children(child(shape, 'txBody'), 'p').map(line => runsOf(line, context))
+  const lines = linesOf(shape, context)
   const plain = lines.flat().filter(part => !isStressed(part))
   const [first, ...others] = lines.flatMap(parts => (parts.every(isStressed) ? [] : parts.filter(isStressed)))
   const isOne = others.every(({ color }) => color === first?.color)
@@ -55,8 +66,6 @@ export function stressedIn(shape: Element, context: PartContext): StressedWords 
     ? { ...first, color: first.color }
     : undefined
 }
-
-const isOn = (look: Node, name: string) => flag(look, name) === true
 
 /** None where they have several colours, or where more slides have only bold ones. */
 function usualOf(slides: Part[][]): StressedWords | undefined {
@@ -70,5 +79,6 @@ function usualOf(slides: Part[][]): StressedWords | undefined {
 /** New ones look so wherever that can be read. */
 export function withStressedParts(look: PlaceLook, stressed: SlideHabits['stressed'], ground: Ground): PlaceLook {
   const own = look.stressed ?? stressed?.[look.kind === 'title' ? 'title' : 'text']
-  return own && ground.readable(own.color, look.box, forLargeWords) > 0.85 ? { ...look, stressed: own } : look
+  const isSeen = !!own && (isStressed(own) || own.color !== look.levels[0]?.color)
+  return isSeen && ground.readable(own.color, look.box, forLargeWords) > 0.85 ? { ...look, stressed: own } : look
 }
