@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { background, block, fill, picture, placeholder, words } from '../../../shared/office/template.fixture'
+import { background, block, fill, picture, placeholder, words, xfrm } from '../../../shared/office/template.fixture'
 import { design, framesOf, places, plain } from './template.fixture'
 
 test('new pages have the logo that people copied onto nearly all slides, though one without it has more room', async () => {
@@ -48,6 +48,23 @@ test('content has the whole width, and not what a page leaves beside its picture
   }))
   const { content } = await framesOf(look, slides)
   expect([content.part, content.body]).toEqual(['m/titleOnly', expect.objectContaining({ x: 40, w: 880 })])
+})
+
+test('content stands beside a title at the foot, as the house has it, and not over it on a page for three portraits', async () => {
+  const portraits = [400, 580, 760].flatMap(x => [
+    placeholder('pic', [x, 80, 160, 290]),
+    placeholder('body', [x, 400, 160, 80]),
+  ])
+  const look = design('m', { cust: [placeholder('title'), ...portraits], titleOnly: [placeholder('title')] })
+  look.master.xml = look.master.xml
+    .replace(xfrm([40, 20, 880, 60]), xfrm([40, 300, 320, 200]))
+    .replace(xfrm([40, 100, 880, 380]), xfrm([400, 80, 520, 420]))
+  const slides = ['m/titleOnly', 'm/cust', 'm/titleOnly'].map(layout => ({
+    shapes: [placeholder('title', undefined, 'Owls')],
+    layout,
+  }))
+  const { content } = await framesOf(look, slides)
+  expect([content.part, content.body]).toEqual(['m/titleOnly', expect.objectContaining({ x: 400, y: 80, w: 520 })])
 })
 
 test('content stands on the page for text, and not on that for charts of which the house has shown one', async () => {

@@ -3,7 +3,7 @@ import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { named } from '../../../shared/slides/layout-names'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
 import { tellsHowToUse } from '../../../shared/slides/usage-notes'
-import { areaOf, bottomOf, boxOf, middleDown, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, middleDown, overlapOf, rightOf, seenBox, sum } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { Ground } from '../look/ground'
 import { layoutFrame, roles } from './layout-roles'
@@ -33,11 +33,12 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
     const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
     const isNamedSpecial = named.special.test(name) || named.references.test(name) || tellsHowToUse(name)
     const isSpecial = isNamedSpecial || isDivided(layout, layouts)
-    // Without the picture that it is built around, a part of the page would stay empty.
-    const isForPicture = pictures.some(box => areaOf(overlapOf(box, context.page)) > 0.15 * areaOf(context.page))
+    // Without the pictures that it is built around, a part of the page would stay empty.
+    const ofPictures = sum(pictures.map(box => areaOf(overlapOf(box, context.page))))
+    const isForPictures = ofPictures > 0.15 * areaOf(context.page)
     // Words are small there, and stand lower. Under a title alone there are none.
     const isForData = named.data.test(name) && type !== 'titleOnly'
-    return usual - (isSpecial ? 0.4 : 0) - (isForData ? 0.1 : 0) - (isForPicture ? 0.4 : 0) + 0.3 * uses
+    return usual - (isSpecial ? 0.4 : 0) - (isForData ? 0.1 : 0) - (isForPictures ? 0.4 : 0) + 0.3 * uses
   }
   const logos = logosOn(contents)
   // Without what stands on nearly all of its slides, a page isn't the house's, however much room it has.
