@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings/settings'
 import { makeMedia } from './media/ffmpeg'
 import { type RunningProgram, startProgram } from './program/program'
-import { attach, say, workIn } from './program/user'
+import { answerEnded, attach, say, workIn } from './program/user'
 import { practicePicture } from './services/media-files'
 import { type ModelService, startModelService } from './services/model'
 
@@ -129,6 +129,8 @@ test('of a picture that was cut off before anything can be seen, the preview say
   )
   await workIn(page, files)
   await say(page, `#say [clear](${files}/clear.png) and [cut](${files}/cut.webp)`)
+  await page.getByText('cut', { exact: true }).waitFor()
+  await answerEnded(page) // a link that is still being written leads elsewhere
   await page.getByText('cut', { exact: true }).click()
   await page.locator('.panel').getByText("Can't read this picture").waitFor()
   await page.getByText('clear', { exact: true }).click()

@@ -85,7 +85,7 @@ async function templateSection({ templates, attachments, window }: Sources, with
   const lineOf = async (template: TemplateRef) => {
     try {
       const loaded = await loadPptxTemplate(template, { attachments, window })
-      const room = withDecks ? await rooms.see(template, { attachments, window }, 10_000) : null
+      const room = withDecks ? await rooms.see(template, { attachments, window }, 30_000) : null
       return describeTemplate(template.id, loaded, room)
     } catch (error) {
       return `- ${template.id} "${oneLine(template.name)}" — can't be read (${messageOf(error)})`
