@@ -1,4 +1,4 @@
-import type { Bytes } from '../../shared/studio/bytes'
+import type { Bytes } from '../../shared/basics/bytes'
 import { demux, isMp4 } from './containers/demux'
 import type { Packet, VideoSample } from './containers/demuxed-file'
 import { Mp4BoxReader } from './containers/mp4-box'

@@ -1,4 +1,4 @@
-import type { Bytes } from '../../shared/studio/bytes'
+import type { Bytes } from '../../shared/basics/bytes'
 import { evenSize, type FramesJob, type StudioResult } from '../../shared/studio/jobs'
 import { chooseVideoEncoder } from './codecs/encoder-plan'
 import { encodeFilm, type Film, pickLookFrames, videoResult } from './film'

@@ -1,4 +1,4 @@
-import type { Bytes } from '../../shared/studio/bytes'
+import type { Bytes } from '../../shared/basics/bytes'
 import { cancelledMessage, type StudioFrame } from '../../shared/studio/jobs'
 import { WakeUp } from '../../shared/studio/wake-up'
 import { bridge } from './bridge'

@@ -1,5 +1,6 @@
+import { viewOf } from '../basics/bytes'
 import { charsetOf, decodeOlder } from '../formats/older-encoding'
-import { damaged, openCompoundFile, viewOf } from '../office/compound-file'
+import { damaged, openCompoundFile } from '../office/compound-file'
 import { escapeXml } from '../office/write-xml'
 import type { Mail, MailFile } from './mail'
 import { addressIn, itemLines } from './outlook-items'

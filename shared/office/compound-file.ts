@@ -1,3 +1,4 @@
+import { concatBytes, viewOf } from '../basics/bytes'
 import { translate } from '../texts/translate'
 
 const signature = 0xe011cfd0
@@ -7,8 +8,6 @@ const smallSize = 64
 
 export const isCompoundFile = (bytes: Uint8Array) =>
   bytes.length > 512 && viewOf(bytes).getUint32(0, true) === signature
-
-export const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 interface Entry {
   name: string
@@ -64,7 +63,7 @@ export function openCompoundFile(bytes: Uint8Array): (path: string) => Uint8Arra
       next = more.at(-1) ?? noSector
     }
     const needed = list.slice(0, Math.ceil(sectors / perSector)).filter(place => place < sectors)
-    return numbersIn(concat(needed.map(sector)))
+    return numbersIn(concatBytes(needed.map(sector)))
   }
 }
 
@@ -75,17 +74,7 @@ function joined(start: number, table: Uint32Array, sector: (number: number) => U
     if (pieces.length > most) throw damaged()
     pieces.push(sector(next))
   }
-  return concat(pieces)
-}
-
-function concat(pieces: Uint8Array[]): Uint8Array {
-  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
-  let end = 0
-  for (const piece of pieces) {
-    whole.set(piece, end)
-    end += piece.length
-  }
-  return whole
+  return concatBytes(pieces)
 }
 
 function numbersIn(bytes: Uint8Array): Uint32Array {

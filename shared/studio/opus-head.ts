@@ -1,4 +1,4 @@
-import { asciiBytes, asciiOf, be32, bytesOf, concatBytes, le16 } from './bytes'
+import { asciiBytes, asciiOf, be32, bytesOf, concatBytes, le16 } from '../basics/bytes'
 
 interface OpusTrack {
   description?: Uint8Array

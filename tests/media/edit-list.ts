@@ -1,5 +1,5 @@
 import { Mp4BoxReader } from '../../renderer/media/containers/mp4-box'
-import { be32, concatBytes } from '../../shared/studio/bytes'
+import { be32, concatBytes } from '../../shared/basics/bytes'
 import { mp4Box, mp4FullBox } from '../../shared/studio/mp4/boxes'
 
 /**

@@ -1,4 +1,4 @@
-import { sizeOfAll } from '../../../shared/studio/bytes'
+import { sizeOfAll } from '../../../shared/basics/bytes'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { VideoToolMeta } from '../../../shared/tools/tool-cards'

@@ -1,4 +1,5 @@
-import { damaged, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
+import { viewOf } from '../../../shared/basics/bytes'
+import { damaged, openCompoundFile } from '../../../shared/office/compound-file'
 import type { SlideLines } from '../../../shared/office/slides-text'
 import { translate } from '../../../shared/texts/translate'
 import { ClosedFile } from '../closed-file'

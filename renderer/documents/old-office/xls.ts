@@ -1,4 +1,5 @@
-import { damaged, isCompoundFile, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
+import { viewOf } from '../../../shared/basics/bytes'
+import { damaged, isCompoundFile, openCompoundFile } from '../../../shared/office/compound-file'
 import { truthText } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
 import { ClosedFile } from '../closed-file'

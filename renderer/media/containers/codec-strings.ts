@@ -1,8 +1,8 @@
 // How the browser calls a codec, from the configuration record that a file holds of it.
 
+import { viewOf } from '../../../shared/basics/bytes'
 import { twoDigits } from '../../../shared/basics/format'
 import { lookUp } from '../../../shared/basics/look-up'
-import { viewOf } from '../../../shared/studio/bytes'
 
 /** What the browser calls a codec, by the type of the sample entry. Empty for what we don't know. */
 export function mp4CodecString(type: string, record: Uint8Array): string {

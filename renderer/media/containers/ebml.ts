@@ -1,5 +1,5 @@
 // EBML, of which WebM files are made: every element is its id, its size and its body.
-import { asciiBytes, asciiOf, concatBytes, sizeOfAll, viewOf } from '../../../shared/studio/bytes'
+import { asciiBytes, asciiOf, concatBytes, sizeOfAll, viewOf } from '../../../shared/basics/bytes'
 
 export const ids = {
   EBML: 0x1a45dfa3,

@@ -1,4 +1,4 @@
-import { asciiOf, viewOf } from '../../../shared/studio/bytes'
+import { asciiOf, viewOf } from '../../../shared/basics/bytes'
 
 /**
  * A box of an MP4 file, or the file itself. Places count from the start of its body. Reading beyond its end throws, so

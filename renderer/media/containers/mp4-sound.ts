@@ -1,5 +1,5 @@
+import { asciiBytes, bytesOf, concatBytes } from '../../../shared/basics/bytes'
 import { lookUp } from '../../../shared/basics/look-up'
-import { asciiBytes, bytesOf, concatBytes } from '../../../shared/studio/bytes'
 import type { PlainFormat, SoundFormat } from './demuxed-file'
 import type { Mp4BoxReader } from './mp4-box'
 

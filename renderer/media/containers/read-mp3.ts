@@ -1,4 +1,4 @@
-import { asciiOf } from '../../../shared/studio/bytes'
+import { asciiOf } from '../../../shared/basics/bytes'
 import type { DemuxedFile, Packet } from './demuxed-file'
 
 interface Frame {

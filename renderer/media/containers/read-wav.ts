@@ -1,4 +1,4 @@
-import { asciiOf, viewOf } from '../../../shared/studio/bytes'
+import { asciiOf, viewOf } from '../../../shared/basics/bytes'
 import type { DemuxedFile, Packet } from './demuxed-file'
 
 const momentsInPacket = 4096

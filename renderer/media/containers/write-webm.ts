@@ -1,4 +1,4 @@
-import { type Bytes, bytesOf, concatBytes, sizeOfAll } from '../../../shared/studio/bytes'
+import { type Bytes, bytesOf, concatBytes, sizeOfAll } from '../../../shared/basics/bytes'
 import { opusHeadOf } from '../../../shared/studio/opus-head'
 import { element, elementHeader, floatBytes } from './ebml'
 

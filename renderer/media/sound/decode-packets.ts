@@ -1,4 +1,4 @@
-import { viewOf } from '../../../shared/studio/bytes'
+import { viewOf } from '../../../shared/basics/bytes'
 import { WakeUp } from '../../../shared/studio/wake-up'
 import type { DemuxedSound, Packet, PlainFormat, SoundFormat } from '../containers/demuxed-file'
 import type { Channels } from './mix-channels'

@@ -1,5 +1,5 @@
+import type { Bytes } from '../../../shared/basics/bytes'
 import { clamp } from '../../../shared/basics/values'
-import type { Bytes } from '../../../shared/studio/bytes'
 import { closePlayer, openPlayer } from '../../kit/silent-player'
 import { atMost, firstEvent } from '../../kit/waiting'
 import { timeRounding, type VideoSource } from './video-source'

@@ -1,4 +1,4 @@
-import type { Bytes } from '../../../shared/studio/bytes'
+import type { Bytes } from '../../../shared/basics/bytes'
 import { timeRounding, type VideoSource } from './video-source'
 
 /** Browsers show a frame that is to last less than this for a tenth of a second. */

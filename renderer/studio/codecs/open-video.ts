@@ -1,4 +1,4 @@
-import type { Bytes } from '../../../shared/studio/bytes'
+import type { Bytes } from '../../../shared/basics/bytes'
 import { demux } from '../../media/containers/demux'
 import type { DemuxedVideo } from '../../media/containers/demuxed-file'
 import { readRest } from '../../media/read-used'

@@ -1,5 +1,5 @@
+import { sizeOfAll } from '../../../shared/basics/bytes'
 import { clamp } from '../../../shared/basics/values'
-import { sizeOfAll } from '../../../shared/studio/bytes'
 import { framesBetweenKeys } from '../codecs/encode-video'
 import type { EncoderPlan } from '../codecs/encoder-plan'
 import type { Shots } from '../film'

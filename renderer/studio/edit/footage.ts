@@ -1,5 +1,5 @@
+import type { Bytes } from '../../../shared/basics/bytes'
 import { clamp, messageOf } from '../../../shared/basics/values'
-import type { Bytes } from '../../../shared/studio/bytes'
 import type { EditClip, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
 import { readUsed, type Stretch } from '../../media/read-used'

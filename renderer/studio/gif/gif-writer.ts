@@ -1,4 +1,4 @@
-import { asciiBytes, type Bytes, bytesOf, concatBytes, le16, zeroBytes } from '../../../shared/studio/bytes'
+import { asciiBytes, type Bytes, bytesOf, concatBytes, le16, zeroBytes } from '../../../shared/basics/bytes'
 import { lzwEncode } from './lzw'
 import { quantizeFrame } from './quantize'
 

@@ -1,4 +1,4 @@
-import { asciiBytes, be16, be32, bytesOf, concatBytes, sizeOfAll } from '../bytes'
+import { asciiBytes, be16, be32, bytesOf, concatBytes, sizeOfAll } from '../../basics/bytes'
 
 export function mp4Box(type: string, ...payload: Uint8Array[]): Uint8Array {
   return concatBytes([be32(sizeOfAll(payload) + 8), asciiBytes(type), ...payload])

@@ -1,4 +1,4 @@
-import { asciiBytes, be16, be32, bytesOf, viewOf, zeroBytes } from '../bytes'
+import { asciiBytes, be16, be32, bytesOf, viewOf, zeroBytes } from '../../basics/bytes'
 import { opusHeadOf } from '../opus-head'
 import { mp4Box, mp4Descriptor, mp4FullBox } from './boxes'
 import type { Mp4Track } from './track'

@@ -1,4 +1,4 @@
-import { asciiBytes, be16, be32, be64, concatBytes, zeroBytes } from '../bytes'
+import { asciiBytes, be16, be32, be64, concatBytes, zeroBytes } from '../../basics/bytes'
 import { mp4Box, mp4FullBox, unityMatrix } from './boxes'
 import { sampleEntryBox } from './sample-entries'
 import type { PreparedTrack } from './track'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { concatBytes, viewOf } from '../bytes'
+import { concatBytes, viewOf } from '../../basics/bytes'
 import type { Mp4Track } from './track'
 import { mp4Parts, writeMp4 } from './write-mp4'
 

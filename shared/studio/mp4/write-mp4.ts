@@ -1,4 +1,4 @@
-import { asciiBytes, type Bytes, be16, be32, be64, concatBytes, sizeOfAll, zeroBytes } from '../bytes'
+import { asciiBytes, type Bytes, be16, be32, be64, concatBytes, sizeOfAll, zeroBytes } from '../../basics/bytes'
 import { mp4Box, mp4FullBox, unityMatrix } from './boxes'
 import { type Mp4Track, type PreparedTrack, prepareMp4Track } from './track'
 import { movieTicksOf, movieTimescale, trackBox } from './track-box'

@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { asciiBytes, asciiOf, concatBytes } from '../../../../shared/basics/bytes'
 import { newCanvas, type Pen } from '../../pictures/canvas'
 import { stampKind } from './stamp'
 
@@ -37,7 +38,7 @@ export async function withDrawnValues(
     )
     const look = await update.stream(
       `/Type /XObject /Subtype /Form /BBox [0 0 ${width} ${height}] /Resources << /XObject << /V ${mask} 0 R>>>>`,
-      latin(`${boxOf(field, width, height)}/Tx BMC q 0 g ${width} 0 0 ${height} 0 0 cm /V Do Q EMC`),
+      asciiBytes(`${boxOf(field, width, height)}/Tx BMC q 0 g ${width} 0 0 ${height} 0 0 cm /V Do Q EMC`),
     )
     update.object(number, withLook(saved, before + start, field, `${look} 0 R`))
   }
@@ -48,14 +49,14 @@ export async function withDrawnValues(
 /** Else some programs would draw them anew, with a font that lacks the letters. */
 function keepDrawings(saved: Uint8Array, before: number, added: string): void {
   const asked = added.indexOf('/NeedAppearances true')
-  if (asked >= 0) saved.set(latin('null'), before + asked + '/NeedAppearances '.length)
+  if (asked >= 0) saved.set(asciiBytes('null'), before + asked + '/NeedAppearances '.length)
 }
 
 /** What was added to a file when it was saved, a letter for each byte, and what its next update has to repeat. */
 function lastUpdate(saved: Uint8Array, before: number) {
   const added = new TextDecoder('latin1').decode(saved.subarray(before))
   const table = Number(/startxref\s+(\d+)\s+%%EOF\s*$/.exec(added)?.[1])
-  const trailer = lettersOf(saved.subarray(table))
+  const trailer = asciiOf(saved.subarray(table)) // a decoder would take some bytes for others
   const facts = trailerFacts.flatMap(fact => fact.exec(trailer)?.[0] ?? []).join(' ')
   const size = facts.includes('/Root') ? Number(/\/Size (\d+)/.exec(trailer)?.[1]) : 0
   return { added, table, size, facts, isLocked: facts.includes('/Encrypt'), isStream: !trailer.startsWith('xref') }
@@ -89,7 +90,7 @@ function fieldsIn(added: string, values: FieldValue[]): WrittenField[] {
 
 /** The description of a field, with its drawing. */
 function withLook(saved: Uint8Array, start: number, field: string, look: string): Uint8Array {
-  return joined([saved.subarray(start, start + field.length - 2), latin(` /AP << /N ${look}>>>>`)])
+  return concatBytes([saved.subarray(start, start + field.length - 2), asciiBytes(` /AP << /N ${look}>>>>`)])
 }
 
 /**
@@ -122,10 +123,10 @@ async function withLentDrawings(pdf: PDFDocumentProxy, before: number, undrawn: 
   const page = objects.find(([one]) => one.includes('/Annots ['))
   if (page) {
     const start = before + page.index + page[0].indexOf('<<')
-    const description = lettersOf(saved.subarray(start, before + page.index + page[0].indexOf('\nendobj')))
+    const description = asciiOf(saved.subarray(start, before + page.index + page[0].indexOf('\nendobj')))
     const gone = stamps.map(([, number]) => `${number} 0 R`)
     const kept = (list: string) => list.replace(/\d+ 0 R/g, one => (gone.includes(one) ? '' : one))
-    update.object(Number(page[1]), latin(description.replace(/\/Annots \[[^\]]*\]/, kept)))
+    update.object(Number(page[1]), asciiBytes(description.replace(/\/Annots \[[^\]]*\]/, kept)))
   }
   keepDrawings(saved, before, added)
   return update.finish(table, facts, isStream)
@@ -171,11 +172,6 @@ function boxOf(field: string, width: number, height: number): string {
     .join('')
 }
 
-/** A letter for each byte, by which `latin` gives the same bytes again. A decoder would take some for others. */
-const lettersOf = (bytes: Uint8Array) => Array.from(bytes, byte => String.fromCharCode(byte)).join('')
-
-const latin = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0))
-
 /** Objects behind the end of a file, by which it has new ones and others in the place of old ones. */
 class Update {
   private readonly parts: Uint8Array[]
@@ -197,13 +193,13 @@ class Update {
 
   object(number: number, ...content: Uint8Array[]): void {
     this.places.set(number, this.length)
-    this.add(latin(`${number} 0 obj\n`), ...content, latin('\nendobj\n'))
+    this.add(asciiBytes(`${number} 0 obj\n`), ...content, asciiBytes('\nendobj\n'))
   }
 
   /** Answers its number. */
   stream(facts: string, bytes: Uint8Array): number {
     const number = this.next++
-    this.object(number, latin(`<< ${facts} /Length ${bytes.length}>> stream\n`), bytes, latin('\nendstream'))
+    this.object(number, asciiBytes(`<< ${facts} /Length ${bytes.length}>> stream\n`), bytes, asciiBytes('\nendstream'))
     return number
   }
 
@@ -221,24 +217,14 @@ class Update {
       }
       const index = places.map(([number]) => `${number} 1`).join(' ')
       const head = `${this.next - 1} 0 obj\n<< /Type /XRef ${all} /Index [${index}] /W [1 4 1] /Length ${table.byteLength}>> stream\n`
-      this.add(latin(head), new Uint8Array(table.buffer), latin('\nendstream\nendobj\n'))
+      this.add(asciiBytes(head), new Uint8Array(table.buffer), asciiBytes('\nendstream\nendobj\n'))
     } else {
       const lines = places.map(([number, place]) => `${number} 1\n${`${place}`.padStart(10, '0')} 00000 n \n`)
-      this.add(latin(`xref\n${lines.join('')}trailer\n<< ${all}>>\n`))
+      this.add(asciiBytes(`xref\n${lines.join('')}trailer\n<< ${all}>>\n`))
     }
-    this.add(latin(`startxref\n${start}\n%%EOF\n`))
-    return joined(this.parts)
+    this.add(asciiBytes(`startxref\n${start}\n%%EOF\n`))
+    return concatBytes(this.parts)
   }
-}
-
-function joined(parts: Uint8Array[]): Uint8Array {
-  const all = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
-  let at = 0
-  for (const part of parts) {
-    all.set(part, at)
-    at += part.length
-  }
-  return all
 }
 
 /** Dots to a point: as sharp as print. */

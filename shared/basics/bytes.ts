@@ -1,4 +1,4 @@
-// What media files are put together from. Numbers are big-endian unless their name says otherwise.
+// What files are put together from, byte by byte. Numbers are big-endian unless their name says otherwise.
 
 export type Bytes = Uint8Array<ArrayBuffer>
 
