@@ -1,8 +1,8 @@
 import { Agent, buildConnector, type Dispatcher, fetch as request, WebSocket as Socket } from 'undici'
 import type { Net, RequestOptions } from '../api'
-import { dial, dialProxy, loginHeader } from './dial'
+import { basicLogin, dial, dialProxy, loginHeader } from './dial'
 import { NetError, netError } from './errors'
-import { bare, type ProxyServer, type Routes } from './routes'
+import { bare, loginIn, type ProxyServer, type Routes } from './routes'
 import { trust } from './trust'
 
 const agentOptions = {
@@ -38,6 +38,7 @@ export function createNet(routes: Routes): Net {
     let url = webAddress(address)
     let step: Step = { method: o.method, headers: o.headers, body: o.body, signal: limits(o) }
     for (let redirects = 0; ; redirects++) {
+      step = loggedIn(step, url)
       const response = await ask(url, step)
       const next = o.redirect === 'manual' ? null : redirectOf(response)
       if (!next) return answer(response, url)
@@ -108,6 +109,15 @@ function webAddress(address: string, from?: URL): URL {
   const url = new URL(address, from)
   if (!/^https?:$/.test(url.protocol)) throw new NetError(from ? 'ERR_UNSAFE_REDIRECT' : 'ERR_UNKNOWN_URL_SCHEME')
   return url
+}
+
+/** A login in the address, which `fetch` refuses to take, moves to where it is sent. It comes before a key. */
+function loggedIn(step: Step, url: URL): Step {
+  if (!url.username && !url.password) return step
+  const others = Object.entries(step.headers ?? {}).filter(([name]) => !/^authorization$/i.test(name))
+  const headers = { ...Object.fromEntries(others), authorization: basicLogin(loginIn(url)) }
+  url.username = url.password = ''
+  return { ...step, headers }
 }
 
 /** The caller's signal and the time limit as one. (Node 20 may collect an `AbortSignal.any` before its time is up.) */

@@ -35,8 +35,10 @@ export async function dialProxy(proxy: ProxyServer): Promise<Socket> {
   }
 }
 
+export const basicLogin = (login: string): string => `Basic ${Buffer.from(login).toString('base64')}`
+
 export const loginHeader = (login: string): Record<string, string> =>
-  login ? { 'proxy-authorization': `Basic ${Buffer.from(login).toString('base64')}` } : {}
+  login ? { 'proxy-authorization': basicLogin(login) } : {}
 
 async function open({ host, port }: Target): Promise<Socket> {
   const socket = connect({

@@ -145,6 +145,18 @@ describe('requests', () => {
     expect([manual.status, manual.headers.get('location')]).toEqual([302, '/x'])
   })
 
+  it('log in with what the address says, at its host only', async () => {
+    routes.choose({ mode: 'custom', url: `http://me:word@127.0.0.1:${proxies.http?.port}` })
+    const loginAt = async (to: string) => {
+      const address = `http://anna:p%40ss%231@far.test/?status=307&to=${encodeURIComponent(to)}`
+      const answer = await net.fetch(address, { headers: { Authorization: 'Bearer key' } })
+      return { url: answer.url, login: (await answer.json()).headers.authorization }
+    }
+    const login = `Basic ${Buffer.from('anna:p@ss#1').toString('base64')}`
+    expect(await loginAt('/there')).toEqual({ url: 'http://far.test/there', login })
+    expect(await loginAt('http://other.test/')).toEqual({ url: 'http://other.test/' })
+  })
+
   it('read no further in what they send once they are stopped', async () => {
     routes.choose({ mode: 'direct' })
     const stop = new AbortController()

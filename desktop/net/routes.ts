@@ -96,15 +96,19 @@ export function parseProxyServer(text: string, usual = 'http'): ProxyServer | un
   const known = schemes[scheme.toLowerCase()]
   const address = `ws://${rest}` // a scheme with the ordinary rules for hosts and ports
   if (!known || !rest || !URL.canParse(address)) return undefined
-  const { hostname, port, username, password } = new URL(address)
+  const url = new URL(address)
+  const { hostname, port, username } = url
   const written = /:(\d+)(?:\/|$)/.exec(rest)?.[1] // the parser hides port 80
   return {
     kind: known.kind,
     host: bare(hostname),
     port: Number(port || written) || known.port,
-    login: username ? `${decoded(username)}:${decoded(password)}` : '',
+    login: username ? loginIn(url) : '',
   }
 }
+
+/** "user:password", as an address carries them before its host. */
+export const loginIn = ({ username, password }: URL): string => `${decoded(username)}:${decoded(password)}`
 
 function decoded(text: string): string {
   try {
