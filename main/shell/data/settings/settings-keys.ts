@@ -15,35 +15,41 @@ const keyPaths = [
   'proxy.url',
 ].map(path => path.split('.'))
 
+type Change = (key: string, place: string) => string
+
 /**
  * A copy of the settings with every key changed, empty ones too. `place` names a key for as long as its service or
  * server exists, wherever that stands in its list.
  */
-export function mapKeys(settings: Settings, change: (key: string, place: string) => string): Settings {
+export function mapKeys(settings: Settings, change: Change): Settings {
   const copy = structuredClone(settings)
   for (const path of keyPaths) changeAt(copy, path, '', change)
+  for (const provider of copy.providers) {
+    provider.baseURL = changeInAddress(provider.baseURL, `/providers/${provider.id}/baseURL`, change)
+  }
   for (const server of copy.mcp?.servers ?? []) changeInTransport(server, change)
   return copy
 }
 
-/** Some tool servers take their key in the address or as an argument. What holds none stays readable. */
-function changeInTransport(server: McpServerConfig, change: (key: string, place: string) => string): void {
-  const changed = (text: string, masked: string | undefined, name: string | number) =>
-    text !== masked || text === '' || text.startsWith(sealMark)
-      ? change(text, `/mcp/servers/${server.id}/${name}`)
-      : text
+/** Some tool servers take their key in the address or as an argument. */
+function changeInTransport(server: McpServerConfig, change: Change): void {
+  const place = `/mcp/servers/${server.id}`
   if (server.transport === 'stdio') {
     const masked = maskArguments(server.args)
-    server.args = server.args.map((argument, i) => changed(argument, masked[i], i))
-  } else server.url = changed(server.url, maskUrlSecrets(server.url), 'url')
+    server.args = server.args.map((argument, i) => changeWhereMasked(argument, masked[i], `${place}/${i}`, change))
+  } else server.url = changeInAddress(server.url, `${place}/url`, change)
 }
 
-function changeAt(
-  node: unknown,
-  [step = '', ...rest]: string[],
-  place: string,
-  change: (key: string, place: string) => string,
-): void {
+function changeInAddress(url: string, place: string, change: Change): string {
+  return changeWhereMasked(url, maskUrlSecrets(url), place, change)
+}
+
+/** What holds no key stays readable. */
+function changeWhereMasked(text: string, masked: string | undefined, place: string, change: Change): string {
+  return text !== masked || text === '' || text.startsWith(sealMark) ? change(text, place) : text
+}
+
+function changeAt(node: unknown, [step = '', ...rest]: string[], place: string, change: Change): void {
   if (typeof node !== 'object' || node === null) return
   const record = node as Record<string, unknown>
   for (const name of step === '*' ? Object.keys(record) : [step]) {

@@ -56,7 +56,7 @@ test('keys are sealed on disk, and stay so until they can be opened or are enter
   expect(later.current.providers.map(({ apiKey }) => apiKey)).toEqual(['key-of-b', 'new-key'])
 })
 
-test("a key in a tool server's address or arguments is sealed too, and the rest stays readable", () => {
+test('a key in an address or among arguments is sealed too, and the rest stays readable', () => {
   const { secrets } = new FakePlatform()
   const entry = { name: '', enabled: true }
   const servers: McpServerConfig[] = [
@@ -65,12 +65,14 @@ test("a key in a tool server's address or arguments is sealed too, and the rest 
   ]
   const store = new SettingsStore(dir)
   store.openKeys(secrets)
-  store.replace({ ...store.current, mcp: { servers } })
+  const providers = [{ ...service('c', ''), baseURL: 'https://me:key-of-d@models.example/v1' }, service('d', '')]
+  store.replace({ ...store.current, providers, mcp: { servers } })
   expect(onDisk()).not.toContain('key-of')
   expect(onDisk()).toContain('--token')
+  expect(onDisk()).toContain('https://models.example')
   const reopened = new SettingsStore(dir)
   reopened.openKeys(secrets)
-  expect(reopened.current.mcp).toEqual({ servers })
+  expect(reopened.current).toMatchObject({ providers, mcp: { servers } })
 })
 
 test('keys stay readable for as long as the key store is closed', async () => {
