@@ -3,7 +3,7 @@ import type { Net, RequestOptions } from '../api'
 import { basicLogin, dial, dialProxy, loginHeader } from './dial'
 import { NetError, netError } from './errors'
 import { bare, loginIn, type ProxyServer, type Routes } from './routes'
-import { trust } from './trust'
+import { readTrustAnew, trust } from './trust'
 
 const agentOptions = {
   // A model may think for minutes before its first word: only the caller knows when to give up.
@@ -18,10 +18,11 @@ type Step = Pick<RequestOptions, 'method' | 'headers' | 'body' | 'signal'>
 /** The program's own requests. They take the same routes as its pages. */
 export function createNet(routes: Routes): Net {
   let agent = agentAlong(routes)
-  routes.onChange(() => {
+  const connectAnew = () => {
     void agent.close() // running answers may finish
     agent = agentAlong(routes)
-  })
+  }
+  routes.onChange(connectAnew)
 
   async function ask(url: URL, { body, ...rest }: Step) {
     const step = { ...rest, body: typeof body === 'function' ? whileWanted(body(), rest.signal) : body }
@@ -54,7 +55,12 @@ export function createNet(routes: Routes): Net {
     setProxy: choice => routes.choose(choice),
     fetch: (url, o = {}) =>
       follow(url, o).catch(error => {
-        throw netError(error)
+        const failure = netError(error)
+        if (failure.message === 'ERR_CERT_AUTHORITY_INVALID') {
+          readTrustAnew()
+          connectAnew()
+        }
+        throw failure
       }),
     webSocket: async (url, protocols = []) => new Socket(url, { protocols, dispatcher: agent }) as WebSocket,
   }

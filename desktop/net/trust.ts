@@ -9,6 +9,9 @@ const bundles = [
   '/etc/ssl/ca-bundle.pem',
 ]
 
+// Node takes them into its own list only, which this one stands in for.
+const additions = [process.env.NODE_EXTRA_CA_CERTS ?? '']
+
 let context: tls.SecureContext | undefined
 
 /**
@@ -16,19 +19,30 @@ let context: tls.SecureContext | undefined
  * the system knows. Made once, as reading the certificates takes a while.
  */
 export function trust(): tls.SecureContext {
-  context ??= tls.createSecureContext({ ca: systemCertificates() })
+  context ??= tls.createSecureContext({ ca: certificates() })
   return context
 }
 
-function systemCertificates(): string[] | undefined {
+/** Once a certificate was missing: the user adds it to the system, and then tries again. */
+export function readTrustAnew(): void {
+  context = undefined
+}
+
+function certificates(): string[] {
   const ask = (tls as { getCACertificates?(kind: 'default' | 'system'): string[] }).getCACertificates // Node 22.15
-  if (ask) return [...ask('default'), ...ask('system')] // Windows fetches its own when it first needs them
-  for (const path of bundles) {
+  const files = firstOf(bundles)
+  const known = ask ? [...ask('default'), ...ask('system')] : files.length > 0 ? [] : tls.rootCertificates
+  // The files too where Node has been asked: it reads them only once.
+  return [...known, ...firstOf(additions), ...files]
+}
+
+function firstOf(paths: string[]): string[] {
+  for (const path of paths) {
     try {
       return [readFileSync(path, 'utf8')]
     } catch {
       // the next distribution's place
     }
   }
-  return undefined // Node's own list
+  return []
 }

@@ -36,6 +36,11 @@ const networkReasons: [RegExp, () => string][] = [
   [/ERR_TIMED_OUT|ERR_CONNECTION_TIMED_OUT|TimeoutError|timed out/i, () => translate('连接超时，请检查网络或代理设置')],
   [/ERR_INTERNET_DISCONNECTED/, () => translate('网络已断开')],
   [/ERR_SSL/, () => translate('这个地址连不上 https。如果服务没有用 https，把地址开头改成 http://')],
+  [
+    /ERR_CERT_AUTHORITY/,
+    () => translate('这台电脑不信任对方服务器的证书。如果这是公司自己的证书，先把公司的根证书装进系统，再试一次'),
+  ],
+  [/ERR_CERT_DATE/, () => translate('对方服务器的证书过期了，或者这台电脑的时间不对')],
   [/ERR_CERT/, () => translate('证书校验失败，请检查网络环境或代理')],
   [/ERR_CONNECTION_(RESET|CLOSED)|ERR_EMPTY_RESPONSE/, () => translate('连接被中断，请检查网络或代理设置')],
   // Only the key comes from the user, and words around it are easily copied along.
