@@ -42,6 +42,13 @@ test.each([
   expect(chat.service.requests).toHaveLength(1)
 })
 
+test('a key that the user has renewed since the question is used in place of the refused one', async () => {
+  const chat = await startChat()
+  const { settings } = chat.program
+  settings.replace({ ...settings.current, providers: chat.service.settings.providers })
+  expect(textIn(await chat.ask('#say Here.', { apiKey: 'wrong' }))).toBe('Here.')
+})
+
 test('a request with pictures that is refused for no known reason can be sent without them', async () => {
   const picture = { type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } } as const
   const chat = await startChat()

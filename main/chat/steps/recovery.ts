@@ -10,6 +10,7 @@ import {
   classifyChatError,
   clipForLog,
   effortRefusedHosts,
+  findProvider,
   HttpError,
   hostModelKey,
   isBrokenOff,
@@ -36,6 +37,7 @@ import {
   normalizeBaseUrl,
   noServerToolsHosts,
   noStreamOptionsHosts,
+  refusalKind,
   retryWaits,
   serverErrorText,
   technicalReason,
@@ -90,6 +92,16 @@ const waysOut: WayOut[] = [
     if (!turn.signal.aborted) return null
     if (step.result.raw || step.result.emitted) recordStepUsage(turn, step)
     return { type: 'aborted' }
+  },
+
+  /** Keys are renewed while long tasks run. */
+  function keyRenewed({ request, settings }, _, error) {
+    if (!(error instanceof HttpError) || refusalKind(error) !== 'access') return null
+    const service = findProvider(settings.providers, request.providerId, request.baseURL)
+    if (!service?.apiKey || service.apiKey === request.apiKey || service.baseURL !== request.baseURL) return null
+    log('key refused by', request.baseURL, '— asking with the one that the user has entered since')
+    request.apiKey = service.apiKey
+    return 'again'
   },
 
   /** The model was also asked in words. */
