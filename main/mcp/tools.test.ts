@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatRequest } from '../../shared/chat/chat'
 import type { ChatEvent } from '../../shared/chat/turn-events'
-import type { McpServerConfig } from '../../shared/settings/settings'
+import type { McpAddress, McpServerConfig } from '../../shared/settings/settings'
 import type { FunctionTool } from '../../shared/tools/tool'
 import { practiceProgram, referenceProgram } from '../../tests/services/mcp'
 import { agent, call, folderOf, startAgents, textsIn } from '../agents/agents.fixture'
@@ -11,7 +11,7 @@ import { startChat, textIn } from '../chat/engine.fixture'
 import { mcpToolDeclaration } from './calls/declarations'
 import { mcpNeedsApproval } from './calls/run-tool'
 import { toolResultOf } from './calls/tool-result'
-import { startServers } from './mcp.fixture'
+import { practiceServer, startServers } from './mcp.fixture'
 import type { OfferedMcpTool } from './servers/tool-names'
 import { mcpTools } from './tools'
 
@@ -100,6 +100,13 @@ test('no turn fails because of a server', async () => {
   vi.stubEnv('TAVRIN_MCP_WAIT_MS', '300')
   onTestFinished(() => void vi.unstubAllEnvs())
   expect(textIn(await (await chatWith(practiceProgram('silent'))).ask('#say Without it.'))).toBe('Without it.')
+})
+
+test('a key that has expired since the server started is called that', async () => {
+  const server = (await practiceServer('http locked')) as McpAddress
+  const chat = await chatWith({ ...server, headers: { Authorization: 'Bearer open' } })
+  const events = await chat.ask('#call mcp__remote__relock {} #then #call mcp__remote__echo {} #then #say Sorry.')
+  expect(endsIn(events)[1]).toMatchObject({ ok: false, meta: { error: expect.stringContaining('换成新的') } })
 })
 
 test('a call that the user declines never reaches the server', async () => {

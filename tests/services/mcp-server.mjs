@@ -13,6 +13,7 @@ const info = { name: 'practice', version: '1.0' }
 const instructions = 'Be brief.'
 const seen = []
 const sessions = new Set()
+let key = 'open'
 const say = text => ({ content: [{ type: 'text', text: typeof text === 'string' ? text : JSON.stringify(text) }] })
 const never = () => new Promise(() => {})
 
@@ -30,6 +31,12 @@ const tools = {
     run: () => process.stderr.write('out of luck\n', () => process.exit(3)) && never(),
   },
   forget: { run: () => sessions.clear() ?? say('forgotten') },
+  relock: {
+    run() {
+      key = 'another'
+      return say('locked')
+    },
+  },
   route: {
     inputSchema: {
       properties: { place: { type: 'object', properties: { city: { type: 'string', 'x-mcp-header': 'City' } } } },
@@ -138,7 +145,7 @@ if (has('stubborn')) setInterval(() => {}, 1000)
 if (has('http') || has('sse')) {
   const server = createServer(async (request, response) => {
     const body = Buffer.concat(await request.toArray()).toString()
-    if (has('locked') && request.headers.authorization !== 'Bearer open') return response.writeHead(401).end()
+    if (has('locked') && request.headers.authorization !== `Bearer ${key}`) return response.writeHead(401).end()
     await (has('sse') ? serveSse : serveHttp)(request, response, JSON.parse(body || '{}'))
   })
   server.listen(0, '127.0.0.1', () => console.log(`http://127.0.0.1:${server.address().port}/mcp`))

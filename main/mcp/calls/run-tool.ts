@@ -8,6 +8,7 @@ import { attachmentToPicturePart, type ToolRun, type Turn } from '../../chat'
 import { describeRequestError } from '../../models'
 import type { Program } from '../../shell'
 import { approverOf } from '../../workspace'
+import { McpError } from '../channels/json-rpc'
 import type { McpToolResult } from '../client/mcp-client'
 import type { McpManager } from '../servers/mcp-manager'
 import type { OfferedMcpTool } from '../servers/tool-names'
@@ -40,7 +41,7 @@ export async function runMcpTool(offered: OfferedMcpTool, call: ToolRun, context
     answer = await manager.call(offered, call.args, turn.signal, progressShown(call, card))
   } catch (error) {
     turn.signal.throwIfAborted()
-    const message = describeRequestError(error)
+    const message = reasonOf(error)
     return failed(
       `Error from the MCP server "${server}": ${firstCharacters(message, turn.reading.resultChars)}`,
       firstCharacters(message, 500),
@@ -55,6 +56,13 @@ export async function runMcpTool(offered: OfferedMcpTool, call: ToolRun, context
     look: async address => (turn.request.vision ? attachmentToPicturePart(address, program) : null),
   })
   return { ...result, changed: result.ok && !tool.readOnly }
+}
+
+function reasonOf(error: unknown): string {
+  // It was accepted when the server started, so it has expired or been revoked since.
+  if (error instanceof McpError && error.status === 401)
+    return translate('服务不再接受它的 Key（401）：到「设置 → MCP」里换成新的')
+  return describeRequestError(error)
 }
 
 export function mcpNeedsApproval({ approval, tool }: OfferedMcpTool, turnMode: ApprovalMode): boolean {
