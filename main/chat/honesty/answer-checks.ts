@@ -104,10 +104,15 @@ export function silentEnd({ sub, hasSpoken, calledTools }: RunningTurn): TurnEnd
 const blocked = /content_filter|sensitive|safety|prohibited/i
 /** What else can end an answer before its end, in the words of different services. */
 const breaks: [reason: RegExp, notice: () => string][] = [
+  [/^damaged$/, damagedText],
   [blocked, () => translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。')],
   [/context_window|model_length/, () => translate('对话太长，超出了模型能处理的长度。')],
   [/error|insufficient_system/, () => translate('模型服务暂时出了问题，稍后再试一次。')],
 ]
+
+function damagedText(): string {
+  return translate('回答在路上丢了一段：中间可能有代理截断了太长的行。可以再试一次，或者让代理不要改动这个服务的内容。')
+}
 
 /** An answer that was cut off looks finished, and one that was all thinking looks like none. */
 export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void {
@@ -154,6 +159,7 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
     )
     return emptyEnd('other', message, raw.slice(0, 600))
   }
+  if (result.finish === 'damaged') return emptyEnd('network', damagedText(), '')
   return emptyEnd('empty', emptyText(turn, result.finish), raw.slice(0, 600) || translate('（返回为空）'))
 }
 

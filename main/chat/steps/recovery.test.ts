@@ -335,6 +335,8 @@ test.each([
   ['#finish length', [], 'error'],
   ['#say Half a #finish content_filter', [expect.stringMatching(/内容安全策略/)], 'done'],
   ['#say Half a #finish model_length', [expect.stringMatching(/对话太长/)], 'done'],
+  ['#say Half a #line data: {"choices":[{"de', [expect.stringMatching(/路上丢了一段/)], 'done'],
+  ['#line data: {"choices":[{"de', [], 'error'],
   ['#say Half a #finish network_error', [expect.stringMatching(/模型服务暂时出了问题/)], 'done'],
 ])('the user is told why an answer ended too early: "%s"', async (script, notices, end) => {
   const events = await (await startChat()).ask(script)

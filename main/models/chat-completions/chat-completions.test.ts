@@ -3,6 +3,7 @@ import { createNet } from '../../../desktop/net/client'
 import { Routes, straight } from '../../../desktop/net/routes'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
+import type { StepResult } from '../../../shared/tools/tool'
 import { floodText } from '../../../tests/services/answer'
 import { type ModelService, startModelService } from '../../../tests/services/model'
 import { HttpError } from '../errors/http-error'
@@ -193,9 +194,12 @@ test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
 })
 
 const picture = `data:image/png;base64,iVBORw0KGgo${'A'.repeat(300)}`
-test.each<[string, unknown[], { reasoning?: string; content: string }]>([
+const long = JSON.stringify(delta({ content: 'one two' }))
+test.each<[string, unknown[], Partial<StepResult>]>([
   ['more after "[DONE]"', [delta({ content: 'a' }), '[DONE]', delta({ content: 'b' })], { content: 'ab' }],
-  ['a broken line', [delta({ content: 'a' }), '{"choices":[{"del', delta({ content: 'b' })], { content: 'ab' }],
+  ['a line in two', [`${long.slice(0, -14)}\r\n${long.slice(-14)}`], { content: 'one two' }],
+  ['an event of two lines', [`${long.slice(0, 12)}\ndata: ${long.slice(12)}`], { content: 'one two' }],
+  ['a broken line', [delta({ content: 'a' }), '{"choices":[{"del', '[DONE]'], { content: 'a', finish: 'damaged' }],
   ['thinking and text in one piece', [delta({ reasoning: 'why', content: 'so' })], { reasoning: 'why', content: 'so' }],
   ['a whole message', [{ choices: [{ message: { content: [{ type: 'text', text: 'hi' }] } }] }], { content: 'hi' }],
   ['another style', [{ type: 'response.output_text.delta', delta: 'hi' }], { content: 'hi' }],

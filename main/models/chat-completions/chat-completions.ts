@@ -2,7 +2,7 @@ import { fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
 import type { AnsweredCall, ModelClient } from '../model-call'
 import { hostModelKey } from '../service/refusals'
 import { parseAnswer } from '../service/responses'
-import { eventData, isEnd, keepRaw, linesOf } from '../stream/lines'
+import { EventReader, eventData, isEnd, keepRaw, linesOf } from '../stream/lines'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
 import { chatCompletionsBody } from './chat-completions-body'
 import { postCompletion } from './post-completion'
@@ -49,14 +49,14 @@ async function readEvents(
   let strayLength = 0
   let hasBegun = false
   let isOver = false
+  const events = new EventReader()
   for await (const lines of linesOf(response, result)) {
     for (const line of lines) {
-      const data = eventData(line)
-      if (data !== null) {
+      const chunk = events.read(line)
+      if (chunk !== undefined) await answer.read(chunk)
+      hasBegun ||= listOf(fieldsOf(chunk).choices).length > 0
+      if (eventData(line) !== null) {
         stray = null
-        const chunk = jsonIn(data)
-        if (chunk !== undefined) await answer.read(chunk)
-        hasBegun ||= listOf(fieldsOf(chunk).choices).length > 0
       } else if (isEnd(line)) {
         isOver = true
       } else if (stray && strayLength < largestStray) {
@@ -67,7 +67,8 @@ async function readEvents(
   }
   const key = hostModelKey(request.baseURL, request.model)
   if (isOver || result.finish) modelsWithLastWord.add(key)
-  else if (hasBegun && modelsWithLastWord.has(key)) result.finish = 'connection_error' // it was cut off on its way
+  else if (events.isOpen || (hasBegun && modelsWithLastWord.has(key))) result.finish = 'connection_error' // cut off
+  if (events.isDamaged) result.finish = 'damaged'
   const whole = stray && jsonIn(stray.join('\n'))
   if (whole) await answer.read(whole)
 }

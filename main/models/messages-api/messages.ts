@@ -1,4 +1,4 @@
-import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
+import { asText, fieldsOf, listOf } from '../../../shared/basics/values'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
@@ -9,7 +9,7 @@ import { postRequest, type RequestBody, type Sending } from '../service/post-req
 import { normalizeUsage } from '../service/request-usage'
 import { parseAnswer } from '../service/responses'
 import { messagesHeaders, messagesUrl } from '../service/service-address'
-import { eventData, keepRaw, linesOf } from '../stream/lines'
+import { EventReader, keepRaw, linesOf } from '../stream/lines'
 import { MessagesAnswer } from './messages-answer'
 import { buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
 
@@ -40,13 +40,14 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
       keepRaw(call.result, text)
       answer.read({ type: 'message', ...fieldsOf(parseAnswer(text)) }) // relays leave out the type
     } else {
+      const events = new EventReader()
       for await (const lines of linesOf(response, call.result)) {
         for (const line of lines) {
-          const data = eventData(line)
-          const event = data && jsonIn(data)
+          const event = events.read(line)
           if (event) answer.read(event)
         }
       }
+      if (events.isDamaged) call.result.finish = 'damaged'
     }
     answer.end()
   } finally {

@@ -1,3 +1,4 @@
+import { jsonIn } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult } from '../../../shared/tools/tool'
@@ -73,6 +74,34 @@ export class LineCutter {
 /** The last word of a stream of chat completions. */
 export function isEnd(line: string): boolean {
   return /^data: *\[DONE\]/.test(line)
+}
+
+/** The JSON in server-sent events. Proxies cut long lines: into several, which are joined here, or for good. */
+export class EventReader {
+  /** A part of the answer has never arrived. */
+  isDamaged = false
+  private begun = ''
+
+  /** The last event is not whole yet. */
+  get isOpen(): boolean {
+    return this.begun !== ''
+  }
+
+  /** Undefined as long as nothing is whole. */
+  read(line: string): unknown {
+    const data = eventData(line)
+    const alone = data === null ? undefined : jsonIn(data)
+    if (alone !== undefined || !line.trim() || isEnd(line)) {
+      this.isDamaged ||= this.isOpen
+      this.begun = ''
+      return alone
+    }
+    if (!this.isOpen && !data?.startsWith('{')) return undefined
+    this.begun += line.replace(/^data: ?|\r$/g, '')
+    const joined = /}\s*$/.test(line) ? jsonIn(this.begun) : undefined
+    if (joined !== undefined) this.begun = ''
+    return joined
+  }
 }
 
 /** What a line of server-sent events carries. Null: nothing, or the words "[DONE]", which end no answer. */
