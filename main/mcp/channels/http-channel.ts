@@ -1,7 +1,7 @@
 import type { Net } from '../../../desktop'
 import { asText, fieldsOf, isRecord, jsonIn } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { longestLine } from '../../models'
+import { isHtmlPage, longestLine, serverErrorText } from '../../models'
 import { bodyWithin, withoutKeys } from '../../shell'
 import { headerValue } from './header-params'
 import { McpError, type RpcMessage, rpcError } from './json-rpc'
@@ -110,12 +110,14 @@ export class StreamableHttpChannel extends McpChannel {
     }
     const response = await net.fetch(url, { method: 'POST', headers, body: JSON.stringify(message), ...limit })
     if (response.ok) return response
+    assertReached(response, url)
     const { status } = response
     const text = withoutKeys(await textOf(response).catch(() => ''))
     if (session && (status === 404 || (status === 400 && lostSession.test(text))))
       throw new ForgottenError(translate('连接断开了'), { status })
     const { error } = fieldsOf(jsonIn(text))
-    throw rpcError(isRecord(error) ? error : null, `HTTP ${status}${text && `: ${text.slice(0, 200)}`}`, status)
+    const words = readable(text)
+    throw rpcError(isRecord(error) ? error : null, `HTTP ${status}${words && `: ${words.slice(0, 200)}`}`, status)
   }
 
   /** In the modern era they repeat what the body says, for gateways that don't read it. */
@@ -137,7 +139,7 @@ export class StreamableHttpChannel extends McpChannel {
     if (!response.headers.get('content-type')?.includes('text/event-stream')) {
       const text = await textOf(response)
       const answer = jsonIn(text)
-      if (!isRecord(answer)) throw new McpError(translate('服务返回的内容看不懂：{0}', text.slice(0, 160)))
+      if (!isRecord(answer)) throw new McpError(translate('服务返回的内容看不懂：{0}', readable(text).slice(0, 160)))
       return this.settle(id, answer)
     }
     for await (const message of messagesIn(readSseEvents(response))) {
@@ -147,6 +149,16 @@ export class StreamableHttpChannel extends McpChannel {
     throw new McpError(translate('服务没有给出回答就结束了'))
   }
 }
+
+/** Another host never gets the key, and often no post either: what it says then is beside the point. */
+export function assertReached(response: Response, url: string): void {
+  const { origin } = new URL(response.url || url)
+  if (response.status < 400 || response.status >= 500 || origin === new URL(url).origin) return
+  throw new McpError(translate('请求被转到了 {0}，那里没有收下。把这个服务的地址改成新的再试', origin))
+}
+
+/** Proxies answer with web pages. */
+const readable = (text: string) => (isHtmlPage(text) ? serverErrorText(text) : text)
 
 async function textOf(response: Response): Promise<string> {
   const bytes = await bodyWithin(longestLine, response)

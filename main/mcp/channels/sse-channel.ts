@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { describeRequestError } from '../../models'
-import type { McpEndpoint } from './http-channel'
+import { assertReached, type McpEndpoint } from './http-channel'
 import { McpError, type RpcMessage } from './json-rpc'
 import { type ChannelListener, McpChannel } from './mcp-channel'
 import { messagesIn, readSseEvents, type SseEvent } from './sse-events'
@@ -25,9 +25,9 @@ export class SseChannel extends McpChannel {
     const { signal } = this.connection
     const timer = setTimeout(() => this.connection.abort(), openingMs)
     try {
-      const events = readSseEvents(
-        checked(await net.fetch(url, { headers: { accept: 'text/event-stream', ...headers }, signal })),
-      )
+      const response = await net.fetch(url, { headers: { accept: 'text/event-stream', ...headers }, signal })
+      assertReached(response, url)
+      const events = readSseEvents(checked(response))
       const { value: first } = await events.next()
       const address = first?.event === 'endpoint' && URL.canParse(first.data, url) && new URL(first.data, url)
       // The user's keys go with every message: the server must not send them on to another.

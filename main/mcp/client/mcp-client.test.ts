@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { createServer as createWebServer } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { McpAddress } from '../../../shared/settings/settings'
@@ -55,6 +56,20 @@ test.each([
   ],
 ] as const)('the entry %j fails, and says why', async (fields, error) => {
   expect((await startServers(Object.assign(practiceProgram(), fields)).started()).error).toBe(error)
+})
+
+test.each([
+  [301, '', /请求被转到了 http:\/\/127.0.0.1:\d+/],
+  [502, '<html><head><title>Bad</title></head>\n<h1>Gateway</h1></html>', /^HTTP 502: Bad Gateway$/],
+])('behind a proxy that answers %i, a server fails in words that help', async (status, page, error) => {
+  const cfg = (await practiceServer('http locked')) as McpAddress
+  const proxy = createWebServer((_, reply) => reply.writeHead(status, { location: cfg.url }).end(page))
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void proxy.close())
+  const url = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}/mcp`
+  expect((await startServers({ ...cfg, url, headers: { Authorization: 'Bearer open' } }).started()).error).toMatch(
+    error,
+  )
 })
 
 test('tools are read for 30 pages, without the entries that are none', async () => {
