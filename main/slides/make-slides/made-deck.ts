@@ -16,6 +16,7 @@ import { drawDeck, printSlides } from '../window/draw-deck'
 import { lightParts } from '../window/pictures'
 import { withAllDrawnAnew } from './drawn-anew'
 import { embedMedia } from './embedded-media'
+import { keptOfOldTalk } from './old-talk-notes'
 
 /** A deck that has been drawn, written and stored. */
 export interface MadeDeck extends NormalizedDeck {
@@ -90,32 +91,9 @@ export async function makeDeck(
       ...notes,
       ...laid.notes,
       // Said once: no change of the deck can mend it.
-      ...(normalized.edit ? [] : [...missingMarks(template), ...oldCover(deck, template)]),
+      ...(template && !normalized.edit ? keptOfOldTalk(laid.slides, deck, template) : []),
     ],
   }
-}
-
-/** What only the user can put there. */
-function missingMarks(template: LoadedTemplate | undefined): string[] {
-  const { marksOfParts: marks } = template ?? {}
-  return marks
-    ? [
-        `the template's own slides show to which part of the talk they belong (${JSON.stringify(marks)}, one of them in colour), and the new ones don't: tell the user, who can copy that in PowerPoint`,
-      ]
-    : []
-}
-
-/** What its cover shows may be of the old talk. */
-function oldCover({ slides: [first] }: DeckSpec, template: LoadedTemplate | undefined): string[] {
-  if (!template || first?.layout !== 'design') return []
-  const { parts, pictures, gone } = template
-  const design = parts.designs?.find(({ name }) => name === first.design)
-  if (!design?.slide || design.slide !== parts.slides[0]?.part) return []
-  return pictures.told.flatMap(({ part, onCover }, i) =>
-    onCover && !gone.includes(part)
-      ? `slide 1 shows the template's picture ${JSON.stringify(onCover)}: if that is one place or project which this talk isn't about, add "-p${i + 1}" to the template's id and show another picture there`
-      : [],
-  )
 }
 
 /** As a PDF. */

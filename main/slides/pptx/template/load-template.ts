@@ -124,13 +124,18 @@ export function describeTemplate(
 }
 
 /** What most of its slides say there, if that keeps them in the house. */
-function footForOwnPeople({ slides }: LoadedTemplate['parts']): string | undefined {
+function footForOwnPeople(parts: LoadedTemplate['parts']): string | undefined {
+  const said = usualFooter(parts)
+  return isSecret(said) || /\bintern(al|e|o)?\b/i.test(said) ? said : undefined
+}
+
+/** What most of its slides say in their place for a footer. */
+export function usualFooter({ slides }: LoadedTemplate['parts']): string {
   const feet = slides.flatMap(({ xml }) => {
     const foot = xml.match(elementPattern('p:sp'))?.find(shape => shape.includes('type="ftr"'))
     return oneLine(wordsOfRuns(foot ?? '').join('')) || []
   })
-  const [said = ''] = commonest(feet)
-  return isSecret(said) || /\bintern(al|e|o)?\b/i.test(said) ? said : undefined
+  return commonest(feet)[0] ?? ''
 }
 
 /** Where titles stand beside the content, a page with one over it has more room. */

@@ -6,6 +6,7 @@ import { type MainColors, mainColors } from '../../../../shared/slides/main-colo
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { documentNumberIn } from './designs/document-number'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
 import { houseNames } from './designs/house-names'
 import { withLargerFirstLines } from './designs/larger-first-lines'
@@ -57,6 +58,7 @@ export interface LoadedTemplate {
   gone: string[]
   titleLetters?: number
   marksOfParts?: string
+  documentNumber?: string
 }
 
 /** What of the file is to be read, and which pictures on its slides aren't. */
@@ -91,6 +93,7 @@ export async function readPptxTemplate(
     fonts: typefacesIn(parts),
     titleLetters: lettersOfTitles(parts),
     marksOfParts: marksOfParts(parts.slides),
+    documentNumber: documentNumberIn(parts),
   }
 }
 

@@ -142,6 +142,19 @@ test('short lines over points, and these, look as a house writes them there, and
   expect(lines.at(-2)?.before).toBe(25)
 })
 
+test('points under each line are counted anew', () => {
+  const counted = (counting: string) => ({ ...level, mark: { ...mark, counting } })
+  const bullets = [
+    { text: 'Owls', sub: ['Barn', 'Snowy'] },
+    { text: 'Bats', sub: ['Brown'] },
+  ]
+  const lines = written(
+    { bullets },
+    { kind: 'content', levels: [counted('arabicPeriod'), counted('alphaLcParenBoth')] },
+  )
+  expect(lines.map(({ inherited }) => inherited?.mark?.text)).toEqual(['1.', '(a)', '(b)', '2.', '(a)'])
+})
+
 test('points that were typed with hyphens have the marks of their place, and the sentences around them have none', () => {
   const text = 'What owls do:\n- They hunt\n- They rest\nBy night'
   const marksOf = (text: string, ...levels: PlaceLook['levels']) =>

@@ -49,12 +49,14 @@ export function paragraphsIn(
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
   const distances = distancesIn(lines, looks, look, measures, content)
-  let number = 0
+  const counts: number[] = []
   return lines.map((line, i) => {
     const { text, level } = line
     const own = looks[i]
     if (!own) return { runs: stressRuns(text.trim()) }
-    if (level === 0) number++
+    // What stands under another line is counted from one again.
+    counts[level] = (counts[level] ?? 0) + 1
+    counts.length = level + 1
     const before = i > 0 ? (distances[i] ?? 0) * measures.scale : 0
     const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     // A number stands at the side of the words around it, but that of the page stays where it is.
@@ -73,7 +75,7 @@ export function paragraphsIn(
       ...(isBare(line) && { isUnmarked: true }),
       ...(isTurned && { isTurned }),
       inherited: {
-        ...shapeOf({ ...own, align }, isBare(line), number, measures),
+        ...shapeOf({ ...own, align }, isBare(line), counts[level] ?? 1, measures),
         ...(level > 0 && own.size !== given.levels[own.like ?? level]?.size && { isSized: true }),
       },
     }

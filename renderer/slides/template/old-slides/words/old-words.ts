@@ -7,7 +7,7 @@ import { bottomOf } from '../../../layouts/pieces/geometry'
 
 /** Dates, versions and whom a talk was for. */
 const passing =
-  /\p{Nd}|[〇零一二三四五六七八九]{4}|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /iu
+  /^(client|customer|mandant(in)?|kund(e|in)|cliente|klient|opdrachtgever|客[户戶]) ?[:：]|\p{Nd}|[〇零一二三四五六七八九]{4}|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /iu
 /** Who spoke: "University · A. Novak". */
 const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
 export const spokenBy =
@@ -18,8 +18,11 @@ const founded =
 /** An authority counts its offices, and a station has its number for good. */
 const countedOffice =
   /(?<!\p{L})((haupt|bau)?amt|referat|dezernat|fachbereich|fachdienst|sachgebiet|abteilung|department|division|district|studio|radio|channel|distrito|distretto|municipio|wydział|odbor|отдел) (\p{Lu}{1,2} ?)?\d{1,3}(?![\p{L}\p{N}.,/])/giu
-/** "Spring Sales Conference", but not "Summit Partners". */
-const namesEvent = new RegExp(`.(?:${event.source})$`, 'i')
+/** "Spring Sales Conference" or "Leaders' Day", but not "Summit Partners". */
+const namesEvent = new RegExp(
+  `.(?:${event.source}|\\bdays?)$|^(journées?|jornadas?|giornat[ae]) (des?|d['’]|del|di|da) `,
+  'i',
+)
 
 /** What a template says where words are to go. */
 const sample =
