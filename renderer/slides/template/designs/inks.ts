@@ -17,6 +17,7 @@ export function inkedOn(
   ground: Ground,
   { texts }: Palette,
 ): PlaceLook {
+  if (isOnPlate(look)) return look
   const usual = look.levels[0]?.color ?? texts[0]
   const isClear = (color: string) => ground.readable(color, look.box, forLargeWords) > 0.85
   const colors = given(look.kind === 'title' ? title : text, usual)
@@ -24,9 +25,12 @@ export function inkedOn(
   return color === usual ? look : inColor(color, look)
 }
 
+/** A colour for the page would be lost on a place that is filled itself. */
+const isOnPlate = ({ plate }: PlaceLook) => !!plate && isPainted(plate)
+
 /** Where all slides write in another colour than their layout, so do new ones. */
 export function inkedLike(ink: string | undefined, look: PlaceLook, ground: Ground): PlaceLook {
-  return ink && ground.readable(ink, look.box, forWords) > 0.85 ? inColor(ink, look) : look
+  return ink && !isOnPlate(look) && ground.readable(ink, look.box, forWords) > 0.85 ? inColor(ink, look) : look
 }
 
 /** The title as people write it by hand on nearly all slides. */
