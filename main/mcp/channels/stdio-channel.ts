@@ -10,6 +10,8 @@ import type { RpcMessage } from './json-rpc'
 import { type ChannelListener, McpChannel } from './mcp-channel'
 
 const keptLines = 60
+/** Some ask for a sign-in at an address, which is of no use without its end. */
+const longestOf = (line: string) => (/https?:\/\//.test(line) ? 4000 : 500)
 /** For a server to end by itself once its input has. */
 const graceMs = 1500
 /** A process's last words can arrive after its exit; but a child of it may keep the pipes open for good. */
@@ -76,7 +78,7 @@ export class StdioChannel extends McpChannel {
   }
 
   private keep(lines: string[]): void {
-    const added = lines.filter(line => line.trim()).map(line => line.slice(0, 500))
+    const added = lines.filter(line => line.trim()).map(line => line.slice(0, longestOf(line)))
     this.log = [...this.log, ...added].slice(-keptLines)
     if (!this.isOver) this.logged(this.log)
   }
