@@ -55,6 +55,7 @@ import { keepFailedTask } from '../state/resume'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
 import { takeBackAnswer } from './model-step'
+import { longestPause, retryPause } from './retry-pause'
 import { recordStepUsage } from './step-usage'
 
 /**
@@ -83,9 +84,6 @@ const takenIn = perTurn(() => ({
   /** The lists of refusals to which the turn has added its service. */
   learned: new Set<Set<string>>(),
 }))
-
-/** Nobody sits in front of a request for longer than that. */
-const longestPause = 60_000
 
 const waysOut: WayOut[] = [
   function stopped(turn, step) {
@@ -178,12 +176,13 @@ const waysOut: WayOut[] = [
   async function passingFailure(turn, step, error) {
     const usual = retryWaits[turn.retries]
     if (usual === undefined || turn.isMedia || step.result.emitted || !isTransientError(error)) return null
-    const pause = Math.max(usual, error instanceof HttpError ? error.retryAfter : 0)
-    if (pause > longestPause) return null
+    const asked = Math.max(usual, error instanceof HttpError ? error.retryAfter : 0)
+    if (asked > longestPause) return null
+    const pause = retryPause(normalizeBaseUrl(turn.request.baseURL), asked, usual / 2)
     turn.retries++
     log('transient failure from', ...where(turn), technicalReason(error), `— retry ${turn.retries} in ${pause} ms`)
     const label =
-      pause > usual
+      asked > usual
         ? translate('服务要求先等 {0} 秒，到时自动再试', Math.ceil(pause / 1000))
         : translate('服务暂时不稳定，正在重试')
     turn.emit({ type: 'progress', label, since: Date.now(), stage: 'retry' })
