@@ -35,6 +35,7 @@ import {
   flag,
   type Node,
   placeholderMark,
+  rootOf,
   share,
   whole,
 } from './nodes'
@@ -198,13 +199,13 @@ export function plateOf(
   const shapes = [place.sp, ofMaster.find(({ type }) => type === kind)?.sp]
   const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
   const plate = place.sp.cloneNode(true) as Element
-  const looks = [
-    (spPr: Node) => children(spPr, 'prstGeom', 'custGeom')[0],
-    (spPr: Node) => (isFilled ? fillChild(spPr) : undefined),
-    (spPr: Node) => child(spPr, 'ln'),
+  const from = (read: (spPr: Node) => Node) => firstOf(shapes, shape => read(child(shape, 'spPr')))
+  const said = [
+    from(spPr => children(spPr, 'prstGeom', 'custGeom')[0]) ?? rootOf('<prstGeom prst="rect"/>'),
+    from(spPr => (isFilled ? fillChild(spPr) : undefined)),
+    from(spPr => child(spPr, 'ln')),
   ]
-  const said = looks.flatMap(read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [])
-  child(plate, 'spPr')?.replaceChildren(...said.map(node => node.cloneNode(true)))
+  child(plate, 'spPr')?.replaceChildren(...said.flatMap(node => node?.cloneNode(true) ?? []))
   const field = box && !box.rot && shapeElement(plate, box, context)
   return field ? { ...field, name: houseField } : undefined
 }

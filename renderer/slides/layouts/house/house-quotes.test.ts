@@ -42,6 +42,12 @@ test("a quote stands in the company's own place for one if it fits there, with i
   expect(placed({}, places)?.places).toEqual([{ text: '“OWLS SEE ME.”' }, { text: 'Bo Berg\nmiller' }])
   const withDisc = placed({}, [...places, placeOf('AL', 18, 40)])
   expect(withDisc?.places?.at(-1)).toEqual({ text: 'BB' })
+  const sources = placeOf('Abbreviations, references', 9, 40)
+  expect(placed({}, [...places, sources])?.places).toEqual([
+    { text: '“OWLS SEE ME.”' },
+    { text: 'Bo Berg\nmiller' },
+    {},
+  ])
   const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me at night. '.repeat(9) }]
   expect(others.map(more => placed(more, places))).toEqual([undefined, undefined, undefined])
 

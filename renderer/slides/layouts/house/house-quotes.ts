@@ -92,11 +92,15 @@ function isStrokeOver({ box }: PlaceLook, one: SlideElement): boolean {
 
 const sizeIn = (look: PlaceLook) => look.levels[0]?.size ?? 0
 
+/** Smaller places are for sources and abbreviations. */
+const leastSaid = 11
+
 /** A title may stand over the words, and who says them below, with the initials on a disc. */
 function placesOf({ places }: DesignFrame): Partial<Record<'over' | 'main' | 'below' | 'initials', PlaceLook>> {
   const texts = places.map(({ sample }) => sample)
   const initials = places.find(({ sample }) => areInitials(sample, texts))
-  const [first, second, third] = places.filter(one => one !== initials && /^(title|text)$/.test(one.kind))
+  const isForWords = (one: PlaceLook) => one !== initials && /^(title|text)$/.test(one.kind) && sizeIn(one) >= leastSaid
+  const [first, second, third] = places.filter(isForWords)
   const isTitled = !!first && !!second && (!!third || sizeIn(second) > sizeIn(first))
   return { initials, ...(isTitled ? { over: first, main: second, below: third } : { main: first, below: second }) }
 }

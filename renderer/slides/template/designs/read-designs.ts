@@ -5,6 +5,7 @@ import type { TemplateFrame, TemplateFrames, TemplateGround } from '../../../../
 import { boxOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import type { DrawGround } from '../../look/ground-painter'
+import { isForQuotes } from '../layout-roles'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds/grounds'
@@ -256,8 +257,8 @@ function placesOn(
     const own = look && housePicture ? { ...look, ...asShownIn(covers, housePicture, look, layout.context) } : look
     return (own && box ? withHeight(box.h * layout.context.k, own) : own) ?? []
   })
-  // In a finished deck, only the slides tell where the company has things.
-  const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner(layout)
+  // In a finished deck, only the slides tell where the company has things, but for the mark that is drawn beside a quote.
+  const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner(layout) && !isForQuotes(layout)
   const usualTitle =
     layouts.find(({ part }) => part === content?.part)?.looksWith(parts.media).title ?? asPlace(content?.title)
   const placed =
