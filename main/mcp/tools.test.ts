@@ -106,7 +106,7 @@ test('a key that has expired since the server started is called that', async () 
   const server = (await practiceServer('http locked')) as McpAddress
   const chat = await chatWith({ ...server, headers: { Authorization: 'Bearer open' } })
   const events = await chat.ask('#call mcp__remote__relock {} #then #call mcp__remote__echo {} #then #say Sorry.')
-  expect(endsIn(events)[1]).toMatchObject({ ok: false, meta: { error: expect.stringContaining('换成新的') } })
+  expect(endsIn(events)[1]).toMatchObject({ ok: false, meta: { error: expect.stringContaining('有效的 Key') } })
 })
 
 test('a call that the user declines never reaches the server', async () => {

@@ -59,9 +59,9 @@ export async function runMcpTool(offered: OfferedMcpTool, call: ToolRun, context
 }
 
 function reasonOf(error: unknown): string {
-  // It was accepted when the server started, so it has expired or been revoked since.
+  // Expired or revoked since the start, or only asked for by calls.
   if (error instanceof McpError && error.status === 401)
-    return translate('服务不再接受它的 Key（401）：到「设置 → MCP」里换成新的')
+    return translate('服务要一个有效的 Key（401）：到「设置 → MCP」里填上新的')
   return describeRequestError(error)
 }
 
