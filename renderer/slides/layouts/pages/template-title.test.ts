@@ -44,6 +44,26 @@ test.each([
   expect([x, x + w]).toEqual(ends)
 })
 
+test('the day stands in its own place on a cover, or under the names where these would run into it', async () => {
+  const placeFor = (day: number) => [
+    placeholder('ctrTitle', [100, 100, 700, 80]),
+    placeholder('subTitle', [100, 300, 700, 60]),
+    placeholder('dt', [100, day, 700, 30], 'Day'),
+  ]
+  vi.spyOn(TextMeasurer.prototype, 'width').mockReturnValue(600)
+  vi.spyOn(TextMeasurer.prototype, 'text').mockImplementation((paras, w, look) => {
+    return { ...look, paras, w, h: paras.length * look.line }
+  })
+  const datesOn = async (day: number) => {
+    const frames = await framesOf(design('m', { ...plain, title: placeFor(day) }))
+    const said = { title: 'Mice', subtitle: 'At night', authors: 'Mia Mouse', date: '7 May 2027' }
+    return coverOf(said, frames).flatMap(one =>
+      one.t === 'text' && JSON.stringify(one).includes('2027') ? one.name : [],
+    )
+  }
+  expect([await datesOn(420), await datesOn(324)]).toEqual([['Date'], ['Authors']])
+})
+
 test('where the cover has an empty text parallel to its slanting title, the small words slant with it', async () => {
   const aslant = (shape: string) => shape.replace('<a:xfrm ', '<a:xfrm rot="21120000" ')
   const title = aslant(placeholder('title', [40, 210, 860, 150]))

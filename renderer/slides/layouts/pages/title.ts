@@ -1,10 +1,11 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { ImageElement, SlideElement } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
+import { wordsBox } from '../../look/looked'
 import type { Layout, LayoutContext, Logo } from '../context'
 import { shrink } from '../pieces/fit'
 import { dateElement } from '../pieces/footer'
-import { withGap } from '../pieces/geometry'
+import { touches, withGap } from '../pieces/geometry'
 import { contrastAccent, type Ink, onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { logoBack } from '../pieces/own-title'
@@ -32,13 +33,23 @@ export const layoutTitle: Layout<'title'> = (slide, context) => {
     const placed = layers(dateElement(isForBoth ? given(venue, date).join(', ') : date, context))
     // "03/12/2026" in a corner is no line of a cover for which "March 12, 2026" was written.
     const isInCorner = (frame.date?.y ?? 0) > 0.85 * page.h && /\d\/\d/.test(placed.map(wordsOf).join(''))
-    const day = placed.length === 0 || (isInCorner && /\p{L}/u.test(date ?? '')) ? undefined : placed
-    const occasion = day ? given(isForBoth ? undefined : venue, ...more).join('  ·  ') : occasionOf(slide)
-    const lines = given(slide.authors, slide.affiliation, occasion)
-    return titleOverForm({ ...slide, lines }, frame.title, context, day)
+    const isApart = placed.length > 0 && !(isInCorner && /\p{L}/u.test(date ?? ''))
+    const beside = given(isForBoth ? undefined : venue, ...more).join('  ·  ')
+    const linesWith = (occasion: string) => ({ ...slide, lines: given(slide.authors, slide.affiliation, occasion) })
+    const quietly = { ...context, warn: () => {} }
+    // Its place may be where more is said now than on the old cover.
+    const isFree = isApart && !runsInto(placed, titleOverForm(linesWith(beside), frame.title, quietly).els, context)
+    return isFree
+      ? titleOverForm(linesWith(beside), frame.title, context, placed)
+      : titleOverForm(linesWith(occasionOf(slide)), frame.title, context)
   }
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }
+}
+
+function runsInto(some: SlideElement[], others: SlideElement[], { m, theme }: LayoutContext): boolean {
+  const boxesOf = (els: SlideElement[]) => els.flatMap(one => (one.t === 'text' ? wordsBox(one, m, theme) : []))
+  return boxesOf(some).some(box => boxesOf(others).some(other => touches(box, other)))
 }
 
 const wordsOf = (element: SlideElement) =>
