@@ -4,13 +4,13 @@ import { ollamaOrigin } from '../../shared/models/endpoints'
 import { kilnorPresetId } from '../../shared/models/kilnor'
 import type { HardwareInfo } from '../../shared/models/local-models'
 import { isMediaModel } from '../../shared/models/model-kinds'
-import type { LocalModels as ChatModels } from '../models'
+import { authHeaders, type LocalModels as ChatModels } from '../models'
 import { answerRequests, log, type Program, tellPages } from '../shell'
 import { detectHardware } from './hardware'
 import { setUpKilnor } from './kilnor/setup'
 import { LoadWatch } from './ollama/load-watch'
 import { LocalModels } from './ollama/models'
-import { Ollama } from './ollama/ollama'
+import { type Fetch, Ollama } from './ollama/ollama'
 import { ollamaChatOnce, streamOllamaChat } from './ollama/ollama-chat'
 
 /** Models on this computer. What this returns is for the chat engine. */
@@ -24,7 +24,13 @@ export function setup(program: Program): ChatModels {
     })
     return hardware
   }
-  const { fetch } = platform.net
+  /** Ollama itself wants no key, but a proxy that stands before one does. */
+  const fetch: Fetch = (url, o) => {
+    const service = settings.current.providers.find(({ baseURL, preset }) =>
+      url.startsWith(`${ollamaOrigin(baseURL, preset)}/`),
+    )
+    return platform.net.fetch(url, { ...o, headers: { ...(service && authHeaders(service)), ...o?.headers } })
+  }
   const ollama = new Ollama(fetch)
   const models = new LocalModels({
     ollama,
@@ -72,7 +78,7 @@ export function setup(program: Program): ChatModels {
     makeRoomForOllama: async () => void (await kilnor.model.makeRoom()),
     ollamaModelInfo: (origin, model) => ollama.modelInfo(origin, model),
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
-    streamOllamaChat,
+    streamOllamaChat: (call, options) => streamOllamaChat({ ...call, fetch }, options),
     askOllama: (request, options) => ollamaChatOnce(fetch, request, options),
     warm: (origin, model) => void models.warm(origin, model, settings.current.local.keepAlive),
     keepKilnorFor: ({ preset }, work) => (preset === kilnorPresetId ? kilnor.model.keepFor(work) : work),

@@ -20,7 +20,8 @@ test.each([
 
 test.each([
   ['http://192.168.1.5:11434/v1', undefined, 'http://192.168.1.5:11434'],
-  [' https://ollama.test', 'ollama', 'https://ollama.test'],
+  [' https://ollama.test/', 'ollama', 'https://ollama.test'],
+  ['https://me:key@firm.test/ai/ollama/v1/chat/completions', 'ollama', 'https://me:key@firm.test/ai/ollama'],
   ['localhost:11434/v1', 'ollama', null],
   ['https://api.test/v1', 'custom', null],
 ])('Ollama itself answers for %s', (address, preset, origin) => {

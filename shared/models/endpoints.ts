@@ -30,9 +30,12 @@ export function isOllamaEndpoint(baseURL: string, preset?: string): boolean {
   return preset === 'ollama' || ollamaPort.test(baseURL.trim())
 }
 
-/** Where such an Ollama answers in its own language: its address without a path. Null for all other services. */
+/**
+ * Where such an Ollama answers in its own language: its address without "/v1". A proxy may have it under a path. Null for
+ * all other services.
+ */
 export function ollamaOrigin(baseURL: string, preset?: string): string | null {
-  const [origin = null] = /^https?:\/\/[^/?#]+/i.exec(baseURL.trim()) ?? []
+  const [origin = null] = /^https?:\/\/[^/?#]+(\/(?!(v1|api)(\/|$))[^/?#]+)*/i.exec(baseURL.trim()) ?? []
   return isOllamaEndpoint(baseURL, preset) ? origin : null
 }
 

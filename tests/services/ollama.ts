@@ -17,7 +17,7 @@ export interface PracticeOllama {
   origin: string
   /** Names of the models in memory. */
   loaded: Set<string>
-  requests: { path: string; body: ChatBody & { keep_alive?: unknown } }[]
+  requests: { path: string; body: ChatBody & { keep_alive?: unknown }; key: string | undefined }[]
   stop(): void
 }
 
@@ -47,7 +47,7 @@ export async function startOllama(
     const path = incoming.url ?? ''
     const text = await textOf(incoming)
     const body = text ? JSON.parse(text) : {}
-    if (text) requests.push({ path, body })
+    if (text) requests.push({ path, body, key: incoming.headers.authorization })
     const model = models.find(({ name }) => name === body.model || name === `${body.model}:latest`)
     const send = (answer: unknown, status = 200) =>
       reply.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(answer))

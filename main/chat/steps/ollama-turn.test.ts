@@ -8,7 +8,7 @@ async function chatWithOllama(model: OllamaModel) {
   onTestFinished(() => ollama.stop())
   const chat = await startChat({ families: [familyOf({ look: null })] })
   const request = { baseURL: `${ollama.origin}/v1`, preset: 'ollama', model: model.name }
-  return { ollama, ask: (script: string, more = {}) => chat.ask(script, { ...request, ...more }) }
+  return { ollama, chat, ask: (script: string, more = {}) => chat.ask(script, { ...request, ...more }) }
 }
 const noticesIn = (events: ChatEvent[]) => events.flatMap(event => (event.type === 'notice' ? event.message : []))
 
@@ -29,4 +29,17 @@ test('a model that can’t call tools answers without, and the user learns what 
   const events = await ask('#say By heart.', { tools: true })
   expect(noticesIn(events)).toEqual(['当前模型不支持工具调用，已关闭联网搜索后重新回答'])
   expect(ollama.requests.find(({ path }) => path === '/api/chat')?.body).not.toHaveProperty('tools')
+})
+
+test('a proxy before Ollama gets the key with all that Ollama is asked', async () => {
+  const { ollama, chat, ask } = await chatWithOllama({ name: 'qwen3:8b', facts: { capabilities: ['tools'] } })
+  const { settings } = chat.program
+  const [service] = chat.service.settings.providers
+  if (!service) throw new Error('no service')
+  const providers = [{ ...service, preset: 'ollama', baseURL: `${ollama.origin}/v1`, apiKey: 'open' }]
+  settings.replace({ ...settings.current, providers })
+  expect(textIn(await ask('#say Hello.'))).toBe('Hello.')
+  expect(new Set(ollama.requests.map(({ path, key }) => `${path} ${key}`))).toEqual(
+    new Set(['/api/show Bearer open', '/api/chat Bearer open']),
+  )
 })

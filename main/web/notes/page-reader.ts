@@ -1,3 +1,4 @@
+import { ollamaOrigin } from '../../../shared/models/endpoints'
 import { activeHelperModel } from '../../../shared/models/local-models'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
@@ -59,8 +60,8 @@ export function pageReaderFor(turn: Turn, local: LocalModels, { usage }: Pick<Pr
 function localHelperFor({ request, settings }: Turn) {
   const { baseURL, preset = '', power } = request
   const helper = activeHelperModel(settings, { baseURL, preset }, power?.mode ?? 'save')
-  if (!helper || !URL.canParse(helper.provider.baseURL)) return null
-  return { provider: helper.provider, model: helper.model.id, origin: new URL(helper.provider.baseURL).origin }
+  const origin = helper && ollamaOrigin(helper.provider.baseURL, helper.provider.preset)
+  return origin ? { provider: helper.provider, model: helper.model.id, origin } : null
 }
 
 function reasonOf(error: unknown): string {
