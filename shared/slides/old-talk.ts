@@ -4,7 +4,7 @@
 const day =
   /\b\d{1,2}[./ -]{1,2}(\d{1,2}|\p{L}{3,9})[./ -]{1,2}(\d{4}|\d{2})\b|\d{4}年\d{1,2}月|\b(jan|feb|m[aä]r|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[cz]|janv|févr|avr|juin|juil|août|ene|abr|ago|dic)\p{L}*\.? (\d{1,2}, ?)?(19|20)\d\d\b|^(19|20)\d\d$/iu
 const meeting =
-  /\bmeeting\b|bijeenkomst|vergadering|besprechung|sitzung|réunion|reuni[óã]|riunione|\bm[øö][dt]e\b|spotkanie|toplantı|совещани|засідання|会议|會議|会議|회의|例会|versammlung\b|aufsichtsrat|board of directors|assemblée générale|conseil d['’]administration|consiglio (di |d['’])amministrazione|consejo de administración|conselho de administração/i
+  /\bmeeting\b|bijeenkomst|vergadering|besprechung|sitzung|réunion|reuni[óã]|riunione|\bm[øö][dt]e\b|spotkanie|toplantı|совещани|засідання|会议|會議|会議|회의|例会|versammlung\b|aufsichtsrat|board of directors|assemblée générale|asamblea|assemble(ia|a)\b|lenkungs(kreis|ausschuss)|steering committee|comité de (marque|direction|pilotage|dirección)|conseil d['’]administration|consiglio (di |d['’])amministrazione|consejo de administración|conselho de administração/i
 export const event =
   /workshop|conference|congress|symposium|seminar|summit|tagung|kongress|konferen[sz]|congrès|colloque|congreso|conferencia|convegno|大会|论坛|研讨会/i
 const secret =

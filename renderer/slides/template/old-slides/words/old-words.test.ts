@@ -38,7 +38,14 @@ test('a line is of the old talk that takes its words from the title and from wha
 test('an office with its number stands for good at the foot, and what has a date or counts something else does not', () => {
   const own = ['Amt 12 – Stadtgrün', 'Harbour Division 4', 'Studio 7', 'Owl Trust, since 1987']
   expect(own.map(standingFooter)).toEqual(own)
-  const passing = ['Amt 12, 3. Mai', 'Division 4.2 report', 'Hull 418', 'Annual review 2025']
+  const passing = [
+    'Amt 12, 3. Mai',
+    'Division 4.2 report',
+    'Hull 418',
+    'Annual review 2025',
+    'Client: Owl plc',
+    'Owlers’ Day',
+  ]
   expect(passing.flatMap(text => standingFooter(text) ?? [])).toEqual([])
   const kinds = ['Owl Hotels  |  Investor presentation', 'Présentation des résultats', 'Owl Presentation Services Ltd']
   expect(kinds.map(standingFooter)).toEqual(['Owl Hotels', undefined, 'Owl Presentation Services Ltd'])
