@@ -87,7 +87,7 @@ async function askHttp(socket: Socket, target: Target, login: string): Promise<v
     if (answer.length > 16_384) throw new NetError('ERR_PROXY_CONNECTION_FAILED')
   }
   const status = Number(/^HTTP\/1\.\d (\d{3})/.exec(answer)?.[1])
-  if (status === 407) throw new NetError('ERR_PROXY_AUTH_REQUESTED')
+  if (status === 407 || status === 401) throw new NetError('ERR_PROXY_AUTH_REQUESTED') // 401: some, to a wrong password
   if (!(status >= 200 && status < 300))
     throw new NetError('ERR_PROXY_CONNECTION_FAILED', new Error(answer.split('\r\n')[0]))
 }
