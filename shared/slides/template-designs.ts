@@ -284,6 +284,13 @@ export interface NamedDesign {
   isFixed?: boolean
   /** They stand in several rows, which fewer would leave uneven. */
   isGrid?: boolean
+  /**
+   * This one of them, from 0, stands out in colours of its own. `rows`: what has them, by the order of its shapes, each with
+   * those that stand in its place at all parts.
+   */
+  picked?: { part: number; rows: number[][] }
+  /** And which one does on a slide that stresses another, or none. */
+  stressed?: number | 'none'
   /** How many of its parts a slide has, where it has fewer. */
   shown?: number
   /** A slide has nothing in these places, one in each part, so that the text below moves up. */

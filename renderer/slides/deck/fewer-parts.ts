@@ -30,10 +30,38 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
 
 function asManyAsSaid(design: NamedDesign, written: PlaceContent[]): [NamedDesign, PlaceContent[]] {
   const [smaller, left] = withoutEmptyParts(written, design) ?? [design, written]
-  const [denser, places] = withoutEmptyPlaces(left, smaller)
+  const [denser, places] = withStressed(...withoutEmptyPlaces(left, smaller))
   const [signed, contents] = withItsSigns(withoutLine(denser, places), places)
   return [withNewNumbers(signed, contents), contents]
 }
+
+/**
+ * The part that stands out is the one whose heading is stressed. With none, all look as usual, but the house may always pick
+ * its first step or its goal.
+ */
+function withStressed(design: NamedDesign, contents: PlaceContent[]): [NamedDesign, PlaceContent[]] {
+  const { picked, parts = [], shown = parts.length, places, name } = design
+  if (!picked) return [design, contents]
+  const owner = contents.map((_, i) => parts.findIndex(part => part.includes(places[i + 1]?.order ?? -1)))
+  const isStressed = (content: PlaceContent) =>
+    ('text' in content && stressedHead.test(content.text ?? '')) || ('isCurrent' in content && !!content.isCurrent)
+  const found = new Set(contents.flatMap((content, i) => (isStressed(content) ? (owner[i] ?? -1) : [])))
+  found.delete(-1)
+  const [stressed] = found.size === 1 ? found : []
+  if (stressed === undefined && [0, shown - 1].includes(picked.part)) return [design, contents]
+  return [
+    { ...design, name: `${name} picking ${stressed ?? 'none'}`, stressed: stressed ?? 'none' },
+    // Its colours say it.
+    contents.map((content, i) =>
+      owner[i] === stressed && 'text' in content
+        ? { ...content, text: content.text?.replace(stressedHead, '$1') }
+        : content,
+    ),
+  ]
+}
+
+/** A line over others may be the heading of its part. */
+const stressedHead = /^\s*\*\*([^*\n]+)\*\*\s*?(?=\n|$)/
 
 /** Where none of the parts says anything in the place before their last one, that moves up. */
 function withoutEmptyPlaces(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] {
@@ -113,7 +141,7 @@ function keeping(
 
 /** The last part is often in a colour of its own: it is the one before it that is left out, where the parts have no order. */
 function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
-  const { parts = [], signs = [], places, name, gone = [] } = design
+  const { parts = [], signs = [], places, name, gone = [], picked } = design
   const [title, ...rest] = places
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
   const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
@@ -122,6 +150,7 @@ function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [Name
   const withLast = <Part>(all: Part[]) =>
     isInOrder(design) ? all.slice(0, count) : [...all.slice(0, count - 1), ...all.slice(-1)]
   const without = <Part>(all: Part[]) => (isInOrder(design) ? all.slice(count) : all.slice(count - 1, -1))
+  const inOrder = <Part>(all: Part[]) => [...withLast(all), ...without(all)]
   const shown = withLast(parts)
   const leftOut = without(parts).flat()
   const portraits = rest.flatMap(({ order, person }) => (person && leftOut.includes(person.order) ? order : []))
@@ -133,9 +162,12 @@ function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [Name
       ...design,
       name: `${name} in ${count} parts`,
       places: [title, ...[...shown.flat(), ...others, ...withLast(signs)].flatMap(placeOf)],
-      parts: [...shown, ...without(parts)],
+      parts: inOrder(parts),
       gone: [...gone, ...portraits],
-      ...(signs.length > 0 && { signs: [...withLast(signs), ...without(signs)] }),
+      ...(signs.length > 0 && { signs: inOrder(signs) }),
+      ...(picked && {
+        picked: { part: inOrder([...parts.keys()]).indexOf(picked.part), rows: picked.rows.map(inOrder) },
+      }),
       shown: count,
     },
     [...parts.slice(0, count).flat(), ...others, ...signs.slice(0, count)].map(contentOf),

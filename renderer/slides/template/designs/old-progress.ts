@@ -41,11 +41,12 @@ const isStopOn = (line: Box, stop: Box) =>
   stop.x > line.x - stop.w &&
   stop.x < rightOf(line)
 
-function paintLike(model: Element, shape: Element): void {
+/** With its fill and its outline. */
+export function paintLike(model: Element, shape: Element): void {
   const [from, to] = [child(model, 'spPr'), child(shape, 'spPr')]
   const isPaint = ({ localName }: Element) => /^(ln|\w+Fill)$/.test(localName)
   for (const old of children(to).filter(isPaint)) old.remove()
-  const form = children(to, 'prstGeom', 'custGeom')[0]
+  const form = children(to, 'xfrm', 'prstGeom', 'custGeom').at(-1)
   form?.after(
     ...children(from)
       .filter(isPaint)

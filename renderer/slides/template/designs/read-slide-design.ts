@@ -21,11 +21,12 @@ import { gapsIn, numberPlates, oldWordsIn } from './numbered-plates'
 import { looksOnSlide } from './old-looks'
 import { forgetProgress } from './old-progress'
 import { inOneLook } from './partners-names'
+import { pickPart } from './pick-part'
 import { raiseTexts } from './raise-texts'
 import { holdsPicture, showing } from './slide-pictures'
 import { withoutBlankStart, withoutOwnLine } from './slide-words'
 import { raiseSmallPrint } from './small-print'
-import { spreadParts } from './spread-parts'
+import { scaleIn, spreadParts } from './spread-parts'
 import { fieldsOf, keptOnField, settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
@@ -38,7 +39,9 @@ export interface SlideDesign {
   date?: PlaceLook
   /** Where icons stood that no new slide has, and nothing else does. */
   gaps: Box[]
-  /** And words. */
+  /** What stays there beside the places, by its order. */
+  drawn: ReadonlyMap<number, Box>
+  /** Where words stood that no new slide has. */
   oldWords: Box[]
   filled: NonNullable<DesignFrame['filled']>
 }
@@ -69,6 +72,7 @@ export function readSlideDesign(
   const lookOf = looksOnSlide(layout, context, media, above)
   // Each of these moves some of them.
   const leavesNow = () => leavesOf(tree, slideMapping(context.k))
+  pickPart(leavesNow(), design)
   raiseTexts(leavesNow(), design, context.k)
   const asDrawn = leavesNow()
   const spread = spreadParts(leavesNow(), design, context.k)
@@ -94,7 +98,10 @@ export function readSlideDesign(
     withoutOwnLine(nodes[order])
   }
   if (design.stretches && design.stretches !== 'old') drawNewNumbers(nodes, design.stretches)
-  for (const [order, correction] of corrections) correct(nodes[order], correction, context.k)
+  for (const [order, correction] of corrections) {
+    const node = nodes[order]
+    if (node) correct(node, correction, context.k * scaleIn(node))
+  }
   const leaves = leavesNow()
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
@@ -128,7 +135,10 @@ export function readSlideDesign(
       .map(upToNext)
       .map(withUnitOfOthers)
       .map(inOneLook),
-    gaps: gapsIn(leaves, orders, design.gone ?? []),
+    gaps: gapsIn(leaves, orders, [...(design.gone ?? []), ...bare]),
+    drawn: new Map(
+      leaves.flatMap(({ box }, order) => (box && ![...orders, ...gone].includes(order) ? [[order, box]] : [])),
+    ),
     oldWords: oldWordsIn(leaves, design.gone ?? []),
     under: withoutWords([]),
     behind: drawn(withoutText(tree, [...unused, ...bare])),

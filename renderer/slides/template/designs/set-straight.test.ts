@@ -15,7 +15,13 @@ type Place = [
   band?: Box,
 ]
 
-function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: Ground, behind?: SlideElement[]) {
+function correctionsOf(
+  places: Place[],
+  gaps: [number, number][] = [],
+  ground?: Ground,
+  behind?: SlideElement[],
+  drawn?: Map<number, Box>,
+) {
   const looks = places.map(([kind, align, x, y, w, h, size, band]): PlaceLook => {
     const [box, level] = [
       { x, y, w, h, anchor: 'top' as const },
@@ -38,7 +44,7 @@ function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: 
     places: looks.map((_, order) => ({ kind: 'text' as const, order, letters: 9 })),
   }
   const boxes = gaps.map(([x, y]) => ({ x, y, w: 40, h: 40 }))
-  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes, behind }, undefined, ground))
+  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes, behind, drawn }, undefined, ground))
 }
 
 test('what was set by hand stands in line before new words go into it', () => {
@@ -66,14 +72,25 @@ test('words close the gaps that old icons leave', () => {
   ]
   // It stays in its band below.
   const line: Place = ['text', 'c', 100, 440, 500, 30, 18, { x: 80, y: 430, w: 540, h: 50 }]
+  // A rule with a dot, a card around all, and the band.
+  const drawn = [
+    { x: 80, y: 244, w: 540, h: 0 },
+    { x: 100, y: 240, w: 8, h: 8 },
+    { x: 80, y: 190, w: 540, h: 200 },
+    { x: 80, y: 430, w: 540, h: 50 },
+  ]
   const over = correctionsOf(
     [...column(100), ...column(400), line],
     [
       [180, 200],
       [480, 200],
     ],
+    undefined,
+    undefined,
+    new Map(drawn.map((box, i) => [10 + i, box])),
   )
-  expect(over).toEqual({ 0: { down: -25 }, 1: { down: -25 }, 2: { down: -25 }, 3: { down: -25 } })
+  const [up, moved] = [{ down: -25 }, [0, 1, 2, 3, 10, 11]]
+  expect(over).toEqual(Object.fromEntries(moved.map(order => [order, up])))
   const rows = [200, 300].flatMap((y): Place[] => [
     ['text', 'l', 160, y, 300, 30, 18],
     ['text', 'l', 160, y + 30, 300, 50, 14],

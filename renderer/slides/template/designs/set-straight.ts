@@ -6,18 +6,27 @@ import {
   bottomOf,
   boxOf,
   grown,
-  liesInside,
   medianOf,
   middleAcross,
-  middleDown,
   overlapOf,
   rightOf,
 } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
+import { closingGaps, drawnWithWords } from './closing-gaps'
 import { type Correction, type Corrections, slip } from './correct-place'
 
 /** Words at the edge of the page seem cut off. */
 const leastMargin = 16
+
+/** How a finished slide was drawn. */
+interface OldSlide {
+  places: PlaceLook[]
+  /** Where icons stood that are gone. */
+  gaps: Box[]
+  behind?: SlideElement[]
+  /** What stays there beside the places, by its order. */
+  drawn?: ReadonlyMap<number, Box>
+}
 
 /**
  * Boxes that were set by hand are a little off, which nobody saw with the old words: heads beside the middle of what
@@ -26,7 +35,7 @@ const leastMargin = 16
  */
 export function corrections(
   { places }: NamedDesign,
-  { places: looks, gaps, behind = [] }: { places: PlaceLook[]; gaps: Box[]; behind?: SlideElement[] },
+  { places: looks, gaps, behind = [], drawn = new Map() }: OldSlide,
   ofTitle?: Correction,
   ground?: Ground,
 ): Corrections {
@@ -55,7 +64,7 @@ export function corrections(
     if (down) own.down = (own.down ?? 0) + down
     return Object.keys(own).length > 0 ? [[order, own]] : []
   })
-  return new Map(found)
+  return new Map([...found, ...drawnWithWords(looks, closer, gaps, drawn)])
 }
 
 /** A word or two over the text of a part. */
@@ -121,40 +130,6 @@ function besideWords(figure: PlaceLook, texts: PlaceLook[]): Correction {
   const over = rightOf(box) + 12 - Math.min(...next.map(other => other.box.x))
   return over > 0 && alignOf(figure) === 'l' ? { wider: -over } : {}
 }
-
-/** Words move to where an icon stood before them, and half as far up where one stood over them. */
-function closingGaps(texts: PlaceLook[], gaps: Box[], all: PlaceLook[]): (look: PlaceLook) => Correction {
-  const pairs = gaps.flatMap(gap =>
-    texts.map(({ box, levels }) => ({ gap, box, align: levels[0]?.align ?? box.align })),
-  )
-  const over = pairs.filter(
-    ({ gap, box }) => box.y - bottomOf(gap) > -4 && box.y - bottomOf(gap) < 2 * gap.h && isAcross(gap, box),
-  )
-  const before = pairs.filter(({ gap, box, align = 'l' }) => {
-    const apart = box.x - rightOf(gap)
-    const isBetween = ({ outer }: PlaceLook) =>
-      outer.x > gap.x && rightOf(outer) < box.x + 4 && outer.y < bottomOf(box) && box.y < bottomOf(outer)
-    const isBeside = apart > -4 && apart < 2 * gap.w && gap.y < bottomOf(box) && box.y < bottomOf(gap)
-    return align === 'l' && isBeside && !all.some(isBetween)
-  })
-  const up = Math.min(...over.map(({ gap, box }) => box.y - gap.y))
-  const isMoved = (box: Box) => over.some(({ gap }) => box.y > gap.y && isAcross(gap, box))
-  return ({ box, outer, field }) => {
-    // What stands in a band below stays there.
-    const isHeld = !!field && !field.isOwn && !gaps.some(gap => liesInside(gap, field.box, 2))
-    if (isHeld) return {}
-    // A number goes with the words that it stands before.
-    const next = texts.find(text => isMoved(text.box) && isRightBefore(outer, text.outer))
-    if (over.length > 1) return next || isMoved(box) ? { down: -up / 2 } : {}
-    const beside = before.find(one => Math.abs(one.box.x - box.x) < slip)
-    return beside ? { across: beside.gap.x - beside.box.x } : {}
-  }
-}
-
-const isRightBefore = (one: Box, next: Box) =>
-  Math.abs(next.x - rightOf(one)) < 2 * slip && Math.abs(middleDown(one) - middleDown(next)) < slip
-
-const isAcross = (one: Box, other: Box) => middleAcross(one) > other.x && middleAcross(one) < rightOf(other)
 
 const alignOf = ({ levels, box }: PlaceLook) => levels[0]?.align ?? box.align ?? 'l'
 

@@ -10,6 +10,7 @@ import {
   type NamedDesign,
 } from '../../../../../shared/slides/template-designs'
 import { mostSlides } from '../presentation'
+import { describePicked } from './picked-part'
 
 const mostDesigns = 30
 
@@ -96,6 +97,7 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
     describePlaces(withTitleOf({ ...design, places: others }, designs)),
     ...describeMarks(marked),
     ...describeDrawn(design),
+    ...describePicked(design),
   ].join(' · ')
   const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
   return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places

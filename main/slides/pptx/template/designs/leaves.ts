@@ -38,6 +38,8 @@ export interface Leaf {
   preset?: string
   /** Of one that says nothing. */
   fill?: string
+  /** All colours that it is drawn and written in. */
+  paint: string
   /** How far round a ring or a pie it goes. */
   arc?: Arc
   isTitle: boolean
@@ -121,6 +123,12 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     isAslant: numberIn(frame, 'rot') % 5_400_000 !== 0,
     isRound: isRound(element),
     isArrow: isArrow(childOf(element, 'p:spPr')),
+    paint: JSON.stringify([
+      elementsOf(childOf(element, 'p:spPr')).filter(({ name }) => /^a:(ln|\w+Fill)$/.test(name)),
+      childOf(element, 'p:style'),
+      childOf(run, 'a:solidFill'),
+      attributeOf(run?.attributes ?? '', 'b') === '1',
+    ]),
   }
   if (element.name === 'p:graphicFrame') {
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')

@@ -9,6 +9,7 @@ import type { ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
 import { alongLine, inRows, reachIntoEachOther, withTheirNumbers } from './parts-in-rows'
+import { pickedPart } from './picked-part'
 
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
@@ -68,6 +69,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(things && { things }),
     ...(isGrid && { isGrid }),
     ...drawnAtParts(parts.map(leavesOf), leaves, 0.03 * size.cx),
+    ...pickedPart(parts.map(leavesOf), leaves, design.oldIcons ?? [], 0.01 * size.cx),
     ...((inTurn || (found && reachIntoEachOther(found))) && { isFixed: true }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }

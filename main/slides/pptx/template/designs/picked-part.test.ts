@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { fill, shape, sheet, words, xfrm } from '../../../../../shared/office/template.fixture'
+import { leavesOf, treeOf } from './leaves'
+import { describePicked, pickedPart } from './picked-part'
+
+const dot = (x: number, y: number, color: string) =>
+  shape(`${xfrm([x, y, 12, 12])}<a:prstGeom prst="ellipse"/>${fill(color)}`)
+
+/** A date over each text, and a dot on the line between them. `ys`: how far down the dates are. */
+function pickedOn(colors: string[], ys = colors.map(() => 100)) {
+  const shapes = colors.flatMap((color, i) => [
+    words('In May', [40 + 200 * i, ys[i] ?? 0, 180, 30]),
+    dot(40 + 200 * i, 200, color),
+  ])
+  const leaves = leavesOf(treeOf(sheet('sld', [shape(xfrm([40, 205, 900, 1])), ...shapes])))
+  const parts = colors.map((_, i) => leaves.slice(1 + 2 * i, 2 + 2 * i))
+  const found = pickedPart(parts, leaves, [], 9 * 12700)
+  return { ...found, told: describePicked({ name: '', part: '', places: [], parts: parts.map(() => []), ...found }) }
+}
+
+test('the one of several parts that has colours of its own is told as such', () => {
+  const [usual, red] = ['AABBCC', 'CC1122']
+  const rows = [[2, 4, 6, 8]]
+  expect(pickedOn([usual, usual, red, usual])).toEqual({
+    picked: { part: 2, rows },
+    told: [expect.stringMatching(/^one can stand out: .*\*\*/)],
+  })
+  // Above and below the line in turn.
+  expect(pickedOn([usual, red, usual, usual], [100, 260, 100, 260]).picked).toEqual({ part: 1, rows })
+  expect(pickedOn([usual, usual, usual, red]).told).toEqual([expect.stringMatching(/^its last part stands out, or/)])
+  for (const colors of [
+    [usual, red],
+    [usual, usual, usual],
+    [usual, red, '00AA00'],
+    [usual, red, red, usual],
+  ])
+    expect(pickedOn(colors)).toEqual({ told: [] })
+})

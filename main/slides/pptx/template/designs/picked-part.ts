@@ -1,0 +1,83 @@
+import type { Box } from '../../../../../shared/slides/elements'
+import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import type { Leaf } from './leaves'
+
+/**
+ * One of several parts alike may stand out in colours of its own, as the step that the old talk was about. `near`: a small
+ * distance.
+ */
+export function pickedPart(
+  parts: Leaf[][],
+  leaves: Leaf[],
+  icons: number[],
+  near: number,
+): Pick<NamedDesign, 'picked'> {
+  const drawn = leaves.filter(({ kind, isPlaced }, order) => kind === 'drawn' && !isPlaced && !icons.includes(order))
+  const rows = [
+    ...(parts[0] ?? []).map((_, at) => parts.flatMap(part => part[at] ?? [])),
+    ...drawn.flatMap(one => rowFrom(one, parts, drawn, near)),
+    largestAt(
+      parts,
+      icons.flatMap(order => leaves[order] ?? []),
+    ),
+  ]
+  const odd = rows.flatMap(row => {
+    const part = row.length === parts.length ? oddIn(row) : -1
+    return part < 0 ? [] : { part, row }
+  })
+  const rowsOf = (part: number) => odd.flatMap(one => (one.part === part ? [one.row] : []))
+  const [first, second] = parts.map((_, i) => i).toSorted((one, other) => rowsOf(other).length - rowsOf(one).length)
+  const [most, next] = [first, second].map(part => rowsOf(part ?? -1))
+  if (first === undefined || !most || most.length === (next?.length ?? 0)) return {}
+  return { picked: { part: first, rows: most.map(row => row.map(leaf => leaves.indexOf(leaf))) } }
+}
+
+/** The house may always pick its first step or its goal. */
+export function describePicked({ picked, parts = [] }: NamedDesign): string[] {
+  if (!picked) return []
+  const stressed = 'the part whose heading you write in **'
+  const outer = { 0: 'first', [parts.length - 1]: 'last' }[picked.part]
+  return [`${outer ? `its ${outer} part stands out, or ` : 'one can stand out: '}${stressed}`]
+}
+
+/** The only one that isn't painted as all others are. */
+function oddIn(row: Leaf[]): number {
+  const paints = row.map(({ paint }) => paint)
+  if (row.length < 3 || new Set(paints).size !== 2) return -1
+  return paints.findIndex(paint => paints.indexOf(paint) === paints.lastIndexOf(paint))
+}
+
+/** What stands at each part as this does at the first one, or beside it on a line that all have. */
+function rowFrom(one: Leaf, parts: Leaf[][], drawn: Leaf[], near: number): Leaf[][] {
+  const [first] = parts[0] ?? []
+  if (!first) return []
+  const found = parts.flatMap(([head]) => {
+    const apart = (leaf: Leaf) =>
+      (['x', 'y'] as const).map(side => {
+        const own = middleOf(leaf, side) - middleOf(one, side)
+        return Math.min(Math.abs(own), Math.abs(own - (head ? middleOf(head, side) - middleOf(first, side) : 0)))
+      })
+    const isLike = (leaf: Leaf) =>
+      apart(leaf).every(distance => distance < near) &&
+      (['w', 'h'] as const).every(side => Math.abs(leaf.box[side] - one.box[side]) <= 0.5 * one.box[side])
+    const isOwn = (leaf: Leaf) => head === first || leaf !== one
+    return drawn.filter(leaf => isOwn(leaf) && isLike(leaf)).slice(0, 1)
+  })
+  return found[0] === one && new Set(found).size === parts.length ? [found] : []
+}
+
+/** Of the strokes of each icon. */
+function largestAt(parts: Leaf[][], icons: Leaf[]): Leaf[] {
+  const distance = (icon: Leaf, [head]: Leaf[]) =>
+    head ? Math.hypot(middleOf(icon, 'x') - middleOf(head, 'x'), middleOf(icon, 'y') - middleOf(head, 'y')) : Infinity
+  const nearest = (icon: Leaf) => parts.toSorted((one, other) => distance(icon, one) - distance(icon, other))[0]
+  const areaOf = ({ box }: Leaf) => box.w * box.h
+  return parts.flatMap(part =>
+    icons
+      .filter(icon => nearest(icon) === part)
+      .toSorted((one, other) => areaOf(other) - areaOf(one))
+      .slice(0, 1),
+  )
+}
+
+const middleOf = ({ box }: { box: Box }, side: 'x' | 'y') => box[side] + box[side === 'x' ? 'w' : 'h'] / 2
