@@ -1,6 +1,7 @@
 import { lookUp } from '../basics/look-up'
+import { isSignFont } from '../office/bullet-glyph'
 import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
-import { hasChinese } from './fonts'
+import { hasChinese, plainFaceName } from './fonts'
 import type { BulletMark } from './house/form-looks'
 import type { DeckTheme } from './themes'
 
@@ -99,7 +100,7 @@ function markOf({ number, mark, level, markAt }: TextPara, theme: DeckTheme): Om
   return { text: level === 1 ? '–' : '•', font: plainMarkFont, scale: 1 }
 }
 
-export const plainMarkFont = { name: 'Arial', css: "Arial, 'Liberation Sans', 'Helvetica Neue', sans-serif" }
+const plainMarkFont = { name: 'Arial', css: "Arial, 'Liberation Sans', 'Helvetica Neue', sans-serif" }
 const symbolFont = {
   name: 'Segoe UI Symbol',
   css: "'Segoe UI Symbol', 'Noto Sans Symbols 2', 'Noto Sans Symbols2', 'DejaVu Sans', sans-serif",
@@ -113,6 +114,12 @@ const symbolMark = /[\u2190-\u2bff\u{1f300}-\u{1faff}]/u
 export function markFont(mark: string, theme: DeckTheme): MarkFont {
   if (eastAsianMark.test(mark)) return { name: theme.body.ea, css: theme.body.css }
   return symbolMark.test(mark) ? symbolFont : plainMarkFont
+}
+
+/** Of a mark that a template has in this one. */
+export function namedMarkFont(typeface = ''): MarkFont {
+  const own = typeface && !isSignFont(typeface) ? `'${plainFaceName(typeface)}', ` : ''
+  return { name: typeface || 'Arial', css: own + plainMarkFont.css }
 }
 
 /** Templates write their marks in Arial, which has only the commonest. */

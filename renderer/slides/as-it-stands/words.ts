@@ -1,6 +1,7 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import type { Box } from '../../../shared/slides/elements'
 import { sansFont } from '../../../shared/slides/fonts'
+import { namedMarkFont } from '../../../shared/slides/paragraphs'
 import type { LevelLook } from '../../../shared/slides/template-designs'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { withFaces } from '../deck/template-theme'
@@ -169,6 +170,6 @@ function markHtml({ mark, markAt, size, color }: LevelLook, count: number): stri
   const place = { position: 'absolute', left: markAt, 'font-size': size * mark.scale, color: mark.color ?? color }
   if (mark.picture) return tag('img', { src: mark.picture.src, style: css({ ...place, height: 0.7 * size }) })
   // As English: a Chinese face would draw a dot as large as a letter.
-  const style = css({ ...place, 'font-family': sansFont.css })
+  const style = css({ ...place, 'font-family': namedMarkFont(mark.typeface).css })
   return tag('span', { lang: 'en', style }, escapeHtml(mark.counting ? counted(count, mark.counting) : mark.text))
 }

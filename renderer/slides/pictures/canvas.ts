@@ -28,8 +28,9 @@ export async function decodePicture(bytes: Uint8Array, type: string): Promise<HT
   return picture
 }
 
+/** A Chinese face lacks letters such as "ś", and would set their accents apart. */
 export function labelFont(size: number, weight: number): string {
-  return `${weight} ${size}px "Segoe UI", "Microsoft YaHei", sans-serif`
+  return `${weight} ${size}px "Segoe UI", "Helvetica Neue", Arial, "Microsoft YaHei", sans-serif`
 }
 
 /** A drawing is made large enough to stay sharp; pixels are never made more. */

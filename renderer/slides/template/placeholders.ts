@@ -9,7 +9,7 @@ import { houseField } from '../layouts/pieces/plates'
 import { numbersAlone } from '../layouts/values/title-count'
 import { colorChild } from './drawing/colors'
 import { fillChild, pictureIn, shadowOfLetters } from './drawing/paint'
-import { nodeBox, slideMapping } from './drawing/placement'
+import { nodeBox, type Placement, slideMapping } from './drawing/placement'
 import { roomInShape } from './drawing/room-in-shape'
 import { shapeElement } from './drawing/shapes'
 import {
@@ -72,15 +72,19 @@ export function datePlaces(placeholders: Placeholder[]): Placeholder[] {
 const isDayCounted = ({ type, sp }: Placeholder) =>
   type === 'dt' && descendants(sp, 'fld').some(field => attribute(field, 'type') === 'slidenum')
 
-/** What a layout's placeholder leaves unsaid, the master's placeholder of its kind says, and then the master's style. */
+/**
+ * What a layout's placeholder leaves unsaid, the master's placeholder of its kind says, and then the master's style. `at`:
+ * where it stands, if it is in a group.
+ */
 export function placeholderBox(
   { type, sp }: Placeholder,
   ofMaster: Placeholder[],
   context: PartContext,
+  at?: Box & Partial<Placement>,
 ): FrameBox | undefined {
   const kind = titleTypes.includes(type) ? 'title' : bodyTypes.includes(type) ? 'body' : undefined
   const shapes = [sp, ofMaster.find(one => one.type === (kind ?? type))?.sp]
-  const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
+  const box = at ?? firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
   if (!box) return undefined
   const bodies = shapes.map(shape => child(shape, 'txBody', 'bodyPr'))
   const levels = [

@@ -139,7 +139,7 @@ test('a page for sections that is made around a picture takes no words without o
 test('a page number that the master writes itself is known, and one that only has a place there keeps its fill', async () => {
   const number = textBody('‹#›', 14).replaceAll('a:r>', 'a:fld>').replace('<a:fld>', '<a:fld type="slidenum">')
   const written = shape(xfrm([800, 500, 120, 20]), number)
-  const filled = `${xfrm([700, 500, 120, 20])}<a:prstGeom prst="rect"/>${fill('FFC60A')}`
+  const filled = xfrm([700, 500, 120, 20]) + fill('FFC60A')
   const place = shape(filled, number, '<p:ph type="sldNum"/>')
   const numOf = async (...decorations: string[]) =>
     (await framesOf(design('m', { obj: [...plain.obj, place] }, decorations))).content.num

@@ -49,7 +49,7 @@ function writeCoreProperties({ title, author }: DeckProperties): string {
 }
 
 function writeAppProperties({ slides, notes }: DeckProperties): string {
-  const facts = { Application: 'Tavrin', Slides: slides, Notes: notes, PresentationFormat: '宽屏' }
+  const facts = { Application: 'Tavrin', Slides: slides, Notes: notes }
   return el(
     'Properties',
     {

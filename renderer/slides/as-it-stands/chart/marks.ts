@@ -16,8 +16,9 @@ export function textAt(text: string, x: number, y: number, words: ChartWords, an
   return chartText(text, x, y + 0.35 * size, { fill, size, weight: weightOf(words), anchor, fonts: fontsOf(words) })
 }
 
-export const pen = ({ color, width, dash }: Stroke) => ({
+export const pen = ({ color, opacity, width, dash }: Stroke) => ({
   stroke: color,
+  'stroke-opacity': opacity,
   'stroke-width': width,
   'stroke-dasharray': dash?.map(length => length * width).join(' '),
 })

@@ -1,6 +1,6 @@
 import { sum } from '../../layouts/pieces/geometry'
 import { colorChild } from '../../template/drawing/colors'
-import { readLine } from '../../template/drawing/paint'
+import { opacityOf, readLine } from '../../template/drawing/paint'
 import { boldOf, colorOf, faceOf, sizeOf } from '../../template/drawing/text'
 import type { PartContext } from '../../template/drawing/theme'
 import { attribute, child, children, descendants, firstOf, type Node, whole } from '../../template/nodes'
@@ -60,6 +60,7 @@ export interface ChartWords {
 
 export interface Stroke {
   color: string
+  opacity?: number
   width: number
   /** In widths of the line. */
   dash?: number[]
@@ -177,15 +178,21 @@ function labelsIn(
 /** By the codes that nearly all charts have. */
 export function numberText(value: number, format: string): string {
   const code = (format.split(';')[0] ?? '').replace(/\[[^\]]*\]/g, '')
+  const digits = /[#0](?:[#0,.]|\\?\s(?=[#0]))*/.exec(code)
+  // Commas at the end leave off a thousand each. Between digits, one stands for all, and so does a space.
+  const [inThousands = ''] = /,*$/.exec(digits?.[0] ?? '') ?? []
+  const [, between = ''] = /[#0]\\?([,\s])[#0]/.exec(digits?.[0] ?? '') ?? []
   // In quotation marks, or after a backslash, it is only written.
   const isShare = code.replace(/"[^"]*"|\\./g, '').includes('%')
   const decimals = /\.(0+)/.exec(code)?.[1]?.length ?? (/0/.test(code) ? 0 : 2)
-  const number = (isShare ? 100 * value : value).toLocaleString('en', {
-    useGrouping: code.includes(','),
-    minimumFractionDigits: /0/.test(code) ? decimals : 0,
-    maximumFractionDigits: decimals,
-  })
-  const digits = /[#0][#0,.]*/.exec(code)
+  const shown = (isShare ? 100 * value : value) / 1000 ** inThousands.length
+  const number = shown
+    .toLocaleString('en', {
+      useGrouping: !!between,
+      minimumFractionDigits: /0/.test(code) ? decimals : 0,
+      maximumFractionDigits: decimals,
+    })
+    .replaceAll(',', between)
   if (!digits) return number
   const around = (text: string) => text.replace(/["\\]|_.|\*./g, '')
   return around(code.slice(0, digits.index)) + number + around(code.slice(digits.index + digits[0].length))
@@ -202,7 +209,7 @@ function strokeIn(holder: Node, context: PartContext, usual: Stroke): Stroke | u
   const look = child(holder, 'spPr')
   if (child(look, 'ln', 'noFill')) return undefined
   const read = readLine(look, undefined, context)
-  return read ? { color: read.col.c, width: read.w, dash: read.dash } : usual
+  return read ? { color: read.col.c, opacity: opacityOf(read.col), width: read.w, dash: read.dash } : usual
 }
 
 function wordsIn(holder: Node, usual: ChartWords, context: PartContext): ChartWords {

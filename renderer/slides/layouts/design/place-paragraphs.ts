@@ -1,9 +1,8 @@
 // What stands in a template's place as paragraphs, each in the look that the file gives it there.
-import { isSignFont } from '../../../../shared/office/bullet-glyph'
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking, TextPara, TextRun } from '../../../../shared/slides/elements'
-import { type FontTriple, plainFaceName } from '../../../../shared/slides/fonts'
-import { plainMarkFont, runsLeftwards, stressedByLine, stressRuns } from '../../../../shared/slides/paragraphs'
+import type { FontTriple } from '../../../../shared/slides/fonts'
+import { namedMarkFont, runsLeftwards, stressedByLine, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
@@ -295,8 +294,7 @@ function shapeOf(
   const shape = { size, line, align, ...(isCloser && { pitch: now }) }
   if (!mark || isUnmarked) return { ...shape, indent: isUnmarked ? 0 : markAt, mark: null }
   const sign = mark.counting ? counted(number, mark.counting) : mark.text
-  const own = mark.typeface && !isSignFont(mark.typeface) ? `'${plainFaceName(mark.typeface)}', ` : ''
-  const font = { name: mark.typeface || 'Arial', css: `${own}${plainMarkFont.css}` }
+  const font = namedMarkFont(mark.typeface)
   const { picture } = mark
   return {
     ...shape,

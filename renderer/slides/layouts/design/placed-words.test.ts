@@ -190,6 +190,13 @@ test('words written for the table of a finished slide take its place, and nothin
   expect(copy).not.toContain('Old')
 })
 
+test('words in a group that was moved and turned are shown where the file has them', async () => {
+  const inner = `<a:chOff x="${100 * 12700}" y="${100 * 12700}"/><a:chExt cx="${200 * 12700}" cy="${100 * 12700}"/>`
+  const moved = `<p:grpSpPr>${xfrm([300, 200, 200, 100], 'rot="-540000"', inner)}</p:grpSpPr>`
+  const { els } = await laidOnSlide('title', [`<p:grpSp>${moved}${words('Old', [100, 100, 200, 100])}</p:grpSp>`])
+  expect(els.find(({ t }) => t === 'text')).toMatchObject({ x: 300, w: 200, turn: 351 })
+})
+
 test('what lies beneath dark words on a busy photograph is paler there, in the file, too, and nowhere else', async () => {
   const old = words('Old owls', [100, 200, 700, 60], 40).replace(
     /<a:rPr.*?\/>/,

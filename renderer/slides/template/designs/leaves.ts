@@ -1,10 +1,10 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { frameBox, groupMapping, type Mapping, nodeBox } from '../drawing/placement'
+import { frameBox, groupMapping, type Mapping, nodeBox, type Placement } from '../drawing/placement'
 import { attribute, child, children, whole } from '../nodes'
 
 export interface Leaf {
   node: Element
-  box?: Box
+  box?: Box & Partial<Placement>
 }
 
 /** Shapes, pictures and the like in the order of the file, also those in groups: `NamedDesign` counts them so. */

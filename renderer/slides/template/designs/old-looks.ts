@@ -41,7 +41,9 @@ export const looksOnSlide =
   ({ node, box: outer }: Leaf, kind: PlaceLook['kind']): PlaceLook => {
     const place = placeholderOf(node)
     const inherited = place && layout.near(place)
-    const own = placeholderBox({ type: place?.type ?? '', idx: '', sp: node }, [], context) ?? inherited
+    // A table or a chart has no words of its own.
+    const at = child(node, 'spPr') && outer
+    const own = placeholderBox({ type: place?.type ?? '', idx: '', sp: node }, [], context, at) ?? inherited
     const seen = outer ?? inherited ?? context.page
     if (!own) return emptyLook(kind, seen)
     const settings = child(node, 'txBody', 'bodyPr')

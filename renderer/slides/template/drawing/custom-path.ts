@@ -30,11 +30,21 @@ const operators: Record<string, (x: number, y: number, z: number) => number> = {
 
 const letters = { moveTo: 'M', lnTo: 'L', cubicBezTo: 'C', quadBezTo: 'Q', close: 'Z' }
 
-/** The outline of a freely drawn shape, as SVG writes it. Its formulas reckon in EMU, of which one is `k` points. */
-export function customPath(custGeom: Node, size: Size, k: number): string | undefined {
+/**
+ * The outline of a freely drawn shape, as SVG writes it. Its formulas reckon in EMU, of which one is `k` points.
+ * `kind`: of the paths that it fills, or of those that are only lines.
+ */
+export function customPath(
+  custGeom: Node,
+  size: Size,
+  k: number,
+  kind: 'filled' | 'lines' = 'filled',
+): string | undefined {
   const [w, h] = [size.w / k, size.h / k]
   const operand = guidesOf(custGeom, w, h)
-  const segments = children(child(custGeom, 'pathLst'), 'path').flatMap(path => {
+  const paths = children(child(custGeom, 'pathLst'), 'path')
+  const drawn = paths.filter(path => (attribute(path, 'fill') === 'none') === (kind === 'lines'))
+  const segments = drawn.flatMap(path => {
     const own = (name: string, otherwise: number) => operand(attribute(path, name)) || otherwise || 1
     return segmentsOf(path, operand, size.w / own('w', w), size.h / own('h', h))
   })

@@ -46,6 +46,9 @@ describe('decorations', () => {
   const ring = `<a:custGeom><a:gdLst><a:gd name="m" fmla="*/ 10 1 2"/></a:gdLst><a:pathLst><a:path w="10" h="10">
     <a:moveTo><a:pt x="10" y="m"/></a:moveTo><a:arcTo wR="m" hR="m" stAng="0" swAng="21600000"/></a:path></a:pathLst></a:custGeom>`
 
+  const tail =
+    '<a:path w="10" h="10" fill="none"><a:moveTo><a:pt x="10" y="5"/></a:moveTo><a:lnTo><a:pt x="0" y="0"/></a:lnTo></a:path>'
+
   test.each<[string, string, object[]]>([
     ['round corners', preset('roundRect'), [{ t: 'rect', tpl: true, ...near({ x: 100, radius: 16.667 }) }]],
     [
@@ -84,6 +87,16 @@ describe('decorations', () => {
     ['a bent connector', preset('bentConnector3', outline), [svg('M 0 0 H 100 V 100 H 200')]],
     ['a curved connector', preset('curvedConnector3', outline), [svg('C 50 0 100 25 100 50 C 100 75 150 100 200 100')]],
     ["a flow chart's connector is a circle", preset('flowChartConnector'), [{ t: 'ellipse' }]],
+    [
+      'a line that one sees through',
+      preset('line', outline.replace('"FF0000"/>', '"FF0000"><a:alpha val="25000"/></a:srgbClr>')),
+      [{ t: 'line', color: '#FF0000', alpha: 0.25 }],
+    ],
+    [
+      'a freely drawn shape with lines that it leaves unfilled',
+      shape(xfrm([0, 0, 40, 40]) + ring.replace('</a:pathLst>', `${tail}$&`) + fill('112233') + outline),
+      [svg('translate( -20 -20 )" fill="none" stroke="#FF0000"')],
+    ],
     [
       'a dotted line',
       preset('line', outline.replace('</a:ln>', '<a:prstDash val="sysDot"/></a:ln>')),

@@ -58,15 +58,18 @@ function filledWith({ part, look }: PictureFill, box: Placement, spPr: Node, con
 
 /** What an outline other than a rectangle leaves of a picture. */
 export function clipIn(spPr: Node, box: Box, context: PartContext): PathSegment[] | undefined {
-  const isRect = attribute(child(spPr, 'prstGeom'), 'prst') === 'rect'
+  const isRect = presetOf(spPr) === 'rect'
   const path = isRect ? undefined : outlineOf(spPr, box, context)
   return (path && parsePathData(path)) || undefined
 }
 
 function outlineOf(spPr: Node, box: Box, { k }: PartContext): string | undefined {
-  const preset = child(spPr, 'prstGeom')
-  return preset ? presetPath(preset, box) : customPath(child(spPr, 'custGeom'), box, k)
+  const drawn = child(spPr, 'custGeom')
+  return drawn ? customPath(drawn, box, k) : presetPath(child(spPr, 'prstGeom'), box)
 }
+
+/** Most places don't say that they are boxes. None of what is drawn freely. */
+const presetOf = (spPr: Node) => (child(spPr, 'custGeom') ? undefined : (presetName(child(spPr, 'prstGeom')) ?? 'rect'))
 
 /** "flowChartConnector" is none of them, but a circle. */
 const lineLike = /^line$|Connector\d/
@@ -76,7 +79,7 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   const fill = flag(shape, 'useBgFill') ? context.ground : shapeFill(spPr, style, context)
   const line = readLine(spPr, style, context)
   const preset = child(spPr, 'prstGeom')
-  const geometry = presetName(preset) ?? ''
+  const geometry = presetOf(spPr) ?? ''
   const shadow = shadowOf(spPr, context)
   const bent = line && Math.min(box.w, box.h) > 2 && connectorPath(preset, box)
   if (bent) return drawnShape(bent, box, undefined, line)
@@ -98,8 +101,11 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
     if (geometry === 'roundRect') return { t: 'rect', ...plain, radius: cornerRadius(preset, box) }
   }
   const path = outlineOf(spPr, box, context)
-  const detail = { tip: farTip(preset, box), creases: creasesIn(preset, box) }
-  return path ? { ...drawnShape(path, box, fill, line, detail), ...(shadow && { casts: shadow }) } : undefined
+  const creases = creasesIn(preset, box) ?? customPath(child(spPr, 'custGeom'), box, context.k, 'lines')
+  const detail = { tip: farTip(preset, box), creases }
+  return path || (creases && line)
+    ? { ...drawnShape(path ?? '', box, fill, line, detail), ...(shadow && { casts: shadow }) }
+    : undefined
 }
 
 function endsOf(spPr: Node): Pick<LineElement, 'arrow' | 'arrowStart' | 'isFlat'> {
@@ -120,6 +126,7 @@ function lineElement({ x, y, w, h, rot, flipH, flipV }: Placement, { col, w: wid
     x2: centreX + dx,
     y2: centreY + dy,
     color: col.c,
+    ...(col.a < 1 && { alpha: col.a }),
     w: width,
     dash,
   }

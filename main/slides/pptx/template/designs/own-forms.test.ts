@@ -76,6 +76,28 @@ test('what stands over the titles of most slides is no part of what such a slide
   expect([form?.places.length, form?.gone?.length]).toEqual([7, 3])
 })
 
+test('a tab of the old talk goes, and a number typed over the one that counts by itself is that of the page', () => {
+  const figures = [0, 1, 2].flatMap(i => [
+    words(`${i + 3}00`, [40 + 300 * i, 120, 280, 60]),
+    words(`owls in valley ${i + 1}`, [40 + 300 * i, 200, 280, 80]),
+  ])
+  const tab = (name: string, i: number) =>
+    words(name, [870, 20 + 110 * i, 110, 60], 12).replace('<a:xfrm', '<a:xfrm rot="16200000"')
+  const number = (text: string) => words(text, [880, 500, 40, 20], 11)
+  const counted = number('‹#›').replaceAll('a:r>', 'a:fld>').replace('<a:fld>', '<a:fld type="slidenum">')
+  const list = (...more: string[]) => [words('More owls', [40, 120, 700, 300]), ...more, counted]
+  const parts = ['Nests', 'Food', 'Mice', 'Wood'].map(tab)
+  const [nests = '', food = '', ...others] = parts
+  const [form] = formsOn([
+    list(),
+    list(nests),
+    [...figures, food, number('3')],
+    ...others.map(one => list(one)),
+    list(),
+  ])
+  expect([form?.places.length, form?.gone, form?.number?.order]).toEqual([7, [7], 8])
+})
+
 test("the house's name in the footer of such a slide makes room for what new slides write there", () => {
   const foot = placeholder('ftr', [40, 500, 400, 20], 'Owls Ltd | Spring 2025')
   const figures = [0, 1, 2].flatMap(i => [

@@ -18,7 +18,15 @@ import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 import { roundChartOn } from './round-charts'
-import { houseWords, isCountedLine, isInMargin, isOftenAtFoot, isPageNumber, isRunningHead } from './standing-words'
+import {
+  houseWords,
+  isCountedLine,
+  isInMargin,
+  isOftenAtFoot,
+  isPageNumber,
+  isRunningHead,
+  isTabOfPart,
+} from './standing-words'
 import { unknownSigns } from './unknown-signs'
 
 const most = 14
@@ -88,6 +96,7 @@ export function designsOn(
       (leaf.isAtFoot && leaf.isPlaced) ||
       (!isKept(leaf) &&
         ((last > 0 && isRunningHead(leaf, others, size)) ||
+          isTabOfPart(leaf, others, size) ||
           leaf.isAtFoot ||
           (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||

@@ -19,15 +19,38 @@ export function isRunningHead(
 }
 
 /**
+ * A tab at the page's edge names the part of the old talk that a slide belongs to: on others, the next one stands further
+ * along that edge.
+ */
+export function isTabOfPart(
+  { kind, isTitle, words, box }: Leaf,
+  others: Leaf[][],
+  page: TemplateParts['size'],
+): boolean {
+  const { cx, cy } = page
+  if (kind !== 'words' || isTitle || box.w * box.h > 0.03 * cx * cy) return false
+  const isAtEdge = (middle: number) => Math.min(middle, 1 - middle) < 0.08
+  const [isAtSide, isAtHead] = [isAtEdge((box.x + box.w / 2) / cx), isAtEdge((box.y + box.h / 2) / cy)]
+  const isNext = (other: Leaf) => {
+    const [across, down] = [Math.abs(other.box.x - box.x), Math.abs(other.box.y - box.y)]
+    const isAlike = Math.abs(other.box.w - box.w) < 1e4 && Math.abs(other.box.h - box.h) < 1e4
+    const isAlong = (isAtSide && across < 1e4 && down > 0.8 * box.h) || (isAtHead && down < 1e4 && across > 0.8 * box.w)
+    return !!other.words && other.words !== words && isAlike && isAlong
+  }
+  return others.filter(leaves => leaves.filter(isNext).length === 1).length >= 3
+}
+
+/**
  * Typed by hand or not, it grows with the slides: as high as it stands, another has as many more as it comes later. Where
  * a picture fills one side of the page, it stands further in.
  */
 export function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: ReadSlide[]): boolean {
   const isCount = (text: string) => /^\d{1,3}$/.test(text)
   const isNear = (other: Box) => Math.abs(other.w - box.w) < 4e4 && Math.abs(other.y - box.y) < 4e4
+  // Some were typed over the one that counts by itself.
+  const numberIn = (one: Leaf, i: number) => (one.isCounted ? i + 1 : isCount(one.words) ? Number(one.words) : NaN)
   const isLater = ({ leaves }: ReadSlide, i: number) =>
-    i !== slide &&
-    leaves.some(one => isCount(one.words) && isNear(one.box) && Number(one.words) - i === Number(words) - slide)
+    i !== slide && leaves.some(one => isNear(one.box) && numberIn(one, i) - i === Number(words) - slide)
   return isCounted || (isCount(words) && read.filter(isLater).length >= 2)
 }
 
