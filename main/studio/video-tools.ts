@@ -46,13 +46,12 @@ export async function runVideoTool(
     if (context.signal.aborted || error instanceof StudioCancelled) return videoToolError(op, translate('已停止'))
     const message = messageOf(error)
     log('video tool failed:', name, message)
-    const advice = /could not be (opened|decoded)|decod(er|ing) error|no sound could be read/i.test(message)
-      ? ` — ${convertFirst}`
-      : ''
+    const advice = unreadable.test(message) ? ` — ${convertFirst}` : ''
     return videoToolError(op, withNames(describeStudioError(message), message, context), `Error: ${message}${advice}`)
   }
 }
 
+const unreadable = /could not be (opened|decoded)|cannot be decoded|decod(er|ing) error|no sound could be read/i
 const convertFirst =
   'it is damaged or of a kind that can not be edited here. If you can run commands, convert it with ffmpeg (to MP4 with H.264, MP3 or PNG) and use that file'
 

@@ -55,6 +55,7 @@ test.each<[string, string, Partial<MediaItem>]>([
   ['找不到素材文件', '', { ref: 'zivel-file://att/gone.mp4' }],
   ['has no sound track', numberedFrames(1), {}],
   ['sound is of a kind that cannot be decoded', `${numberedFrames(1)} ${tone(440, 1)} -c:a ac3`, {}],
+  ['sound is of a kind that cannot be decoded', `${tone(440, 1)} -f aiff`, { kind: 'audio' }],
   ['No speech found', '-f lavfi -i anullsrc -t 2', {}],
   ['No speech found', tone(440, 2), {}],
   ['heard no words', `-i ${voice}`, {}],

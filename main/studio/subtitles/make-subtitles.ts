@@ -46,6 +46,9 @@ export async function makeSubtitles(args: Record<string, unknown>, context: Vide
     { type: 'speech', file: 'src' },
     { paths: { src: path }, signal, progress },
   )
+  // A recording has a sound: one without any is of a kind that browsers don't know, such as a phone's AMR.
+  if (!audio && source.kind === 'audio')
+    throw new Error(`${source.id}: its sound is of a kind that cannot be decoded here`)
   if (!audio) return refusal('这个视频没有声音', `Error: ${source.id} has no sound track.`)
   if (chunks.length === 0) {
     const text = `No speech found in ${source.id} (only quiet, music or noise) — no subtitles were made.`

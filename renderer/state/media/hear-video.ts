@@ -11,9 +11,10 @@ const heardSec = 300
 /** Turns what is said in a video into words, offline and only from its start. */
 export async function hearVideo(bytes: Uint8Array, duration: number): Promise<Heard> {
   if (duration > 1800) return { unheard: 'long' }
-  const sound = await openSound(bytes, speechForm).catch(() => undefined)
+  const sound = await openSound(bytes, speechForm).catch(() => null)
+  if (sound === undefined) return { audio: false }
   const [samples] = (await sound?.between(0, Math.min(heardSec, sound.duration)).catch(() => [])) ?? []
-  if (!sound || !samples) return { audio: false }
+  if (!sound || !samples) return { audio: true, unheard: 'failed' }
   if (levelOf(samples) < 0.004) return { audio: true, transcript: '' }
   const wav = encodeWav(samples, speechForm.rate)
   const heard = await ipcClient
