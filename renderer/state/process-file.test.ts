@@ -42,6 +42,27 @@ test('a picture of a newer format under an old name is written anew, and a photo
   expect(stored).toEqual(['\xff\xd8\xff\xe0', 'drawn', 'drawn'])
 })
 
+test('a long screenshot stays so large that it can be read, in pieces', async () => {
+  const drawn: string[] = []
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      constructor(width: number, height: number) {
+        drawn.push(`${width}x${height}`)
+      }
+      getContext = () => ({ drawImage: () => {} })
+      convertToBlob = async () => new Blob(['drawn'])
+    },
+  )
+  fakeBridge({ saveAttachment: () => 'stored' })
+  const pagesOf = async (width: number, height: number) => {
+    vi.stubGlobal('createImageBitmap', async () => ({ width, height, close: () => {} }))
+    return (await processFile(new File(['\x89PNG'], 'a.png', { type: 'image/png' }))).pages
+  }
+  expect([await pagesOf(1170, 16_000), await pagesOf(1170, 2532)]).toEqual([7, undefined])
+  expect(drawn).toEqual(['765x10460', '946x2048'])
+})
+
 test('a picture that is none is refused, not sent to a service that would refuse every message after it', async () => {
   vi.stubGlobal('createImageBitmap', () => Promise.reject(new DOMException('The source image could not be decoded.')))
   const main = fakeBridge()

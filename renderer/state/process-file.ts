@@ -91,12 +91,12 @@ async function asJpeg(file: File): Promise<File> {
     : file
 }
 
-async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size'>> {
+async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size' | 'pages'>> {
   if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
-  const { bytes, extension } = await shrinkPicture(file)
+  const { bytes, extension, pages } = await shrinkPicture(file)
   const name = file.name || namelessFiles.image
   const storedName = extension ? `${name.replace(/\.[^.]*$/, '')}.${extension}` : name
-  return { file: await ipcClient.saveAttachment(storedName, bytes), size: bytes.length }
+  return { file: await ipcClient.saveAttachment(storedName, bytes), size: bytes.length, ...(pages && { pages }) }
 }
 
 /** A document that can't be read still goes along as a file, without its text; the user should know. */
@@ -140,12 +140,25 @@ function clipExtractedText(text: string): { text: string; truncated: boolean } {
 
 /** No model looks at more. */
 const longestSide = 2048
+/** Such as a whole chat on a phone's screenshot: that small, nobody could read it. Models look at it piece by piece. */
+const isLong = ({ width, height }: ImageBitmap) => height > longestSide && height > 3 * width
+const mostPixelsOfLong = 8_000_000
+/** With what it shares with the next one, a piece is no higher than a model looks at. */
+const pieceHeight = 1500
+
+function scaleOf(picture: ImageBitmap): number {
+  const { width, height } = picture
+  return Math.min(
+    1,
+    isLong(picture) ? Math.sqrt(mostPixelsOfLong / (width * height)) : longestSide / Math.max(width, height),
+  )
+}
 
 /**
  * A picture at most that large. `extension` tells what it is now, when it had to be written anew. Fails for what is no
  * picture: a service would refuse it, and with it every later message of the conversation.
  */
-async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension?: 'png' | 'jpg' }> {
+async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension?: 'png' | 'jpg'; pages?: number }> {
   const start = await bytesOf(file.slice(0, 65_536))
   const picture = await createImageBitmap(file).catch(() => {
     throw new Error(translate('无法读取这张图片'))
@@ -153,18 +166,19 @@ async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension
   const isUsual = usualStart.test(String.fromCharCode(...start.subarray(0, 12)))
   const mayMove = isUsual && file.type === 'image/gif'
   const always = !isUsual || isTurned(start) // most models see the pixels as they are stored: sideways
+  const pages = isLong(picture) ? Math.ceil((picture.height * scaleOf(picture)) / pieceHeight) : undefined
   const smaller = mayMove ? undefined : await redrawn(picture, file.type, always).catch(() => undefined)
   picture.close()
-  if (!smaller) return { bytes: await bytesOf(file) } // animated, small enough, or beyond the page
+  if (!smaller) return { bytes: await bytesOf(file), pages } // animated, small enough, or beyond the page
   const extension = smaller.type === 'image/png' ? 'png' : 'jpg'
-  return { bytes: new Uint8Array(await smaller.arrayBuffer()), extension }
+  return { bytes: new Uint8Array(await smaller.arrayBuffer()), extension, pages }
 }
 
 /** How PNG, JPEG, GIF and WebP begin. The web is full of newer formats under their names, which services refuse. */
 const usualStart = /^(\x89PNG|\xff\xd8|GIF8|RIFF.{4}WEBP)/s
 
 async function redrawn(picture: ImageBitmap, type: string, always: boolean): Promise<Blob | undefined> {
-  const scale = Math.min(1, longestSide / Math.max(picture.width, picture.height))
+  const scale = scaleOf(picture)
   if (scale === 1 && !always) return undefined
   const canvas = new OffscreenCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale))
   const context = canvas.getContext('2d')

@@ -266,7 +266,7 @@ export interface Attachment {
   text?: string
   /** The text was too long and is cut. */
   truncated?: boolean
-  /** Pages of a PDF, slides of a deck. */
+  /** Pages of a PDF, slides of a deck, pieces in which a model can read a long picture. */
   pages?: number
   facts?: VideoFacts
   /** A mark-and-edit request sends the picture to change and a copy with the marks painted on. */

@@ -86,6 +86,8 @@ interface ContentNotes {
   _file?: string
   /** Shrink the picture to this longest side, in pixels. */
   _thumb?: number
+  /** A long picture is sent in so many pieces: a service would make it so small that nobody could read it. */
+  _pieces?: number
   /** Added by the program: never to be taken for what the user said or sent. */
   _tavrin?: boolean
   /** Not sent; records which stored video the text and stills before it describe. */

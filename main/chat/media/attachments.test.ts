@@ -89,6 +89,16 @@ test('among many pictures none is larger than a model looks at, unless it change
   expect(await sent(true)).toEqual(image(data('image/png', 'png 2048x1024')))
 })
 
+test('a long picture comes in pieces that overlap, but whole to a model that changes it', async () => {
+  const long = { ...image(await stored('a.png', 'png 9x4500')), _pieces: 3 }
+  const pieces = [1500, 1560, 1560].map(height => image(data('image/jpeg', `jpeg 9x${height}`)))
+  const note = expect.objectContaining({ text: '[一张长图，从上到下分成 3 段：]' })
+  expect(await expand(long)).toEqual([note, ...pieces])
+  const sources = { attachments, platform: { pictures } }
+  const [whole] = await expandAttachmentParts([{ role: 'user', content: [long] }], sources, true)
+  expect(whole?.content).toEqual([image(data('image/png', 'png 9x4500'))])
+})
+
 test('other files come as their service wants them, and the model is told which are gone', async () => {
   const sound = { type: 'input_audio', input_audio: { data: await stored('a.mp3', 'la'), format: '' } } as const
   expect(await expand({ ...sound, _name: 'song.mp3' })).toEqual([

@@ -2,7 +2,12 @@ import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Pictures } from '../../../desktop'
 import { attachmentUrl } from '../../../shared/chat/conversation'
-import { type ContentPart, isPicturePart, type ProviderMessage } from '../../../shared/models/provider-messages'
+import {
+  type ContentPart,
+  isPicturePart,
+  type ProviderMessage,
+  textPart,
+} from '../../../shared/models/provider-messages'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import { base64Later } from '../../models'
@@ -120,17 +125,19 @@ export async function expandAttachmentParts(
   isMedia = false,
 ): Promise<ProviderMessage[]> {
   const pictures = messages.flatMap(({ content }) => (Array.isArray(content) ? content.filter(isPicturePart) : []))
-  const largestSide = pictures.length > fewPictures && !isMedia ? maxPictureSide : Infinity
+  const count = pictures.reduce((sum, { _pieces = 1 }) => sum + _pieces, 0)
+  const largestSide = count > fewPictures && !isMedia ? maxPictureSide : Infinity
   return Promise.all(
     messages.map(async message => {
       if (!Array.isArray(message.content)) return message
       const parts = await Promise.all(
         message.content.map(async part => {
-          const expanded = await expandPart(part, sources, largestSide)
+          const pieces = part._pieces && !isMedia && (await piecesOf(part, part._pieces, sources))
+          const expanded = pieces || (await expandPart(part, sources, largestSide))
           return expanded ?? (isMedia || part._ref ? null : part._tavrin ? lostOwn : lostFileNote())
         }),
       )
-      const content = parts.filter(part => part !== null)
+      const content = parts.flat().filter(part => part !== null)
       return { ...message, content: content.filter((part, i) => part !== lostOwn || content[i - 1] !== lostOwn) }
     }),
   )
@@ -142,6 +149,28 @@ const lostOwn: ContentPart = { type: 'text', text: '(gone: the file was deleted)
 /** An imported conversation has none of its files. */
 function lostFileNote(): ContentPart {
   return { type: 'text', text: translate('[用户附的这个文件已经不在了，看不到内容]'), _tavrin: true }
+}
+
+/** Each piece of a long picture begins so many pixels before the last one's end, so that every line is whole in one. */
+const overlap = 60
+
+/** From top to bottom. Null when the picture can't be read. */
+function piecesOf(part: ContentPart, count: number, { attachments, platform }: Sources): Promise<ContentPart[] | null> {
+  return shrinking.use(async () => {
+    const file = await readAttachment(addressOf(part), attachments)
+    const whole = file && (await platform.pictures.decode(file.bytes))
+    if (!whole || whole.empty) return null
+    const { width, height } = whole
+    const pieces: ContentPart[] = [
+      { ...textPart(translate('[一张长图，从上到下分成 {0} 段：]', count)), _tavrin: true },
+    ]
+    for (let i = 0; i < count; i++) {
+      const y = Math.max(0, Math.round((i / count) * height) - overlap)
+      const end = Math.round(((i + 1) / count) * height)
+      pieces.push(picturePart('image/jpeg', await whole.crop({ x: 0, y, width, height: end - y }).jpeg(85)))
+    }
+    return pieces
+  })
 }
 
 async function expandPart(part: ContentPart, sources: Sources, largestSide: number): Promise<ContentPart | null> {

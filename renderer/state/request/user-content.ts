@@ -22,7 +22,7 @@ export function userMessageContent(
   const pictures = of('image').sort((one, other) => Number(one.edit === 'marked') - Number(other.edit === 'marked'))
   return [
     { type: 'text', text: written || translate(requests.find(([kind]) => of(kind).length)?.[1] ?? '请看附件。') },
-    ...pictures.map(({ file }): ContentPart => ({ type: 'image_url', image_url: { url: attachmentUrl(file) } })),
+    ...pictures.map(picturePart),
     ...of('video').flatMap(video => videoParts(video, flags)),
     ...of('audio').map(audioPart),
     ...of('file').map(filePart),
@@ -54,6 +54,10 @@ function markedEdit(text: string, attachments: Attachment[]): string {
     translate('请只修改标记的区域，其余部分保持原样，输出修改后的完整图片（成品中不要出现红色标记）。修改要求：') +
     (text || translate('按标记修改'))
   )
+}
+
+function picturePart({ file, pages }: StoredFile): ContentPart {
+  return { type: 'image_url', image_url: { url: attachmentUrl(file) }, ...(pages && { _pieces: pages }) }
 }
 
 function videoParts(
