@@ -223,6 +223,8 @@ export interface TemplateFrame {
   isForMore?: boolean
   /** It is the layout for just this: the contents of the talk, or its sources. */
   isForList?: boolean
+  /** Of a page that opens a section: the house lists the parts of its talk beside the title, and marks the present one. */
+  isForParts?: boolean
   /** The template's colours, as far as they show there. */
   colors?: GroundColors
   /** The deck's theme in them. */

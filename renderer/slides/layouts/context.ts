@@ -5,6 +5,7 @@ import type { DesignFrame, FilledSlide, PlaceLook } from '../../../shared/slides
 import type { HouseMarks, MovingMark, OwnShapes, TemplateFrame } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
+import type { PartsOfTalk } from './values/parts-of-talk'
 
 /** A layout places what one slide holds. It keeps nothing, so the same slide always comes out the same. */
 export type Layout<Name extends SlideLayout> = (slide: SlideOf<Name>, context: LayoutContext) => Placed
@@ -51,6 +52,8 @@ export interface LayoutContext {
   isLast?: boolean
   /** How many section slides there have been, this one included. */
   part: number
+  /** On such a slide: all parts of the talk. */
+  parts?: PartsOfTalk
   html?: ImportedSlide
   /** The template's design that the slide stands in. */
   design?: DesignFrame

@@ -27,6 +27,7 @@ import { insetOf } from './pieces/table-inset'
 import { readable } from './pieces/table-size'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
 import { ownZeroOf } from './values/numerals'
+import { partsAt } from './values/parts-of-talk'
 import { languagesOf } from './values/talk'
 import { wholeSlide } from './whole-slide'
 import { namesOfWords, usualWords, wordsIn } from './words-sizes'
@@ -83,7 +84,17 @@ export function layoutDeck(
     const titled = house?.on(housed.slide, i + 1, part, asMade)
     const { slide, design, mark }: TitledSlide = titled ?? { slide: housed.slide, design: asMade }
     const isDesignOurs = written.layout !== 'design'
-    const own = { build: !!slide.build, isLast: ends.isLast, part, mark, html: housed.html, design, isDesignOurs }
+    const parts = partsAt(slide, deck.slides)
+    const own = {
+      build: !!slide.build,
+      isLast: ends.isLast,
+      part,
+      parts,
+      mark,
+      html: housed.html,
+      design,
+      isDesignOurs,
+    }
     const layIn = (frame?: TemplateFrame, { titleSize, wordsSize, down = 0 }: Evened = {}): Attempt => {
       const warnings: string[] = []
       const notes: string[] = []

@@ -283,10 +283,10 @@ export function placesOf(
   const own = titles.find(isSeen)
   // Who hides the title beside the page has a place for large words do its work.
   const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
-  const counts = places.length < 3 ? level.filter(saysNumber).map(one => ({ ...boxOf(one), words: saidIn(one) })) : []
-  const countAt = ({ x, y }: FrameBox) => counts.find(one => x === one.x && y === one.y)
-  const isMark = (box: FrameBox) => (box.size ?? 0) > 1.4 * (title?.size ?? 40) || !!countAt(box)
-  const marks = places.filter(box => box !== title && isMark(box)).map(box => ({ ...box, words: countAt(box)?.words }))
+  const said = level.map(one => ({ ...boxOf(one), isCount: places.length < 3 && saysNumber(one), words: saidIn(one) }))
+  const saidAt = ({ x, y }: FrameBox) => said.find(one => x === one.x && y === one.y)
+  const isMark = (box: FrameBox) => (box.size ?? 0) > 1.4 * (title?.size ?? 40) || !!saidAt(box)?.isCount
+  const marks = places.filter(box => box !== title && isMark(box)).map(box => ({ ...box, words: saidAt(box)?.words }))
   const others = places.filter(box => box !== title && !isMark(box))
   const contents = others.filter(box => !title || !others.some(other => isUnderSideTitle(box, title, other)))
   const largest = Math.max(0, ...contents.map(areaOf))

@@ -1,5 +1,7 @@
 import { twoDigits } from '../../../../shared/basics/format'
-import type { Layout } from '../context'
+import type { SlideOf } from '../../../../shared/slides/deck'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Layout, LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { largestSize, shrink } from '../pieces/fit'
 import { columnsIn, isUpright, tallest, textColumns } from '../pieces/geometry'
@@ -12,25 +14,41 @@ import { heading, plain, spaced, textAt } from '../pieces/text'
 export const agendaTitle = (cjk: boolean) => (cjk ? '目录' : 'Outline')
 
 export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
-  const { m, theme } = context
   const [title, room] = underTitle(slide.title || agendaTitle(context.cjk), 30, context)
   const { items } = slide
   const current = (slide.current ?? 0) - 1
   const { points, isForList } = context.frame ?? {}
-  if (points && isForList) {
+  if (points && isForList && (points.levels[0]?.size ?? 0) >= leastInList) {
     const bullets = items.map((item, i) => (i === current ? `**${item}**` : item))
     const words = placeWords({ bullets }, points, { ...context, hasStress: current >= 0 })
     return { els: layers(title, { ...words.at(words.step), name: 'Content' }) }
   }
   // In a template, a title may be small: larger entries would stand over it.
   const own = (context.frame && title.find(element => element.t === 'text')?.size) || 26
+  return { els: layers(title, partsIn(room, slide, own, context)) }
+}
+
+/** A house may have its contents in letters for readers, and not for a room. */
+const leastInList = 16
+
+/** The parts of a talk below each other, each with its number. `most`: how large their letters may be. */
+export function partsIn(
+  room: Box,
+  { items, current: present = 0 }: Pick<SlideOf<'agenda'>, 'items' | 'current'>,
+  most: number,
+  context: LayoutContext,
+): SlideElement[] {
+  const { m, theme } = context
+  const current = present - 1
   const upright = isUpright(room)
-  const count = Math.max(items.length > 5 && !upright ? 2 : 1, textColumns(room))
+  // Beside a title or a picture, two columns would be narrow.
+  const isLong = items.length > 5 && !upright && (room.w > 640 || room.h < 48 * items.length)
+  const count = Math.max(isLong ? 2 : 1, textColumns(room))
   const rows = Math.ceil(items.length / count)
   const { w, left } = columnsIn(room, count, 48)
   const h = Math.min(upright ? 96 : count > 1 ? 66 : 84, room.h / rows)
   const [blocks] = shrink(
-    { from: Math.min(largestSize(items.length > 5 ? 21 : 24, room, context), Math.max(16, own)), to: 16 },
+    { from: Math.min(largestSize(items.length > 5 ? 21 : 24, room, context), Math.max(16, most)), to: 16 },
     size =>
       items.map((item, i) =>
         m.words(item, w - 72, { ...spaced(size, 1.3), bold: i === current, stress: theme.accent }),
@@ -38,7 +56,7 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
     measured => tallest(measured) <= h - 12,
   )
 
-  const entries = blocks.map((block, i) => {
+  return blocks.flatMap((block, i) => {
     const x = left(Math.floor(i / rows))
     const y = room.y + (i % rows) * h
     const active = current < 0 || i === current
@@ -58,5 +76,4 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
       ruled && rect({ x, y: y + h - 0.5, w, h: 1 }, theme.line),
     )
   })
-  return { els: layers(title, entries) }
 }

@@ -1,5 +1,6 @@
 import { twoDigits } from '../../../../shared/basics/format'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
+import { partsIn } from '../content/agenda'
 import type { Layout, LayoutContext } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers } from '../pieces/shapes'
@@ -19,6 +20,12 @@ export const layoutSection: Layout<'section'> = (slide, context) => {
     return writtenCover({ layout: 'title', title, subtitle: slide.subtitle }, frame.texts, context)
   }
   if (frame?.title && frame.role !== 'content') {
+    const { body, isForParts } = frame
+    if (body && isForParts && context.parts) {
+      // Among the parts stands its number.
+      const { els } = templateTitleSlide({ ...slide, number: undefined }, frame.title, context)
+      return { els: layers(els, partsIn(body, context.parts, frame.title.size ?? 26, context)), bare: true }
+    }
     const counted = frame.mark ? asCounted(number, frame.mark, context) : number
     return templateTitleSlide({ ...slide, number: counted }, frame.title, context)
   }

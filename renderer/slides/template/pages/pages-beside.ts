@@ -10,8 +10,10 @@ import { isForQuotes, isForWords, layoutFrame, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { pageFrame, plainFrame } from '../old-slides/example-frames'
+import { smallPicture } from '../old-slides/slide-look'
 import type { Examples } from '../old-slides/sort-examples'
 import { isContents } from '../old-slides/words/old-words'
+import { withRoomForParts } from './rows-for-parts'
 
 /** The frames of the other roles. The first layouts are those of the content's master. */
 export function pagesBeside(
@@ -42,11 +44,24 @@ export function pagesBeside(
   const blank = layouts.find(({ type, title }) => type === 'blank' && !title)
   const listed = (isNamed: (name: string) => boolean) => {
     const layout = others.find(one => isNamed(one.name) && one.master === usual?.master && isForListAlone(one))
-    return layout && { ...layoutFrame(layout, 'content'), isForList: true }
+    const frame = layout && layoutFrame(layout, 'content')
+    return frame && (withRoomForParts(frame, layout) ?? { ...frame, isForList: true })
   }
-  // A picture in a place goes with its slide, unless that is the cover or the last one.
-  const isOpener = ({ layout, looks }: DesignedSlide) => isForWords(layout) || looks.some(look => look.hasPicture)
+  // A picture in a place goes with its slide, unless that is the cover or the last one. A logo alone doesn't fill the page.
+  const isOpener = ({ layout, looks }: DesignedSlide) =>
+    isForWords(layout) || looks.some(look => look.hasPicture && look.share >= smallPicture)
   const openers = dividers.filter(slide => isOpener(slide) && !showsQuote(slide))
+  // A list of contents has numbers, too.
+  const isSaid = ({ type }: TemplateLayout) => Number(type === 'secHead')
+  const forSections = forWords
+    .filter(one => isSaid(one) || !isForAgenda(one.name))
+    .toSorted((one, other) => isSaid(other) - isSaid(one))
+  const opener =
+    openers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
+    page('section', forSections) ??
+    openers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0]
+  const drawn = layouts.find(({ part }) => part === opener?.part)
+  const withParts = opener && drawn && withRoomForParts(opener, drawn)
   return {
     cover:
       (cover && pageFrame(cover, 'cover')) ??
@@ -54,12 +69,9 @@ export function pagesBeside(
         ? { sub: subOf(cover.layout.master), ...plainFrame(cover, 'cover') }
         : page('cover')) ??
       (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
-    section:
-      openers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
-      page('section', forWords) ??
-      openers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
+    section: withParts ? { ...withParts, isForParts: true } : opener,
     quote: page('quote'),
-    agenda: listed(isForAgenda),
+    agenda: listed(isForAgenda) ?? (withParts && { ...withParts, role: 'content' as const, sub: undefined }),
     references: listed(name => named.references.test(name)),
     end: (end && pageFrame(end, 'end')) ?? page('end', forWords),
     blank: blank && layoutFrame(blank, 'blank'),
