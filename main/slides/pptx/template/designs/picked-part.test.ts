@@ -7,9 +7,9 @@ const dot = (x: number, y: number, color: string) =>
   shape(`${xfrm([x, y, 12, 12])}<a:prstGeom prst="ellipse"/>${fill(color)}`)
 
 /** A date over each text, and a dot on the line between them. `ys`: how far down the dates are. */
-function pickedOn(colors: string[], ys = colors.map(() => 100)) {
+function pickedOn(colors: string[], ys = colors.map(() => 100), bold = -1) {
   const shapes = colors.flatMap((color, i) => [
-    words('In May', [40 + 200 * i, ys[i] ?? 0, 180, 30]),
+    words('In May', [40 + 200 * i, ys[i] ?? 0, 180, 30]).replace('sz=', i === bold ? 'b="1" sz=' : 'sz='),
     dot(40 + 200 * i, 200, color),
   ])
   const leaves = leavesOf(treeOf(sheet('sld', [shape(xfrm([40, 205, 900, 1])), ...shapes])))
@@ -35,4 +35,7 @@ test('the one of several parts that has colours of its own is told as such', () 
     [usual, red, red, usual],
   ])
     expect(pickedOn(colors)).toEqual({ told: [] })
+  // Its words differ as their grounds do.
+  expect(pickedOn([usual, red, '00AA00'], undefined, 2)).toEqual({ told: [] })
+  expect(pickedOn([usual, usual, usual], undefined, 1).picked).toEqual({ part: 1, rows: [[1, 3, 5]] })
 })

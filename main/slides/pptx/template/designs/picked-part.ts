@@ -16,20 +16,16 @@ export function pickedPart(
   const rows = [
     ...(parts[0] ?? []).map((_, at) => parts.flatMap(part => part[at] ?? [])),
     ...drawn.flatMap(one => rowFrom(one, parts, drawn, near)),
-    largestAt(
-      parts,
-      icons.flatMap(order => leaves[order] ?? []),
-    ),
   ]
-  const odd = rows.flatMap(row => {
-    const part = row.length === parts.length ? oddIn(row) : -1
-    return part < 0 ? [] : { part, row }
-  })
-  const rowsOf = (part: number) => odd.flatMap(one => (one.part === part ? [one.row] : []))
-  const [first, second] = parts.map((_, i) => i).toSorted((one, other) => rowsOf(other).length - rowsOf(one).length)
-  const [most, next] = [first, second].map(part => rowsOf(part ?? -1))
-  if (first === undefined || !most || most.length === (next?.length ?? 0)) return {}
-  return { picked: { part: first, rows: most.map(row => row.map(leaf => leaves.indexOf(leaf))) } }
+  const signs = largestAt(
+    parts,
+    icons.flatMap(order => leaves[order] ?? []),
+  )
+  // Where each has colours of its own, the words go with these.
+  const [part = -1, ...others] = new Set(rows.flatMap(oddIn))
+  if (part < 0 || others.length > 0 || oddIn(signs).some(odd => odd !== part)) return {}
+  const picked = [...rows, signs].filter(row => oddIn(row).length > 0)
+  return { picked: { part, rows: picked.map(row => row.map(leaf => leaves.indexOf(leaf))) } }
 }
 
 /** The house may always pick its first step or its goal. */
@@ -40,11 +36,13 @@ export function describePicked({ picked, parts = [] }: NamedDesign): string[] {
   return [`${outer ? `its ${outer} part stands out, or ` : 'one can stand out: '}${stressed}`]
 }
 
-/** The only one that isn't painted as all others are. */
-function oddIn(row: Leaf[]): number {
+/** The only one that isn't painted as all others are, and -1 where more differ. None where all are alike. */
+function oddIn(row: Leaf[]): number[] {
   const paints = row.map(({ paint }) => paint)
-  if (row.length < 3 || new Set(paints).size !== 2) return -1
-  return paints.findIndex(paint => paints.indexOf(paint) === paints.lastIndexOf(paint))
+  const looks = new Set(paints).size
+  if (looks < 2) return []
+  const isOnly = (paint: string) => paints.indexOf(paint) === paints.lastIndexOf(paint)
+  return [row.length > 2 && looks === 2 ? paints.findIndex(isOnly) : -1]
 }
 
 /** What stands at each part as this does at the first one, or beside it on a line that all have. */
