@@ -42,6 +42,16 @@ test.each([
   expect(chat.service.requests).toHaveLength(1)
 })
 
+test.each([
+  ['<html>401 Authorization Required</html>', 'config', /用户名:密码@/],
+  ['{"error": {"message": "no such key"}}', 'auth', /API Key/],
+])('a proxy that wants a login is told from a service that wants another key: %s', async (body, kind, message) => {
+  const chat = await startChat()
+  const headers = { 'WWW-Authenticate': 'Basic realm="firm"' }
+  chat.program.platform.net.fetch = async () => new Response(body, { status: 401, headers })
+  expect((await chat.ask('Hello')).at(-1)).toMatchObject({ kind, message: expect.stringMatching(message) })
+})
+
 test('a key that the user has renewed since the question is used in place of the refused one', async () => {
   const chat = await startChat()
   const { settings } = chat.program

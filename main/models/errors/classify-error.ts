@@ -4,7 +4,7 @@ import type { ChatErrorInfo, ChatErrorKind } from '../../../shared/chat/turn-eve
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
-import { HttpError, ServiceMoved, serverErrorText } from './http-error'
+import { AddressError, HttpError, serverErrorText } from './http-error'
 import { describeRequestError, errorMessage, technicalReason } from './provider-errors'
 import { contextOverflowPattern, type RefusalKind, refusalKind } from './refusal-kind'
 
@@ -23,7 +23,7 @@ export function classifyChatError(
   error: unknown,
   { model, thinking = false, pictures = false }: FailedRequest = {},
 ): ChatErrorInfo {
-  if (error instanceof ServiceMoved) return { kind: 'config', message: error.message, detail: '' }
+  if (error instanceof AddressError) return { kind: 'config', message: error.message, detail: '' }
   const http = error instanceof HttpError ? error : null
   const message = errorMessage(error)
   const serverText = http ? serverErrorText(http.body) : ''

@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/basics/values'
+import { isRecord, jsonIn, oneLine } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import { withoutKeys } from '../../shell'
 
@@ -18,19 +18,28 @@ export class HttpError extends Error {
   }
 }
 
-/** A service's old address sends requests on to another host. That one never gets the key, and refuses them for it. */
-export class ServiceMoved extends Error {
-  constructor(readonly origin: string) {
-    super(translate('请求被转到了 {0}，那里没有收下。如果服务换了地址，请到设置 → 模型服务里改成新的。', origin))
-  }
-}
+/** The request has not come through to the service: the user has to change its address. */
+export class AddressError extends Error {}
 
 const refusedElsewhere = [401, 403, 404, 405]
 
+/** A service's old address sends requests on to another host. That one never gets the key, and refuses them for it. */
 export function assertNotMoved({ status, url }: Pick<Response, 'status' | 'url'>, baseURL: string): void {
   if (!refusedElsewhere.includes(status) || !URL.canParse(url) || !URL.canParse(baseURL)) return
   const { origin } = new URL(url)
-  if (origin !== new URL(baseURL).origin) throw new ServiceMoved(origin)
+  if (origin === new URL(baseURL).origin) return
+  throw new AddressError(
+    translate('请求被转到了 {0}，那里没有收下。如果服务换了地址，请到设置 → 模型服务里改成新的。', origin),
+  )
+}
+
+/** Proxies may want a login of their own. The service itself says in JSON what is wrong with a key. */
+export function assertNoLoginWanted({ status, headers }: Pick<Response, 'status' | 'headers'>, body: string): void {
+  const isProxy = status === 401 && /^basic\b/i.test(headers.get('www-authenticate') ?? '') && !isRecord(jsonIn(body))
+  if (!isProxy) return
+  throw new AddressError(
+    translate('这个服务前面的代理要用户名和密码：到设置 → 模型服务，把地址写成 https://用户名:密码@主机/… 的样子。'),
+  )
 }
 
 /** What came instead of an answer is a page: that of the service itself, or of a network that wants a login. */

@@ -3,7 +3,7 @@ import type { ListedModel } from '../../../shared/channels/chat'
 import type { ModelCaps, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { errorIn } from '../chat-completions/chat-completions-answer'
-import { assertNotMoved, HttpError } from '../errors/http-error'
+import { assertNoLoginWanted, assertNotMoved, HttpError } from '../errors/http-error'
 import { describeRequestError } from '../errors/provider-errors'
 import type { ModelCall } from '../model-call'
 import { authHeaders, joinApiUrl, messagesHeaders, messagesModelsUrl } from '../service/service-address'
@@ -27,6 +27,7 @@ async function read(fetch: ModelCall['fetch'], url: string, headers: Record<stri
   const response = await fetch(url, { headers, timeoutMs: 20_000 })
   assertNotMoved(response, url)
   const text = await response.text()
+  assertNoLoginWanted(response, text)
   if (!response.ok) throw new HttpError(response.status, text)
   const { error, success } = fieldsOf(jsonIn(text))
   if (error) throw errorIn({ error })

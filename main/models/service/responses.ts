@@ -1,11 +1,11 @@
 import { translate } from '../../../shared/texts/translate'
 import { dropStaleSignIn, isAccountRelay } from '../../account'
 import { bodyWithin, withoutKeys } from '../../shell'
-import { assertNotMoved, HttpError } from '../errors/http-error'
+import { assertNoLoginWanted, assertNotMoved, HttpError } from '../errors/http-error'
 
 const largestError = 1_000_000
 
-/** The error of an answer that is no success, to a request with these headers. Throws when another host gave it. */
+/** The error of an answer that is no success, to a request with these headers. Throws when it isn't the service's. */
 export async function refusalOf(
   response: Response,
   baseURL: string,
@@ -13,8 +13,10 @@ export async function refusalOf(
 ): Promise<HttpError> {
   assertNotMoved(response, baseURL)
   if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn(headers)
-  const body = await bodyWithin(largestError, response).catch(() => null)
-  return new HttpError(response.status, new TextDecoder().decode(body ?? undefined), waitIn(response.headers))
+  const bytes = await bodyWithin(largestError, response).catch(() => null)
+  const body = new TextDecoder().decode(bytes ?? undefined)
+  assertNoLoginWanted(response, body)
+  return new HttpError(response.status, body, waitIn(response.headers))
 }
 
 /** "Retry-After", which is a number of seconds or a date. */
