@@ -65,6 +65,8 @@ export interface LayoutContext {
   hasStress?: boolean
   /** In some of them, several points have others under them: then a single one over others is a point, too. */
   hasPoints?: boolean
+  /** One of the lists in a design has no heading of its own. */
+  hasPlainPoints?: boolean
   /** The size that words have in that place. */
   wordsThere?: number
   /** Keeps what is copied from the template's slides for the deck's. */

@@ -31,3 +31,18 @@ test('a few centred words have lines of about one length, while those of a list 
   expect(brokenAs('c', words)).toBe('Half full. Gardens and_pools_only_at_night')
   expect(brokenAs('l', words)).toBe('Half full. Gardens and pools only at_night')
 })
+
+test('words stand as far apart as others where they are held together and the typeface has narrow spaces for that', () => {
+  const narrow = {
+    ...m,
+    width: (paras: TextPara[], style: TextElement) =>
+      m.width(paras, style) - 4 * (runsText(paras[0]?.runs ?? []).split('\u00a0').length - 1),
+  } as unknown as TextMeasurer
+  const place = { x: 0, y: 0, w: 380, h: 200, size: 20, line: 24, font: 'body' as const, color: '#000000' }
+  const element: TextElement = { t: 'text', ...place, paras: [{ runs: [{ text: 'Open 8\u00a0h a day' }] }] }
+  const broken = () => wellBroken(element, { theme: pickDeckTheme({}), m: narrow }, false)
+  const runs = [{ text: 'Open 8' }, { text: '\u00a0', letter: 4 }, { text: 'h a day' }]
+  expect(broken()).toEqual([{ runs }])
+  element.paras = broken()
+  expect(broken()).toEqual([{ runs }])
+})

@@ -71,8 +71,26 @@ export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHea
       const firm = (sign: string, i: number) => (!held.has(start + i) ? sign : sign === '-' ? '\u2011' : '\u00a0')
       return { ...run, text: run.text.replace(/[ -]/g, firm).replace(beforeHeld, '\u2011') }
     })
-    return { ...para, runs }
+    return { ...para, runs: runs.flatMap(run => withWholeSpaces(run, para, text, words.m)) }
   })
+}
+
+/** In some typefaces, no-break spaces are far narrower than others, and glue words together: these are made as wide. */
+function withWholeSpaces(run: TextRun, para: TextPara, text: TextElement, m: TextMeasurer): TextRun[] {
+  if (!run.text.includes('\u00a0') || !run.text.trim()) return [run]
+  const missing = narrowerBy(m, text, space => ({ ...para, runs: [{ ...run, text: `n${space}n` }] }))
+  if (missing < 0.03 * text.size) return [run]
+  const letter = (run.letter ?? text.letter ?? 0) + missing
+  return run.text.split(/(\u00a0)/).flatMap(piece => {
+    if (!piece) return []
+    return { ...run, text: piece, ...(piece === '\u00a0' && { letter }) }
+  })
+}
+
+/** By how much a no-break space is narrower than another. */
+function narrowerBy(m: TextMeasurer, style: Place, between: (space: string) => TextPara): number {
+  const [usual = 0, held = 0] = [' ', '\u00a0'].map(space => m.width([between(space)], style))
+  return usual - held
 }
 
 /** "7-day" that is held to "target" would else be broken itself. */
@@ -85,7 +103,8 @@ function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): Tabl
     const place = { size: table.size, line: tableLine(table, theme), bold, w: (table.cols[column] ?? 0) - left - right }
     const whole = withWholeNumbers(unbroken(prefix, unbroken(ending, cell)))
     const runs = stressRuns(whole)
-    const held = heldSpaces({ runs }, place, { theme, m })
+    const isGlued = narrowerBy(m, place, space => ({ runs: [{ text: `n${space}n` }] })) > 0.03 * table.size
+    const held = isGlued ? new Set<number>() : heldSpaces({ runs }, place, { theme, m })
     const spaces = Array.from(runsText(runs).matchAll(/ /g), ({ index }) => held.has(index))
     // Marks of stressed words have no spaces.
     return whole.replace(/ /g, space => (spaces.shift() ? '\u00a0' : space))
@@ -111,7 +130,7 @@ function heldSpaces(
   if (isLine || words.includes('\n') || hasNoSpaces.test(words)) return new Set()
   const starts = [0, ...[...words.matchAll(wordEnd)].map(({ index, 0: end }) => index + end.length)]
   const widthOf = (runs: TextRun[]) => m.width([{ ...para, runs }], text) - indent
-  const space = widthOf([{ text: '\u00a0' }])
+  const space = widthOf([{ text: 'n n' }]) - widthOf([{ text: 'nn' }])
   const pieces = starts.map((start, i) => cut(para.runs, start, words.slice(0, starts[i + 1]).trimEnd().length))
   const measured = {
     words: pieces.map(runsText),

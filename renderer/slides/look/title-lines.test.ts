@@ -3,7 +3,7 @@ import { type TextElement, usualPage } from '../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { paint } from '../template/template.fixture'
-import { inTwoLines, keepOnTone, keepUnderEdges } from './title-lines'
+import { breakBeforeDrawings, inTwoLines, keepOnTone, keepUnderEdges } from './title-lines'
 
 test('two lines of a title keep away from the edge of the sheet over them, also on a cover, unless they go on from the top of their own place', async () => {
   const theme = pickDeckTheme({})
@@ -29,6 +29,21 @@ test('a title on two lines breaks before a word that leads on', () => {
     'Approve the seven labs\nby 9 February',
     undefined,
   ])
+})
+
+test('a title takes two lines before a drawing, and one on a photograph, whose tones change under any words', async () => {
+  const theme = pickDeckTheme({})
+  const m = { width: () => 400, text: () => ({ h: 34 }) } as unknown as TextMeasurer
+  const linesOn = async (...tones: [x: number, fill: string][]) => {
+    const ground = await paint(tones.map(([x, fill]) => ({ t: 'rect', ...usualPage, x, w: usualPage.w - x, fill })))
+    const place = { x: 100, y: 40, w: 700, h: 90, size: 28, line: 34, font: 'head' as const, color: '#000000' }
+    const title: TextElement = { t: 'text', ...place, paras: [{ runs: [{ text: 'Owls hunt' }] }] }
+    title.fills = { type: 'title' }
+    breakBeforeDrawings({ slide: { els: [title] }, theme, m, ground, tell() {} })
+    return title.paras[0]?.runs[0]?.text.split('\n').length
+  }
+  expect(await linesOn([0, '#FFFFFF'], [504, '#E0E0E0'])).toBe(2)
+  expect(await linesOn([0, '#FFFFFF'], [200, '#F4F4F4'], [350, '#EAEAEA'], [504, '#E0E0E0'])).toBe(1)
 })
 
 test("a cover's title stays on its cloud in shorter lines, and in its middle rather than at the edge, unless other words begin there", async () => {

@@ -17,11 +17,10 @@ export function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {
   for (const text of ownTexts(slide)) {
     const box = wordsBox(text, m, theme)
     if (!titleTypes.includes(text.fills?.type ?? '') || box.h > 1.5 * text.line) continue
-    const isDrawn = [0, 0.5].some(share => {
-      const line = { ...box, y: box.y + share * box.h, h: 0.5 * box.h, w: text.size }
-      const [last, next] = [-1, 0].map(by => ground.main({ ...line, x: rightOf(box) + by * text.size }))
-      return colorDistance(last ?? '', next ?? '') > 12
-    })
+    // On a photograph, the ground changes under any words.
+    const isDrawn = [0, 0.5].some(share =>
+      ground.leavesTone({ ...box, y: box.y + share * box.h, h: 0.5 * box.h, w: box.w + text.size }),
+    )
     const broken = isDrawn ? onTwoLines(text) : undefined
     // The second may not stand on the line that is drawn under titles.
     const isFree = !!broken && ground.evenness(wordsBox(broken, m, theme)) > ground.evenness(box) - 0.02

@@ -60,14 +60,24 @@ export function asHeadsAndTexts(lines: Line[], { headed }: PlaceLook): Line[] {
  * A single point over others, or a bold one over plain ones, is their heading, unless a house has such points, or another
  * place beside them has.
  */
-export function withHeading(lines: Line[], { theme, hasPoints }: Pick<LayoutContext, 'theme' | 'hasPoints'>): Line[] {
+export function withHeading(
+  lines: Line[],
+  { theme, hasPoints, hasPlainPoints }: Pick<LayoutContext, 'theme' | 'hasPoints' | 'hasPlainPoints'>,
+): Line[] {
   const [first, ...rest] = lines
   if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
   const isOverAll = rest.every(({ level }) => level === 1)
   if (isOverAll && hasPoints) return lines
-  const isOverPoints = isBoldHead(first) && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
+  const isHead = isBoldHead(first) && !hasPlainPoints
+  const isOverPoints = isHead && rest[0]?.level === 0 && rest.every(one => one.level === 1 || !isBold(one))
   if (!isOverAll && !isOverPoints) return lines
   return [{ ...first, isHeading: true }, ...(isOverAll ? rest.map(({ text }) => ({ text, level: 0 as const })) : rest)]
+}
+
+/** Several points without a heading of their own: a bold one beside them is a point, too. */
+export function arePlainPoints({ bullets: [first, ...others] = [] }: ColumnContent): boolean {
+  const text = typeof first === 'string' ? first : first?.text
+  return !!text && others.length > 0 && !isBold({ text, level: 0 })
 }
 
 /** A place may have a bold line over plain ones, as its levels show, or marks only for points under such a line. */

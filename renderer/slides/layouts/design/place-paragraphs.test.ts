@@ -3,15 +3,21 @@ import type { ColumnContent } from '../../../../shared/slides/deck'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { arePlainPoints } from './line-levels'
 import { paragraphsIn, type WordsContext } from './place-paragraphs'
 
 const box = { x: 0, y: 0, w: 400, h: 300 }
 const level = { size: 40, pitch: 1, face: {}, indent: 20, markAt: 0, before: 0, after: 0 }
 const mark = { text: '•', scale: 1 }
 
-function written(content: ColumnContent, more: Partial<PlaceLook>, hasHeadedPoints = false, hasPoints = false) {
+function written(
+  content: ColumnContent,
+  more: Partial<PlaceLook>,
+  hasHeadedPoints = false,
+  beside: Pick<WordsContext, 'hasPoints' | 'hasPlainPoints'> = {},
+) {
   const look: PlaceLook = { kind: 'text', name: '', mark: {}, box, outer: box, levels: [level], sample: '', ...more }
-  const context = { theme: { ...pickDeckTheme({}), hasHeadedPoints }, hasPoints } as WordsContext
+  const context = { theme: { ...pickDeckTheme({}), hasHeadedPoints }, ...beside } as WordsContext
   return paragraphsIn(content, look, { scale: 0.5, closer: 0, apart: 0, natural: 1.2 }, context)
 }
 
@@ -37,8 +43,11 @@ test('a single point over others is their heading, unless the house writes such 
   expect(marksOf(true, owls)).toEqual(['•0', '•1', '•1'])
   expect(marksOf(false, owls, 'Bats')).toEqual(['•0', '•1', '•1', '•0'])
   // As in the place beside it.
-  const [first] = written({ bullets: [owls] }, { kind: 'content', levels }, false, true)
-  expect(first?.inherited?.mark).toBeTruthy()
+  const bold = ['**Owls**', 'They hunt', 'They rest']
+  expect([{ bullets: bold }, { bullets: bold.slice(1) }].map(arePlainPoints)).toEqual([false, true])
+  const inLists = [written({ bullets: [owls] }, { kind: 'content', levels }, false, { hasPoints: true })]
+  inLists.push(written({ bullets: bold }, { kind: 'content', levels }, false, { hasPlainPoints: true }))
+  for (const [first] of inLists) expect(first?.inherited?.mark).toBeTruthy()
 })
 
 test('points begin with the sign that people typed before theirs', () => {
@@ -201,8 +210,8 @@ test('the unit of a figure is as small beside it as in the old one', () => {
     ['%', 8],
   ])
   expect(piecesOf('£4.5 m')).toEqual([
-    ['£4.5\u00a0', undefined],
-    ['m', 8],
+    ['£4.5', undefined],
+    ['\u00a0m', 8],
   ])
   for (const whole of ['1 in 4', '2,310', 'Owls', '4.7 / 5']) expect(piecesOf(whole)).toEqual([[whole, undefined]])
 })

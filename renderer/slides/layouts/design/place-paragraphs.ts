@@ -24,7 +24,10 @@ import {
 import { asHouseStresses } from './stressed-runs'
 import { typedPoints, typedSign } from './typed-points'
 
-export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints'>
+export type WordsContext = Pick<
+  LayoutContext,
+  'm' | 'theme' | 'isLeftwards' | 'hasStress' | 'hasPoints' | 'hasPlainPoints'
+>
 
 /** `natural`: how high a line of the typeface is, as a share of its size. */
 type Measures = Shrinking & { apart: number; natural: number; isEven?: boolean }
@@ -248,7 +251,7 @@ function withStart(runs: TextRun[], { start }: PlaceLook): TextRun[] {
 /** "61%" and "5 days", as the house writes its figures. */
 function withSmallUnit(runs: TextRun[], size: number): TextRun[] {
   const [run] = runs
-  const [, number, unit] = /^([^\p{L}]*\p{Nd}\s?)([^\p{Nd}\s/][^\p{Nd}]{0,11})$/u.exec(run?.text ?? '') ?? []
+  const [, number, unit] = /^([^\p{L}]*\p{Nd})(\s?[^\p{Nd}\s/][^\p{Nd}]{0,11})$/u.exec(run?.text ?? '') ?? []
   return run && number && unit && runs.length === 1
     ? [
         { ...run, text: number },

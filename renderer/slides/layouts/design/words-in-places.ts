@@ -13,6 +13,7 @@ import { describeElement } from '../pieces/warnings'
 import { contactInLines, isContact } from './contacts'
 import { hasPointsOverOthers } from './distances'
 import { isDrawnIn } from './drawn-over'
+import { arePlainPoints } from './line-levels'
 import { withFittingLines } from './line-sizes'
 import { insideDisc } from './on-discs'
 import { keepDistance, overNext } from './over-next'
@@ -53,6 +54,7 @@ export function wordsInPlaces(filled: Filled[], context: OnDesign) {
     ...context,
     hasStress: typed.some(({ content }) => hasStress(content)),
     hasPoints: typed.some(({ content }) => hasPointsOverOthers(content)),
+    hasPlainPoints: typed.some(({ content }) => arePlainPoints(content)),
   }
   const words = typed.map(({ look, content }) =>
     inShorterLines(

@@ -7,6 +7,7 @@ import {
   placeholder,
   shape,
   sheet,
+  textBody,
   words,
   xfrm,
 } from '../../../../shared/office/template.fixture'
@@ -453,6 +454,18 @@ test("what a slide shows without its company's picture is known, and how far dow
     paint,
   )
   expect(cover.get(onBand.names[0] ?? '')?.places[1]?.outer.y).toBeCloseTo(380)
+})
+
+test('a list whose box reaches into a band below ends over that, and keeps its width', async () => {
+  const band = shape(
+    `${xfrm([300, 410, 360, 45])}<a:prstGeom prst="rect"/>${fill('7A1F2B')}`,
+    textBody('Old price', 16),
+  )
+  const { names, parts } = finishedDeck([[], [words('Old owls', [77, 200, 367, 230], 20), band], [], []])
+  const texts = [1, 2].map(order => ({ kind: 'text' as const, order, letters: 60 }))
+  const designs = parts.designs.map(one => ({ ...one, places: [...one.places, ...texts] }))
+  const read = await readDesigns({ ...parts, designs }, { names, frames: {}, page: usualPage }, paint)
+  expect(read.get('slide 2')?.places[1]?.box).toMatchObject(near({ x: 77, y: 200, w: 367, h: 210 }))
 })
 
 test('the number that a program writes into a field keeps its size', async () => {

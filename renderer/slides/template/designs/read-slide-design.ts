@@ -185,7 +185,7 @@ function upToNext(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
   const isBelow = (next: Box) =>
     next.y > outer.y + 0.4 * outer.h &&
     next.y < bottomOf(outer) &&
-    overlapOf({ ...next, y: outer.y }, outer).w > 0.5 * next.w
+    overlapOf({ ...next, y: outer.y }, outer).w > 0.3 * Math.min(next.w, outer.w)
   const nexts = all.flatMap(one => (one === look ? [] : (one.field?.box ?? one.outer))).filter(isBelow)
   const isFromTop = /^(text|content)$/.test(kind) && !box.turn && (box.anchor ?? 'top') === 'top'
   if (nexts.length === 0 || !isFromTop) return look

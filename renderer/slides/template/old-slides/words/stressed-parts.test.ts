@@ -3,7 +3,7 @@ import { fill, placeholder, prefixes, shape } from '../../../../../shared/office
 import type { PartContext } from '../../drawing/theme'
 import { children, rootOf } from '../../nodes'
 import { design, framesOf, plain } from '../../template.fixture'
-import { stressedIn } from './stressed-parts'
+import { stressedIn, stressedInTitle } from './stressed-parts'
 
 const run = (text: string, look = '>') => `<a:r><a:rPr ${look}</a:rPr><a:t>${text}</a:t></a:r>`
 const red = `i="1">${fill('CC0000')}`
@@ -36,13 +36,16 @@ test('people stress words in one colour, unless they have several, or more often
 test('on a ground of its own, a text has its own colour for the words that count', () => {
   const context = { pal: { scheme: {}, map: {} }, k: 1 / 12700 } as unknown as PartContext
   const [gold, white] = [`b="1">${fill('E9CFA6')}`, `>${fill('FFFFFF')}`]
-  const stressedWith = (...runs: string[]) => {
+  const stressedWith = (runs: string[], find = stressedIn) => {
     const node = children(
       rootOf(`<p:t ${prefixes}>${shape('', `<p:txBody><a:p>${runs.join('')}</a:p></p:txBody>`)}</p:t>`),
     )
-    return node[0] && stressedIn(node[0], context)
+    return node[0] && find(node[0], context)
   }
-  expect(stressedWith(run('By May: ', gold), run('all owls are counted', white))).toMatchObject({ color: '#E9CFA6' })
-  expect(stressedWith(run('By May: ', gold), run('all owls are counted', gold))).toBeUndefined()
-  expect(stressedWith(run('By May: ', gold), run('all owls are counted'))).toBeUndefined()
+  expect(stressedWith([run('By May: ', gold), run('all owls are counted', white)])).toMatchObject({ color: '#E9CFA6' })
+  expect(stressedWith([run('By May: ', gold), run('all owls are counted', gold)])).toBeUndefined()
+  expect(stressedWith([run('By May: ', gold), run('all owls are counted')])).toBeUndefined()
+  // In a title, the colour of most letters is its own, and any other is for the words that count.
+  const title = [run('All owls are', `>${fill('FFFFFF')}`), run('back', `>${fill('FF5A3C')}`)]
+  expect(stressedWith(title, stressedInTitle)).toMatchObject({ color: '#FF5A3C' })
 })

@@ -37,8 +37,25 @@ const besidePlain = (parts: Part[], counts: (part: Part) => boolean): Part[] =>
   parts.some(part => !counts(part) && !part.color) ? parts.filter(counts) : []
 
 /** All of a title is large and often bold: a colour is enough there, also for a whole line. */
-const partsOfTitle = (title: Element, context: PartContext): Part[] =>
-  besidePlain(linesOf(title, context).flat(), part => isStressed(part) || !!part.color)
+function partsOfTitle(title: Element, context: PartContext): Part[] {
+  const own = ownColorOf(title, context)
+  const parts = linesOf(title, context).flat()
+  return besidePlain(
+    parts.map(part => (part.color === own ? { ...part, color: undefined } : part)),
+    part => isStressed(part) || !!part.color,
+  )
+}
+
+/** That of most letters, where each word says its colour itself. */
+function ownColorOf(title: Element, context: PartContext): string | undefined {
+  const letters = new Map<string | undefined, number>()
+  for (const run of descendants(title, 'r')) {
+    const color = colorOf(child(run, 'rPr'), context)
+    letters.set(color, (letters.get(color) ?? 0) + textOf(run).length)
+  }
+  const [most] = [...letters].sort(([, one], [, other]) => other - one)
+  return letters.has(undefined) ? undefined : most?.[0]
+}
 
 const linesOf = (shape: Element, context: PartContext): Part[][] =>
   children(child(shape, 'txBody'), 'p').map(line => runsOf(line, context))
