@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isClaude } from '../../../shared/models/effort-profiles'
 import type { ApiFormat, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/models/providers'
@@ -7,7 +8,8 @@ import { readChatCompletion } from '../chat-completions/chat-completions'
 import { addCacheMarks, publicMessages } from '../chat-completions/chat-completions-body'
 import { postCompletion } from '../chat-completions/post-completion'
 import { HttpError } from '../errors/http-error'
-import { describeRequestError, technicalReason } from '../errors/provider-errors'
+import { describeRequestError, retryWaits, technicalReason } from '../errors/provider-errors'
+import { refusalKind } from '../errors/refusal-kind'
 import { postMessage, readMessage } from '../messages-api/messages'
 import { buildMessagesRequest } from '../messages-api/messages-request'
 import { type AnsweredCall, type ModelCall, newStepResult } from '../model-call'
@@ -29,7 +31,7 @@ export async function probeProvider(
   const { id: providerId, name: providerName, baseURL, apiKey } = provider
   const ask: Ask = async (style, question) => {
     const since = Date.now()
-    const answer = await askModel(style, { baseURL, apiKey, model }, question, platform.net.fetch)
+    const answer = await patiently(() => askModel(style, { baseURL, apiKey, model }, question, platform.net.fetch))
     const asked = { baseURL, providerId, providerName, model, messages: question.messages }
     const said = { text: answer.content + answer.reasoning, usage: answer.usage }
     bookAnswer({ ...asked, kind: 'chat', feature: 'other' }, said, usage, Date.now() - since)
@@ -56,6 +58,21 @@ export async function probeProvider(
   return result
 }
 
+/** So many requests in a row are too many for some services. That says nothing of what their models can do. */
+async function patiently<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  for (const pause of retryWaits) {
+    try {
+      return await ask()
+    } catch (error) {
+      if (!isBusy(error)) throw error
+      await wait(pause)
+    }
+  }
+  return ask()
+}
+
+const isBusy = (error: unknown) => error instanceof HttpError && error.status < 500 && refusalKind(error) === 'busy'
+
 async function tryOut(
   trial: Trial,
   ask: (question: Question) => Promise<StepResult>,
@@ -71,7 +88,7 @@ async function tryOut(
 
 function stateAfter({ failed }: Trial, error: unknown): ProbeState {
   const { status, body } = error instanceof HttpError ? error : { status: 0, body: '' }
-  return failed?.(status, body) ?? (status > 0 && status < 500 ? 'no' : 'unknown')
+  return failed?.(status, body) ?? (status > 0 && status < 500 && !isBusy(error) ? 'no' : 'unknown')
 }
 
 function probeErrorText(error: unknown): string {

@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import { startChat, textIn } from '../../chat/engine.fixture'
 import { parseModelCaps } from '../probe/provider-models'
+
+vi.hoisted(() => {
+  process.env.TAVRIN_RETRY_WAITS = '5,10,15'
+})
 
 test('a single question is answered without the thinking, and booked', async () => {
   const { page, service, program } = await startChat()
@@ -183,6 +187,16 @@ test('a check finds out what a model can do, step by step, and is booked', async
   }
   const booked = program.usage.get().recent.map(({ feature, input, output }) => [feature, input, output])
   expect(booked).toEqual(service.requests.map(({ used }) => ['other', used.input, used.output]))
+})
+
+test('a check waits for a service that takes only so many requests in a time', async () => {
+  const { page, service, program } = await startChat()
+  const { net } = program.platform
+  const { fetch } = net
+  let asked = 0
+  net.fetch = async (...request) => (asked++ % 2 ? new Response('', { status: 429 }) : fetch(...request))
+  const result = await page.invoke('provider:probe', provider(service.baseURL), 'practice-large')
+  expect(result).toMatchObject({ chat: 'ok', stream: 'ok', tools: 'ok', vision: 'ok', notes: {} })
 })
 
 test('a check leaves out what can’t be found out, and ends when nothing works', async () => {
