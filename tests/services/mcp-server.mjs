@@ -31,6 +31,7 @@ const tools = {
     run: () => process.stderr.write('out of luck\n', () => process.exit(3)) && never(),
   },
   forget: { run: () => sessions.clear() ?? say('forgotten') },
+  leave: { run: () => hangUp() ?? never() },
   relock: {
     run() {
       key = 'another'
@@ -116,9 +117,11 @@ const eventsTo = response => {
 }
 
 let stream
+let hangUp
 function serveSse(request, response, message) {
   if (request.method === 'GET') {
     stream = eventsTo(response)
+    hangUp = () => void response.end()
     response.write(`event: endpoint\ndata: ${has('astray') ? 'http://elsewhere.test' : ''}/posts\n\n`)
   } else if (request.url === '/posts') {
     response.writeHead(202).end()

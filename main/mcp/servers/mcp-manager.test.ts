@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { isRunning } from '../../../tests/program/processes'
 import { practiceProgram } from '../../../tests/services/mcp'
-import { startServers } from '../mcp.fixture'
+import { practiceServer, startServers } from '../mcp.fixture'
 import { offeredMcpTools } from './tool-names'
 
 test('a server is started anew only for a change that needs it, and ends when it is switched off', async () => {
@@ -41,6 +41,19 @@ test('a crashed server comes back three times, whatever happens to others, and a
   manager.sync([{ ...cfg, enabled: false }])
   vi.advanceTimersByTime(60_000)
   expect(status()).toBe('off')
+})
+
+test('a server whose quiet connection is cut every minute stays at hand', async () => {
+  const { until, call } = startServers(await practiceServer('sse'))
+  await until(({ status }) => status === 'ready')
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  for (let minute = 0; minute < 5; minute++) {
+    vi.advanceTimersByTime(60_000)
+    await expect(call('leave')).rejects.toThrow('连接断开了')
+    vi.advanceTimersByTime(1500)
+    expect(await call('echo', { text: 'here' })).toBe('here')
+  }
 })
 
 test('a server that is removed in the middle of its handshake is not tried a second time', async () => {

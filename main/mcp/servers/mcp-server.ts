@@ -22,6 +22,8 @@ interface Run {
 
 /** A server that keeps crashing is left alone; before that, each restart waits longer. */
 const restarts = { most: 3, withinMs: 5 * 60_000, stepMs: 1500 }
+/** Proxies cut lines that have been quiet for a minute. That is no crash. */
+const quietMs = 30_000
 /** Servers announce every single tool that they add. */
 const relistAfterMs = 400
 const logLines = 40
@@ -137,10 +139,13 @@ export class McpServer {
   }
 
   private crashed(reason: string): void {
+    const now = Date.now()
+    const wasQuiet = this.cfg.transport === 'http' && now - (this.state.since ?? now) > quietMs
     this.fail('ended:', reason)
-    this.crashes = [...this.crashes.filter(time => Date.now() - time < restarts.withinMs), Date.now()]
+    this.crashes = this.crashes.filter(time => now - time < restarts.withinMs)
+    if (!wasQuiet) this.crashes.push(now)
     const count = this.crashes.length
-    if (count <= restarts.most) this.start(restarts.stepMs * count)
+    if (count <= restarts.most) this.start(restarts.stepMs * Math.max(1, count))
   }
 
   private fail(how: string, error: string): void {
