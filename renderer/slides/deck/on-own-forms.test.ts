@@ -370,3 +370,16 @@ test("at the foot of a company's slide its name stays, and an old talk's gives w
     ['OWLTRUST', 'Valley Owls Ltd', 'Owls in autumn'].map(text => ({ text })),
   )
 })
+
+test('two sides go on a layout that a finished deck never uses only if it is more than places on the bare page', () => {
+  const bare = { ...form('sides', ['Today', 'Later']), slide: undefined, part: 'idle' }
+  const fill = '<a:prstGeom prst="rect"/><a:solidFill/>'
+  const columns = ['Barn', 'Wood'].map(heading => ({ heading, points: ['Mice, voles and moles'] }))
+  const deck = { slides: [{ layout: 'comparison', title: 'Where', columns }] } as unknown as DeckSpec
+  const slides = Array.from({ length: 12 }, (_, i) => ({ part: `${i}`, layout: 'usual' }))
+  const layoutOn = (xml: string) => {
+    const template = { designs: [bare], slides, others: [], layouts: [{ part: 'idle', xml }] }
+    return onOwnForms({ deck, template: template as unknown as TemplateParts }).deck.slides[0]?.layout
+  }
+  expect([layoutOn('<p:spPr/>'), layoutOn(`<p:spPr>${fill}</p:spPr>`)]).toEqual(['comparison', 'design'])
+})

@@ -1,5 +1,6 @@
 import { countingOf } from '../../../shared/slides/counting'
 import type { ColumnContent, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import { manySlides } from '../../../shared/slides/old-pictures'
 import { stretchesFor } from '../../../shared/slides/redrawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
@@ -22,7 +23,7 @@ export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplatePart
     places.some(({ housePicture, person, prompt }) => person || (housePicture && prompt))
   const drawn = job.template?.designs?.filter(one => one.slide && one.parts && !showsPicture(one)) ?? []
   const forAgenda = drawn.filter(form => isForAgenda(form, job.template?.slides[1]?.part))
-  const layouts = job.template?.designs?.filter(({ slide }) => !slide) ?? []
+  const layouts = job.template?.designs?.filter(one => !one.slide && !isBare(one, job.template)) ?? []
   const forms = [...drawn, ...layouts.flatMap(withPartsOfLayout)]
   const forOthers = forms.filter(form => !forAgenda.includes(form))
   const { footer, title } = job.deck
@@ -49,6 +50,18 @@ function isForAgenda({ slide, places, parts = [] }: NamedDesign, second: string 
   const isCounted = !!countingOf(parts.map(([first]) => promptOf(first)))
   return isContents([{ text: title }]) || (slide === second && (isCounted || today.test(title)))
 }
+
+/** In a finished deck whose people never use a layout that has only places on the bare page, it would look like another's. */
+function isBare({ part }: NamedDesign, template: TemplateParts | undefined): boolean {
+  const { slides = [] } = template ?? {}
+  const isIdle = slides.length > manySlides && slides.every(({ layout }) => layout !== part)
+  const sheets = isIdle && template ? [template, ...template.others, ...(template.spare ?? [])] : []
+  const layout = sheets.flatMap(({ layouts }) => layouts).find(one => one.part === part)
+  return !!layout && !filled.test(layout.xml)
+}
+
+/** A shape or a place for words with a fill of its own. */
+const filled = /(<\/a:(prst|cust)Geom>|<a:prstGeom [^<>]*\/>)\s*<a:(solid|grad|patt|blip)Fill/
 
 const today = /^(today|heute|aujourd.hui|hoy|oggi|hoje|vandaag)$/i
 

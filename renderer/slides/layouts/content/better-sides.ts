@@ -26,8 +26,8 @@ export function withEdgeOfBetter(own: DeckTheme, i: number, columns: Columns, th
 }
 
 /**
- * The house's first colour is for the better one. The others have its second, if that is duller, or else a pale tone of the
- * first: it may be a red.
+ * The house's first colour is for the better one, unless that is a grey or the second a green. The others have the second
+ * then, if that is duller, or else a pale tone of the first: it may be a red.
  */
 export function barOf(
   good: boolean | undefined,
@@ -37,11 +37,14 @@ export function barOf(
 ): [theme: DeckTheme, fill?: string] {
   const { bar, bg } = theme
   if (!bar || !areTold(columns)) return [theme, usual]
-  const [first = bar.fill, second] = bar.inTurns ?? []
-  if (good) return [theme]
-  if (second && chroma(second) < 0.5 * chroma(first) && contrast(bar.ink, second) >= 4.5) return [theme, second]
-  const fill = mixColor(bar.fill, bg, 0.25)
-  return [{ ...theme, bar: { ...bar, ink: wordsOn(fill, 4.5) } }, fill]
+  const [first = bar.fill, second = first] = bar.inTurns ?? []
+  const isGrey = chroma(first) < 0.5 * chroma(second) && contrast(first, bg) < contrast(second, bg)
+  const isSecondBetter = isGrey || (isGreen(second) && !isGreen(first))
+  if (good) return [theme, isSecondBetter ? second : bar.fill]
+  const isDuller = chroma(second) < 0.5 * chroma(first)
+  const fill = isSecondBetter ? first : isDuller ? second : mixColor(bar.fill, bg, 0.25)
+  const ink = contrast(bar.ink, fill) >= 4.5 ? bar.ink : wordsOn(fill, 4.5)
+  return [{ ...theme, bar: { ...bar, ink } }, fill]
 }
 
 /** Green is for the better one. */

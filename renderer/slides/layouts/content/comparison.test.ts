@@ -59,6 +59,13 @@ test("of a house's bars over what is compared, only that of the better side has 
   const inDull = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, { ...theme, bar: dull }, new Map(), options)
   const heads = inDull.slides[0]?.els.filter(({ name }) => /^Heading/.test(name ?? ''))
   expect(heads).toMatchObject([{ fill: '#5B7688' }, { bold: true, paras: [{ align: 'l' }] }, { fill: bar.fill }, {}])
+  // A grey first one is for the worse side, and a bar ends as round as its box.
+  const grey = { ...bar, fill: '#C4122F', inTurns: ['#B9B3C2', '#C4122F'] }
+  const round = { ...theme, bar: grey, panel: { fills: ['#EEEEEE'], radius: 12 } }
+  const [own] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, round, new Map(), options).slides
+  const bars = own?.els.filter(({ name }) => name === 'Heading Bar')
+  const preset = { name: 'round2SameRect' }
+  expect(bars).toMatchObject(grey.inTurns.map(fill => ({ fill, preset })))
 })
 
 test.each([60, 300])('the edge of a box drawn by hand, %d high there, wavers, but not into the words', size => {

@@ -215,7 +215,7 @@ const littleRoom =
   'its chart is tiny, as this design has only little places for words — leave out design, or choose one with more room'
 
 const tooFewWords =
-  'its columns have so few words that most of the slide is empty — say more in each, or choose cards or a table for them'
+  'its columns have so few words that half of the slide or more is empty — say more in each, or choose cards or a table for them'
 
 /** A line right over it says what a chart shows. */
 function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolean {

@@ -133,7 +133,7 @@ export const isBody = ({ isList, look: { kind, box } }: PlacedWords, { page }: L
 export function areNearlyEmpty(words: PlacedWords[], context: LayoutContext): boolean {
   const columns = words.filter(own => isBody(own, context))
   const shareOf = ({ at, look }: PlacedWords) => heightOf(at(0), context.m) / look.box.h
-  return columns.length > 1 && columns.every(column => shareOf(column) < 0.22)
+  return columns.length > 1 && columns.every(column => shareOf(column) < 0.4)
 }
 
 /** Whether the second begins right below the first. */

@@ -5,6 +5,7 @@ import type { StrongCards } from '../../../../shared/slides/house/box-looks'
 import type { HeadLook } from '../../../../shared/slides/house/table-look'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { plateAt, withFineEdges } from './plates'
+import { roundedAbove } from './ready-made'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
 
@@ -202,21 +203,26 @@ export function panelWords(theme: DeckTheme, ...words: Layer[]): SlideElement[] 
 
 /** The heading of a box at its top: in a bar, where the template has its headings so. */
 export function headingBar(
-  { x, y, w }: Box,
+  { x, y, w, h: boxH }: Box,
   h: number,
   heading: TextBlock,
-  name: string,
+  said: string,
   theme: DeckTheme,
   fill = theme.bar?.fill,
 ): Layer {
-  const { bar, panel } = theme
+  const { bar, panel, isOpen } = theme
   if (!bar || heading.paras.length === 0) return undefined
   const paras = heading.paras.map(para => ({ ...para, align: bar.words?.align ?? ('c' as const) }))
   // What was measured as two lines in a narrower box may be one here.
   const block = { ...heading, paras, w: w - 24, valign: 'middle' as const }
-  const words = textAt(name, block, x + 12, y + (h - heading.h) / 2, bar.ink)
-  const radius = bar.gap && panel?.radius && Math.min(panel.radius, 0.2 * h)
-  return [finished(rect({ x, y, w, h }, fill, { radius, name: 'Heading Bar' }), theme), words]
+  const words = textAt(said, block, x + 12, y + (h - heading.h) / 2, bar.ink)
+  const [place, name] = [{ x, y, w, h }, 'Heading Bar']
+  const corner = isOpen || !panel ? 0 : Math.min(boxCorner({ w, h: boxH }, theme, 0) ?? 0, h / 2)
+  const shape =
+    corner && !bar.gap
+      ? { ...roundedAbove(place, corner), fill, name }
+      : rect(place, fill, { radius: corner && Math.min(corner, 0.2 * h), name })
+  return [finished(shape, theme), words]
 }
 
 function fillOf(i: number, { panel, surface, bg }: DeckTheme): string {

@@ -42,6 +42,24 @@ export function blockArrow(box: Box): PathElement {
   ])
 }
 
+/** A bar at the top of a box with round corners. */
+export function roundedAbove(box: Box, radius: number): PathElement {
+  const { x, y, w, h } = box
+  const [right, bottom] = [x + w, y + h]
+  const bend = 0.45 * radius
+  const segs: PathSegment[] = [
+    ['M', x, bottom],
+    ['L', x, y + radius],
+    ['C', x, y + bend, x + bend, y, x + radius, y],
+    ['L', right - radius, y],
+    ['C', right - bend, y, right, y + bend, right, y + radius],
+    ['L', right, bottom],
+    ['Z'],
+  ]
+  const handles = { adj1: radius / Math.min(w, h), adj2: 0 }
+  return { t: 'path', ...box, segs, preset: { name: 'round2SameRect', box, handles } }
+}
+
 /** `tail`: how far it reaches out, at the left of the lower side. */
 export function speechBubble(box: Box, radius: number, tail: number): PathElement {
   const { x, y, w, h } = box

@@ -1,7 +1,9 @@
+import { luminance } from '../../../../shared/slides/colors'
 import type { PanelLook, TitleBox } from '../../../../shared/slides/house/box-looks'
 import { manySlides } from '../../../../shared/slides/old-pictures'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import type { DrawGround } from '../../look/ground-painter'
+import { pageColors } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import { drawnOn } from '../old-slides/content-colors'
 import type { ExampleSlide } from '../old-slides/example-slide'
@@ -36,11 +38,10 @@ import {
 } from './written-boxes'
 
 /** What the house's boxes and steps look like. */
-export async function boxesOf(
-  { page, parts, layouts, layoutOf, sistersOf, oldSlides, slides }: House,
-  { part, under, body = page, colors }: TemplateFrame,
-  draw: DrawGround,
-) {
+export async function boxesOf(house: House, frame: TemplateFrame, draw: DrawGround) {
+  const { page, layouts, layoutOf, sistersOf, slides } = house
+  const { part, under, body = page, colors } = frame
+  const { parts, oldSlides } = onGroundOf(part, house)
   const ofMaster = sistersOf(part)
   const ofTheme = ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)
   const allShapes = drawnShapes(parts, layoutOf)
@@ -53,7 +54,7 @@ export async function boxesOf(
   const isUsed = ({ part }: TemplateLayout) => oldSlides.some(({ layout }) => layout.part === part)
   const drawnFor = oldSlides.length > manySlides ? ofMaster.filter(isUsed) : ofMaster
   const drawings = [...onSlides, ...drawnFor.map(({ deco, plates }) => [...deco, ...plates])]
-  const house = [...(colors?.accents ?? []), ...ofTheme]
+  const accents = [...(colors?.accents ?? []), ...ofTheme]
   const shapes = allShapes.map(all => all.filter(isOwn))
   const written = writtenBoxes(oldSlides, slides, page)
   const sides = sideFrames(written)
@@ -62,7 +63,7 @@ export async function boxesOf(
   const drawn = withoutLoudFills(
     panelLook([...forAll, ...shaded, ...shapes.map(freeBoxes)], page, paper),
     [...onSlides, ...shaded],
-    house,
+    accents,
   )
   const title = titleBox(written, slides)
   const panels = filledBoxes(shapes, page, paper) ?? drawn ?? (title && asPanel(title))
@@ -100,6 +101,16 @@ export async function boxesOf(
     plate: numberPlate(oldSlides, paper, colors?.fills?.[0]),
     isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
   }
+}
+
+/** Of a house with dark and light pages, only those like this one: white boxes would glare on a dark page. */
+function onGroundOf(part: string, { parts, layoutOf, oldSlides }: House): Pick<House, 'parts' | 'oldSlides'> {
+  const groundOf = ({ context }: TemplateLayout) => luminance(pageColors(context).background ?? '#FFFFFF')
+  const ground = groundOf(layoutOf(part))
+  const alike = oldSlides.filter(({ layout }) => Math.abs(groundOf(layout) - ground) < 0.5)
+  if (alike.length === 0 || alike.length === oldSlides.length) return { parts, oldSlides }
+  const slides = parts.slides.filter(slide => alike.some(one => one.part === slide.part))
+  return { parts: { ...parts, slides }, oldSlides: alike }
 }
 
 /** A few slides may only have had nothing to number. */

@@ -34,6 +34,9 @@ function isBox({ shape, fill, stroke, words, ...box }: DrawnShape, page: Box): b
   return /^(rect|roundRect)$/.test(shape) && !!words && (!!fill || !!stroke) && box.y > 0.1 * page.h && isSized
 }
 
+/** Many a house has the worse of two sides in white on a pale grey. */
+const leastOnHead = 2
+
 /** Bars with light words that stand on top of a larger box, as its heading, or close over it, or any within its frame. */
 export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
   const heads = sheets.flatMap((shapes, sheet) =>
@@ -47,13 +50,13 @@ export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
         box.h > 1.5 * bar.h
       const isInTop = (box: DrawnShape) =>
         box !== over &&
-        !!box.stroke &&
+        (!!box.stroke || (!!box.fill && box.fill !== fill)) &&
         Math.abs(box.y - bar.y) < 2 &&
         Math.abs(box.x - bar.x) < 2 &&
         Math.abs(box.w - bar.w) < 4 &&
         box.h > 3 * bar.h
       const isShort = !!words && (words.text.length < 40 || !over.words)
-      const isHead = !!fill && isShort && bar.w > 3 * bar.h && contrast(words.color, fill) >= 3
+      const isHead = !!fill && isShort && bar.w > 3 * bar.h && contrast(words.color, fill) >= leastOnHead
       const isLight = isHead && luminance(words.color) > luminance(fill)
       const box = isHead && shapes.find(one => (isLight && isOver(one)) || isInTop(one))
       return box
@@ -70,7 +73,8 @@ export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
         : []
     }),
   )
-  const [first] = commonest(heads, ({ head }) => head)
+  const clear = heads.filter(({ head, onHead }) => contrast(onHead, head) >= 3)
+  const [first] = commonest(clear, ({ head }) => head)
   if (!first || heads.length < 2) return undefined
   const { head, onHead, gap } = first
   const rows = heads.map(one => heads.filter(other => other.sheet === one.sheet && Math.abs(other.y - one.y) < 3))

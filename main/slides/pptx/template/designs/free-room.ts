@@ -14,14 +14,15 @@ export function freeRoom(
   { cx, cy }: TemplateParts['size'],
 ): Box | undefined {
   const title = places.find(({ kind }) => kind === 'title')?.box
-  if (!title || places.some(({ kind }) => kind !== 'title' && kind !== 'text')) return undefined
+  if (!title || !places.every(({ kind }) => /^(title|text|figure)$/.test(kind))) return undefined
   const isBeside = ({ x, w }: Box) => !!usual.body && (x >= usual.body.x + usual.body.w || x + w <= usual.body.x)
   // The title may have a few words under it in a column of its own.
   if (usual.body && usual.body.h > 0.4 * cy && places.every(({ box }) => isBeside(box))) return usual.body
   // Under a title over the whole page, nothing has to leave a column free for one.
   const body = usual.title && isBeside(usual.title) ? undefined : usual.body
   const boxes = places.map(({ box }) => box)
-  const isHigh = ({ y, h }: Box) => y + h < 0.35 * cy
+  // Key figures may reach down to the middle of the page.
+  const isHigh = ({ y, h }: Box) => y + h < (places.length > 3 ? 0.55 : 0.35) * cy
   const isLow = ({ y }: Box) => y > 0.7 * cy
   if (boxes.every(({ y }) => y > 0.6 * cy)) return overTitle(boxes, body, { cx, cy })
   if (title.w < 0.4 * cx) return undefined
@@ -33,7 +34,7 @@ export function freeRoom(
   const y = body && body.y > above && body.y < above + 0.15 * cy ? body.y : above + gap
   const end = body && isBetween(body.y + body.h, below - 0.1 * cy, below) ? body.y + body.h : below - gap
   const { x, w } = body && body.w > 0.6 * title.w ? body : title
-  return end - y > 0.4 * cy ? { x, y, w, h: end - y } : undefined
+  return end - y > 0.3 * cy ? { x, y, w, h: end - y } : undefined
 }
 
 /** Where the master has its content there, else between even margins. */

@@ -63,6 +63,22 @@ test('beside a column for the title and a few words, a design has free room wher
   ])
 })
 
+test('under key figures in the upper half of a page, a design has free room down to the foot', () => {
+  const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
+  const places = [placeholder('title', [40, 40, 880, 50]), placeholder('body', [40, 110, 880, 370])]
+  const master = sheet('sldMaster', places, { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const figures = [40, 340, 640].flatMap(x => [
+    placeholder('body', [x, 110, 260, 70], '0.0'),
+    placeholder('body', [x, 185, 260, 55], 'What is measured'),
+  ])
+  const shapes = [placeholder('title', [40, 40, 880, 50]), ...figures]
+  const layouts = [{ part: 'figures', xml: sheet('sldLayout', shapes, { name: 'Figures' }), rels: {} }]
+  const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
+  const [design] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+  const { kind, box } = design?.places.at(-1) ?? {}
+  expect([kind, (box?.y ?? 0) > 240 * 12700]).toEqual(['room', true])
+})
+
 test('under a title over the whole page, free room is as wide, though others have theirs beside the content, and a last page has none', () => {
   const styles = ['title', 'body'].map(kind => `<p:${kind}Style/>`)
   const places = [placeholder('title', [40, 40, 240, 100]), placeholder('body', [340, 40, 580, 440])]
