@@ -8,6 +8,7 @@ export {
   attachmentToPicturePart,
   bytesToPicturePart,
   largestHeld,
+  longPictureParts,
   picturePart,
   readAttachment,
 } from './media/attachments'

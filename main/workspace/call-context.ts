@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { DeckRecord } from '../../shared/chat/chat'
 import { modeOf } from '../../shared/tools/leave'
-import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../chat'
+import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, type Turn } from '../chat'
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
@@ -44,7 +44,10 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     backupDir: backupsIn(dataDir),
     extract: path => turn.readDocumentFile(path),
     wordToPrint: bytes => turn.wordToPrint(bytes),
-    ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
+    ...(turn.request.vision && {
+      see: bytes => bytesToPicturePart(bytes, platform.pictures),
+      seeLong: bytes => longPictureParts(bytes, platform.pictures),
+    }),
     async fileOfChat(id) {
       const result = id === 'result' ? resultOf(turn) : null
       if (result) return result

@@ -4,6 +4,7 @@ import { firstCharacters } from '../../shared/basics/values'
 import type { Attachment } from '../../shared/chat/conversation'
 import { pagesInTiff } from '../../shared/formats/tiff'
 import { isTurned } from '../../shared/media/jpeg-exif'
+import { isLong, piecesOfLong, scaleOfLong } from '../../shared/media/long-picture'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { cleanIpcError, ipcClient } from './ipc'
@@ -140,19 +141,6 @@ function clipExtractedText(text: string): { text: string; truncated: boolean } {
 
 /** No model looks at more. */
 const longestSide = 2048
-/** Such as a whole chat on a phone's screenshot: that small, nobody could read it. Models look at it piece by piece. */
-const isLong = ({ width, height }: ImageBitmap) => height > longestSide && height > 3 * width
-const mostPixelsOfLong = 8_000_000
-/** With what it shares with the next one, a piece is no higher than a model looks at. */
-const pieceHeight = 1500
-
-function scaleOf(picture: ImageBitmap): number {
-  const { width, height } = picture
-  return Math.min(
-    1,
-    isLong(picture) ? Math.sqrt(mostPixelsOfLong / (width * height)) : longestSide / Math.max(width, height),
-  )
-}
 
 /**
  * A picture at most that large. `extension` tells what it is now, when it had to be written anew. Fails for what is no
@@ -166,7 +154,7 @@ async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension
   const isUsual = usualStart.test(String.fromCharCode(...start.subarray(0, 12)))
   const mayMove = isUsual && file.type === 'image/gif'
   const always = !isUsual || isTurned(start) // most models see the pixels as they are stored: sideways
-  const pages = isLong(picture) ? Math.ceil((picture.height * scaleOf(picture)) / pieceHeight) : undefined
+  const pages = isLong(picture) ? piecesOfLong(picture) : undefined
   const smaller = mayMove ? undefined : await redrawn(picture, file.type, always).catch(() => undefined)
   picture.close()
   if (!smaller) return { bytes: await bytesOf(file), pages } // animated, small enough, or beyond the page
@@ -178,7 +166,9 @@ async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension
 const usualStart = /^(\x89PNG|\xff\xd8|GIF8|RIFF.{4}WEBP)/s
 
 async function redrawn(picture: ImageBitmap, type: string, always: boolean): Promise<Blob | undefined> {
-  const scale = scaleOf(picture)
+  const scale = isLong(picture)
+    ? scaleOfLong(picture)
+    : Math.min(1, longestSide / Math.max(picture.width, picture.height))
   if (scale === 1 && !always) return undefined
   const canvas = new OffscreenCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale))
   const context = canvas.getContext('2d')

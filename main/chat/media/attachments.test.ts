@@ -7,7 +7,7 @@ import { pictures as realPictures } from '../../../desktop/system/pictures'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import type { ContentPart } from '../../../shared/models/provider-messages'
 import { AttachmentStore } from '../../shell'
-import { bytesToPicturePart, expandAttachmentParts } from './attachments'
+import { bytesToPicturePart, expandAttachmentParts, longPictureParts } from './attachments'
 
 const dir = mkdtempSync(join(tmpdir(), 'attachments-'))
 afterAll(() => rmSync(dir, { recursive: true }))
@@ -94,6 +94,8 @@ test('a long picture comes in pieces that overlap, but whole to a model that cha
   const pieces = [1500, 1560, 1560].map(height => image(data('image/jpeg', `jpeg 9x${height}`)))
   const note = expect.objectContaining({ text: '[一张长图，从上到下分成 3 段：]' })
   expect(await expand(long)).toEqual([note, ...pieces])
+  expect(await longPictureParts(Buffer.from('png 9x4500'), pictures)).toEqual([note, ...pieces]) // out of a folder
+  expect(await longPictureParts(Buffer.from('png 900x2500'), pictures)).toBeNull()
   const sources = { attachments, platform: { pictures } }
   const [whole] = await expandAttachmentParts([{ role: 'user', content: [long] }], sources, true)
   expect(whole?.content).toEqual([image(data('image/png', 'png 9x4500'))])

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import type { Pictures } from '../../../desktop'
+import type { Picture, Pictures } from '../../../desktop'
 import { attachmentUrl } from '../../../shared/chat/conversation'
+import { isLong, piecesOfLong, scaleOfLong } from '../../../shared/media/long-picture'
 import {
   type ContentPart,
   isPicturePart,
@@ -115,6 +116,34 @@ export function bytesToPicturePart(bytes: Uint8Array, pictures: Pictures): Promi
   })
 }
 
+/** Such as a screenshot of a whole web page: in pieces that a model can read. Null for any other picture. */
+export function longPictureParts(bytes: Uint8Array, pictures: Pictures): Promise<ContentPart[] | null> {
+  return shrinking.use(async () => {
+    const shape = await pictures.encode(bytes, 'jpeg', { size: { width: 100 } }) // far quicker than all its pixels
+    if (!shape || shape.height <= 3 * shape.width) return null
+    const whole = await pictures.decode(bytes)
+    if (!isLong(whole)) return null
+    const scale = scaleOfLong(whole)
+    const light = scale < 1 ? await whole.resize({ width: Math.round(whole.width * scale) }) : whole
+    return cutLong(light, piecesOfLong(whole))
+  })
+}
+
+/** Each piece begins so many pixels before the last one's end, so that every line is whole in one. */
+const overlap = 60
+
+/** From top to bottom, with a note before them. */
+async function cutLong(whole: Picture, count: number): Promise<ContentPart[]> {
+  const { width, height } = whole
+  const pieces: ContentPart[] = [{ ...textPart(translate('[一张长图，从上到下分成 {0} 段：]', count)), _tavrin: true }]
+  for (let i = 0; i < count; i++) {
+    const y = Math.max(0, Math.round((i / count) * height) - overlap)
+    const end = Math.round(((i + 1) / count) * height)
+    pieces.push(picturePart('image/jpeg', await whole.crop({ x: 0, y, width, height: end - y }).jpeg(85)))
+  }
+  return pieces
+}
+
 /**
  * All messages with the data of their files. The model answers without what can't be read, and is told so.
  * `isMedia`: it makes new pictures from these, and would make them as small.
@@ -151,25 +180,12 @@ function lostFileNote(): ContentPart {
   return { type: 'text', text: translate('[用户附的这个文件已经不在了，看不到内容]'), _tavrin: true }
 }
 
-/** Each piece of a long picture begins so many pixels before the last one's end, so that every line is whole in one. */
-const overlap = 60
-
-/** From top to bottom. Null when the picture can't be read. */
+/** Null when the picture can't be read. */
 function piecesOf(part: ContentPart, count: number, { attachments, platform }: Sources): Promise<ContentPart[] | null> {
   return shrinking.use(async () => {
     const file = await readAttachment(addressOf(part), attachments)
     const whole = file && (await platform.pictures.decode(file.bytes))
-    if (!whole || whole.empty) return null
-    const { width, height } = whole
-    const pieces: ContentPart[] = [
-      { ...textPart(translate('[一张长图，从上到下分成 {0} 段：]', count)), _tavrin: true },
-    ]
-    for (let i = 0; i < count; i++) {
-      const y = Math.max(0, Math.round((i / count) * height) - overlap)
-      const end = Math.round(((i + 1) / count) * height)
-      pieces.push(picturePart('image/jpeg', await whole.crop({ x: 0, y, width, height: end - y }).jpeg(85)))
-    }
-    return pieces
+    return whole && !whole.empty ? cutLong(whole, count) : null
   })
 }
 

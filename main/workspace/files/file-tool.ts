@@ -23,6 +23,8 @@ export interface FileToolContext extends Writer {
   wordToPrint?(bytes: Uint8Array): Promise<string>
   /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
   see?(bytes: Uint8Array): Promise<ContentPart | null>
+  /** A long one in pieces, or null for any other. */
+  seeLong?(bytes: Uint8Array): Promise<ContentPart[] | null>
   /** A file that the user sent or a tool made, by its id. */
   fileOfChat(id: string): Promise<ChatFile | null>
   /** For scans, whose text nobody can extract. */

@@ -121,16 +121,17 @@ async function isPlainText(path: string, extension: string, roots: readonly stri
   return !looksBinary(start) && start[0] !== 0x7b // of RTF
 }
 
-async function pictureOf(path: string, bytes: Uint8Array, { see }: FileToolContext): Promise<ToolResult> {
+async function pictureOf(path: string, bytes: Uint8Array, { see, seeLong }: FileToolContext): Promise<ToolResult> {
   if (!see) throw new ToolInputError(translate('这是一张图片，当前模型看不了图片：{0}', path))
-  const picture = await see(bytes)
-  if (!picture) throw new ToolInputError(translate('图片损坏了，或者格式看不了（可以先转换成 PNG）：{0}', path))
+  const shown = (await seeLong?.(bytes)) ?? [await see(bytes)].filter(part => part !== null)
+  if (shown.length === 0)
+    throw new ToolInputError(translate('图片损坏了，或者格式看不了（可以先转换成 PNG）：{0}', path))
   const taken = takenAt(bytes)
   const named = taken ? `${path} (${translate('拍摄于 {0}', taken)})` : path
   const pages = pagesInTiff(bytes)
   const note = pages > 1 ? ` ${translate('它有 {0} 页，这里只有第 1 页', pages)}` : ''
   const result = looked(translate('图片在下面：{0}', named) + note, { op: 'read', path })
-  return { ...result, look: [textPart(onOneLine(path)), picture] }
+  return { ...result, look: [textPart(onOneLine(path)), ...shown] }
 }
 
 /** The lines that were asked for, as far as they fit, with a header that says which they are. */
