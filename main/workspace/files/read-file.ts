@@ -6,6 +6,7 @@ import { numberBetween } from '../../../shared/basics/values'
 import { wordsIn, wordsTold } from '../../../shared/basics/word-count'
 import { pagesInTiff } from '../../../shared/formats/tiff'
 import { takenAt } from '../../../shared/media/jpeg-exif'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { textPart } from '../../../shared/models/provider-messages'
 import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { translate } from '../../../shared/texts/translate'
@@ -74,6 +75,11 @@ export const readFile: FileTool = async (args, context) => {
       basename(path),
     )
     return partOf(path, `${hint}\n${zipText(await readGuarded(path, roots, largestZip))}`, args)
+  }
+  if (/^(?:audio|video)$/.test(mediaKindOf(path) ?? '')) {
+    throw new ToolInputError(
+      translate('这是录音或视频（{0}）。里面说了什么，make_subtitles 能听出来（src 写路径）', size),
+    )
   }
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
   const bytes = await readGuarded(path, roots, largestText)

@@ -587,6 +587,7 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
     'line.txt': `${'x'.repeat(200_000)}\nend`,
     'app.bin': Uint8Array.of(1, 0, 2),
     'ended.txt': 'a\nb\n',
+    'memo.m4a': 'sound',
     'drawing.svg': '<svg/>',
     'a.PDF': 'pdf',
   })
@@ -602,6 +603,7 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
     /\n\nx{60000}\n\n…（第 1 行太长，只显示了前 60000 字；后面的行可以用 offset=2 读取/,
   )
   expect(await read('app.bin')).toContain('这是二进制文件（bin，3 B）')
+  expect(await read('memo.m4a')).toContain('make_subtitles')
   expect(await read('a.PDF')).toContain('text of a.PDF')
 })
 
