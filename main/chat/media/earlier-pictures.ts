@@ -23,9 +23,27 @@ export function leaveOutEarlierPictures(turn: RunningTurn): number | null {
   const { messages, taskStart } = turn.dialogue
   const shown = messages.filter(message => picturesIn(message).length > 0)
   if (shown.length === 0 || messages.slice(taskStart).some(message => usersIn(message).length > 0)) return null
-  turn.dialogue.rewrite(list => list.map(message => (shown.includes(message) ? withoutPictures(message) : message)))
+  const noteOf = (count: number) => translate('[用户附了 {0} 张图片，但当前模型无法查看图片]', count)
+  turn.dialogue.rewrite(list =>
+    list.map(message => (shown.includes(message) ? withoutPictures(message, noteOf) : message)),
+  )
   blindModels.add(keyOf(turn))
   return shown.flatMap(usersIn).length
+}
+
+/**
+ * For a service that takes requests only up to a size. The question keeps its own pictures, or else the last ones before it
+ * if they are not too much alone. False when there is nothing to leave out.
+ */
+export function leaveOutOldestPictures({ dialogue }: RunningTurn): boolean {
+  const { messages, taskStart } = dialogue
+  const hasPictures = (message: ProviderMessage) => picturesIn(message).length > 0
+  const earlier = messages.slice(0, taskStart).filter(hasPictures)
+  const keepsLast = earlier.length > 1 && !messages.slice(taskStart).some(hasPictures)
+  const old = keepsLast ? earlier.slice(0, -1) : earlier
+  const noteOf = (count: number) => translate('[用户附了 {0} 张图片，这次没有再发]', count)
+  dialogue.rewrite(list => list.map(message => (old.includes(message) ? withoutPictures(message, noteOf) : message)))
+  return old.length > 0
 }
 
 /** What the model is known to refuse isn't sent to it again. */
@@ -39,13 +57,13 @@ function picturesIn({ content }: ProviderMessage): ContentPart[] {
 
 const usersIn = (message: ProviderMessage) => picturesIn(message).filter(part => !part._tavrin)
 
-function withoutPictures(message: ProviderMessage): ProviderMessage {
+function withoutPictures(message: ProviderMessage, noteOf: (count: number) => string): ProviderMessage {
   if (message.role !== 'user' || typeof message.content === 'string') return message
   const { content } = message
   const isOurs = (part: ContentPart | undefined) => !!part?._tavrin && isPicturePart(part)
   // What we say of our own picture stands before it.
   const others = content.filter((part, i) => !isPicturePart(part) && !(part._tavrin && isOurs(content[i + 1])))
   const count = usersIn(message).length
-  const note = count > 0 ? [textPart(translate('[用户附了 {0} 张图片，但当前模型无法查看图片]', count))] : []
+  const note = count > 0 ? [textPart(noteOf(count))] : []
   return { ...message, content: [...others, ...note] }
 }

@@ -79,6 +79,28 @@ test('a model that can’t see is sent no pictures of earlier questions, and ref
   expect((await chat.ask('', { messages: [shown] })).at(-1)).toMatchObject({ kind: 'vision' }) // the user has to say
 })
 
+test('when all pictures of a chat are too much for a proxy, the newest are sent', async () => {
+  const chat = await startChat()
+  const model = 'practice-small'
+  const { fetch } = chat.program.platform.net
+  chat.program.platform.net.fetch = async (url, o) =>
+    String(o?.body).length > 50_000 ? new Response('<h1>Too Large</h1>', { status: 413 }) : fetch(url, o)
+  const picture = { type: 'image_url', image_url: { url: `data:image/png;base64,${'A'.repeat(30_000)}` } } as const
+  const asked = (text: string): ProviderMessage => ({ role: 'user', content: [textPart(text), picture] })
+  const messages: ProviderMessage[] = [asked('Look'), { role: 'assistant', content: 'A lake.' }, asked('#say A hill.')]
+  const events = await chat.ask('', { messages, model })
+  expect([textIn(events), noticesIn(events).length]).toEqual(['A hill.', 1])
+  const sent = JSON.stringify(chat.service.requests.at(-1)?.body.messages)
+  expect([sent.match(/data:image/g)?.length, sent.includes('这次没有再发')]).toEqual([1, true])
+
+  const more: ProviderMessage[] = [
+    { role: 'assistant', content: 'A hill.' },
+    { role: 'user', content: '#say Green.' },
+  ]
+  expect(textIn(await chat.ask('', { messages: [...messages, ...more], model }))).toBe('Green.')
+  expect(JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/data:image/g)).toHaveLength(1)
+})
+
 test('passing failures are tried again unseen, three times', async () => {
   const chat = await startChat()
   const events = await chat.ask('#error busy 3 #say Here I am.')

@@ -47,7 +47,7 @@ import {
 } from '../../models'
 import { log } from '../../shell'
 import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
-import { leaveOutEarlierPictures } from '../media/earlier-pictures'
+import { leaveOutEarlierPictures, leaveOutOldestPictures } from '../media/earlier-pictures'
 import { restoreTables } from '../media/long-tables'
 import { generateInsteadOfChat } from '../media/media-roads'
 import { leaveOutFiles } from '../media/refused-files'
@@ -267,6 +267,14 @@ const waysOut: WayOut[] = [
     if (left === null) return null
     log('pictures refused by', ...where(turn), '— asking again without those of earlier questions')
     if (left > 0) turn.notice(translate('这个模型看不了图片，前面的图片没有发给它'))
+    return 'again'
+  },
+
+  /** All pictures of a chat are sent again with each question. */
+  function tooLarge(turn, _, error) {
+    if (!(error instanceof HttpError) || error.status !== 413 || !leaveOutOldestPictures(turn)) return null
+    log('too large for', ...where(turn), '— asking again without the oldest pictures')
+    turn.notice(translate('这次要发的内容太大，前面的图片没有再发给模型'))
     return 'again'
   },
 
