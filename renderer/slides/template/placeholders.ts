@@ -9,7 +9,7 @@ import { houseField } from '../layouts/pieces/plates'
 import { numbersAlone } from '../layouts/values/title-count'
 import { colorChild } from './drawing/colors'
 import { fillChild, pictureIn, shadowOfLetters } from './drawing/paint'
-import { nodeBox, type Placement, slideMapping } from './drawing/placement'
+import { mappingAround, nodeBox, type Placement } from './drawing/placement'
 import { roomInShape } from './drawing/room-in-shape'
 import { shapeElement } from './drawing/shapes'
 import {
@@ -84,7 +84,7 @@ export function placeholderBox(
 ): FrameBox | undefined {
   const kind = titleTypes.includes(type) ? 'title' : bodyTypes.includes(type) ? 'body' : undefined
   const shapes = [sp, ofMaster.find(one => one.type === (kind ?? type))?.sp]
-  const box = at ?? firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
+  const box = at ?? firstOf(shapes, shape => nodeBox(shape, mappingAround(shape, context.k)))
   if (!box) return undefined
   const bodies = shapes.map(shape => child(shape, 'txBody', 'bodyPr'))
   const levels = [
@@ -201,7 +201,7 @@ export function plateOf(
 ): SlideElement | undefined {
   const kind = titleTypes.includes(place.type) ? 'title' : place.type
   const shapes = [place.sp, ofMaster.find(({ type }) => type === kind)?.sp]
-  const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
+  const box = firstOf(shapes, shape => nodeBox(shape, mappingAround(shape, context.k)))
   const plate = place.sp.cloneNode(true) as Element
   const from = (read: (spPr: Node) => Node) => firstOf(shapes, shape => read(child(shape, 'spPr')))
   const said = [
@@ -221,7 +221,7 @@ export function textPlacesOf(placeholders: Placeholder[], ofMaster: Placeholder[
     if (!titleTypes.includes(type) && !(bodyTypes.includes(type) && isLevel(placeholder))) return []
     const kind = titleTypes.includes(type) ? 'title' : 'body'
     const shapes = [sp, ofMaster.find(one => one.type === kind)?.sp]
-    const place = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
+    const place = firstOf(shapes, shape => nodeBox(shape, mappingAround(shape, context.k)))
     const levels = [
       ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr', 'defRPr')),
       child(context.textStyles, `${kind}Style`, 'lvl1pPr', 'defRPr'),

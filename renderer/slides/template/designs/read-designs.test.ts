@@ -151,6 +151,20 @@ test('on a finished slide, words run as the layout has them, and as close to the
   expect(designs.get('slide 1')?.places[0]?.box).toMatchObject({ downwards: true, turn: 90, w: 400 })
 })
 
+test('words stand in a group that people moved and made larger where it shows them', async () => {
+  const card = words('Owls', [100, 100, 200, 40])
+  const frame = xfrm([400, 200, 400, 80], '', '<a:chOff x="1270000" y="1270000"/><a:chExt cx="2540000" cy="508000"/>')
+  const xml = sheet('sld', [`<p:grpSp><p:nvGrpSpPr/><p:grpSpPr>${frame}</p:grpSpPr>${card}</p:grpSp>`])
+  const parts = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'card', part: 'm/obj', slide: 's1', places: [{ kind: 'text' as const, order: 0, letters: 40 }] }],
+  }
+  const read = await readDesigns(parts, { names: ['card'], frames: {}, page: usualPage }, paint)
+  expect(read.get('card')?.places[0]?.box).toMatchObject({ x: 400, y: 200, w: 400, h: 80 })
+})
+
 test('the name of an axis stands upright on a new page, as its layout has it', async () => {
   const axis = placeholder('body', [-96, 250, 300, 20]).replace('<a:xfrm', '<a:xfrm rot="16200000"')
   const places = [{ kind: 'text' as const, order: 0, letters: 30 }]

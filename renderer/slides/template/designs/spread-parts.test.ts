@@ -201,6 +201,31 @@ test('of four dates above and below a line in turn, three stay in order, each wi
   expect(ends?.map(Math.round)).toEqual([middles[0], middles[2]])
 })
 
+test('of dates in arrows that reach into each other, with texts over and under them, three fill the row, each with its line', async () => {
+  const steps = [0, 1, 2, 3].flatMap(i => [
+    words('2026', [40 + 215 * i, 270, 235, 50]),
+    block([157 + 215 * i, i % 2 ? 320 : 246, 1, 24]),
+    words('Owls', [40 + 215 * i, i % 2 ? 350 : 140, 220, 100]),
+  ])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Dates'), ...steps])
+  const parts = [0, 1, 2, 3].map(i => [3 * i + 1, 3 * i + 3])
+  const places = [0, ...parts.slice(0, 3).flat()].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'dates', part: 'm/obj', slide: 's1', parts, places, shown: 3, isFixed: true }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = (await readDesigns(template, { names: ['dates'], frames, page: usualPage }, paint)).get('dates')
+  const arrows = read?.places.filter((_, i) => i % 2).map(({ outer }) => outer) ?? []
+  expect([arrows[0]?.x, (arrows[2]?.x ?? 0) + (arrows[2]?.w ?? 0)].map(x => Math.round(x ?? 0))).toEqual([40, 920])
+  const lines = read?.behind?.flatMap(one => (one.t === 'rect' && one.w < 2 ? one.x : [])) ?? []
+  expect(lines.map(x => Math.round(x / 4))).toEqual(arrows.map(({ x, w }) => Math.round((x + w / 2) / 4)))
+})
+
 test('discs over the words of each part go with these, and arrows stay between them', async () => {
   const drawn = (x: number, y: number, w: number, h: number, form: string) =>
     shape(`${xfrm([x, y, w, h])}<a:prstGeom prst="${form}"/>${fill('205040')}`)

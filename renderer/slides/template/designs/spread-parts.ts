@@ -25,8 +25,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   const parts = (design.parts ?? []).map((part, i) => [...part, ...signs.slice(i, i + 1)])
   const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
   if (shown === undefined || shown === parts.length || !words.every(box => !!box)) return []
-  const isOnMap = words.some((one, i) => words.slice(i + 1).some(other => areaOf(overlapOf(one, other)) > 0))
-  if (design.isFixed && isOnMap) return parts.slice(shown).flat()
+  if (design.isFixed && haveOverlap(words)) return parts.slice(shown).flat()
   const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)
   const orders = parts.flat()
   // A card is as wide as its part, while a band reaches behind several.
@@ -102,7 +101,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
       if (isAfterLast(box, boxes, slots)) gone.push(order)
       continue
     }
-    const link = betweenParts(box, boxes, slots)
+    const link = isRow ? betweenParts(box, boxes, slots) : undefined
     if (link?.isOver) gone.push(order)
     else correct(node, link ?? withParts(box, { boxes, slots, reach, isRow }), k * scaleIn(node))
   }
@@ -217,11 +216,22 @@ function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   const whole = spanOf(boxes) ?? first
   const w = (whole.w - gap * (shown - 1)) / shown
   const isLeftwards = first.x > last.x
-  return boxes.slice(0, shown).map((box, i) => {
+  const spread = boxes.slice(0, shown).map((box, i) => {
     const at = isLeftwards ? shown - 1 - i : i
     return { ...box, x: whole.x + at * (w + gap), y: yAt(i), w }
   })
+  // Those that stood above and below others need not do so any more.
+  return haveOverlap(spread) && !haveOverlap(boxes) ? asDrawn.slice(0, shown) : spread
 }
+
+/** More than a little, as arrows do that reach into each other. */
+const haveOverlap = (boxes: Box[]) =>
+  boxes.some((one, i) =>
+    boxes.slice(i + 1).some(other => {
+      const { w, h } = overlapOf(one, other)
+      return w > 0.2 * Math.min(one.w, other.w) && h > 0
+    }),
+  )
 
 /** A wheel, a star or a picture, which would be out of shape if it got wider. */
 function isRound(node: Element, { w, h }: Box): boolean {

@@ -58,6 +58,12 @@ export function groupMapping(group: Element, parent: Mapping): Mapping {
   }
 }
 
+/** Of all groups that it is in. */
+export function mappingAround(node: Node, k: number): Mapping {
+  const group = node?.parentElement
+  return group?.localName === 'grpSp' ? groupMapping(group, mappingAround(group, k)) : slideMapping(k)
+}
+
 function movedWith(group: Placement, { x, y, w, h, rot, flipH, flipV }: Placement): Placement {
   const [centreX, centreY] = [middleAcross(group), middleDown(group)]
   const across = (x + w / 2 - centreX) * (group.flipH ? -1 : 1)

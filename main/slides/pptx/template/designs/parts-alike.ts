@@ -4,11 +4,12 @@ import { isOfficeIcon } from '../../../../../shared/slides/old-pictures'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
+import { alongLine, byDates, withTheirStops } from './along-line'
 import { drawnAtParts } from './drawn-at-parts'
 import type { ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
-import { alongLine, inRows, reachIntoEachOther, withTheirNumbers } from './parts-in-rows'
+import { inRows, reachIntoEachOther, withTheirNumbers } from './parts-in-rows'
 import { pickedPart } from './picked-part'
 
 /** With what belongs together on its slide, if that has several parts alike. */
@@ -31,7 +32,9 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const isDrawn = said.length >= 4 && (!design.isForm || !said.every(({ isPlaced }) => isPlaced))
   const found = isDrawn ? partsAmong(said, marks, size) : undefined
   const inFile = (all: Leaf[][]) => all.map(part => part.map(leaf => leaves.indexOf(leaf)))
-  const inTurn = found && alongLine(found, runsLeftwards(said.map(({ words }) => words).join(' ')))
+  const isLeftwards = runsLeftwards(said.map(({ words }) => words).join(' '))
+  const scattered = found && byDates(found)
+  const inTurn = found && (alongLine(found, leaves, isLeftwards) ?? scattered)
   const parts = found && inFile(inTurn ?? inRows(found, leaves))
   if (!parts || (signs.length > 0 && signs.length !== parts.length)) return design
   const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
@@ -70,6 +73,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(isGrid && { isGrid }),
     ...drawnAtParts(parts.map(leavesOf), leaves, 0.03 * size.cx),
     ...pickedPart(parts.map(leavesOf), leaves, design.oldIcons ?? [], 0.01 * size.cx),
+    ...(scattered && inTurn === scattered && { isLinked: true }),
     ...((inTurn || (found && reachIntoEachOther(found))) && { isFixed: true }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
@@ -156,7 +160,7 @@ function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['siz
       ? others.every(({ length }) => length === first.length)
       : first.length > 2 && first.every(({ lines }) => lines.includes('\n')) && haveMarks(first, beside, 0.03 * cx)
   if (!isEven || kinds.length - rows.length > 2) return undefined
-  const places = withTheirNumbers(rows)
+  const places = withTheirStops(withTheirNumbers(rows))
   return first.map((_, i) => places.flatMap(row => row[i] ?? []))
 }
 

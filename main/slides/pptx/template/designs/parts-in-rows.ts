@@ -12,31 +12,6 @@ export function inRows(parts: Leaf[][], leaves: Leaf[]): Leaf[][] {
   return parts.toSorted((one, other) => keyOf(one) - keyOf(other))
 }
 
-/**
- * Steps that stand above and below a line in turn are read along it. `isLeftwards`: as in Arabic. In their order, or
- * undefined where they stand otherwise.
- */
-export function alongLine(parts: Leaf[][], isLeftwards = false): Leaf[][] | undefined {
-  const spans = parts.map(part => {
-    const middles = part.map(({ box }) => box.x + box.w / 2)
-    const [left, right] = [Math.min(...middles), Math.max(...middles)]
-    const [top, end] = [Math.min(...part.map(({ box }) => box.y)), Math.max(...part.map(({ box: { y, h } }) => y + h))]
-    return { part, x: left, slant: right - left, top, end }
-  })
-  const across = spans.toSorted((one, other) => one.x - other.x)
-  const steps = across.slice(1).map(({ x }, i) => x - (across[i]?.x ?? x))
-  const step = Math.min(...steps)
-  const areEven = step > 0 && steps.every(one => one < 1.2 * step) && across.every(({ slant }) => slant < 0.1 * step)
-  const isApart = (one: (typeof spans)[0], other = one) => one.top >= other.end || other.top >= one.end
-  const areInTurn = across.every((one, i) => {
-    const [next, second] = across.slice(i + 1)
-    return (!next || isApart(one, next)) && (!second || !isApart(one, second))
-  })
-  if (parts.length < 3 || !areEven || !areInTurn) return undefined
-  const inOrder = across.map(({ part }) => part)
-  return isLeftwards ? inOrder.toReversed() : inOrder
-}
-
 /** In which row each one's card lies. Without cards, what stands in one column may belong together. */
 function rowsOfCards(parts: Leaf[][], leaves: Leaf[]): number[] | undefined {
   const cards = parts.flatMap(part => {

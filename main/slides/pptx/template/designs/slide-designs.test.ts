@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  type At,
   block,
   picture,
   placeholder,
@@ -51,6 +52,30 @@ test('the page number that a finished deck has typed on each slide is counted on
     ['slide 4', { order: 4, isPadded: true }, ['Part', '01']],
     ['slide 5', { order: 3, isPadded: true }, ['How', 'How?']],
   ])
+})
+
+test('a number typed on one slide is its page number where the other slides have theirs, and no place to fill', () => {
+  const counted = shape(
+    xfrm([880, 500, 40, 20]),
+    '<p:txBody><a:p><a:fld type="slidenum"><a:t>9</a:t></a:fld></a:p></p:txBody>',
+  )
+  const slides = [counted, counted, words('3', [880, 500, 40, 20], 10), counted].map((number, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [
+      block([0, 0, 960, 10]),
+      block([0, 530, 960, 10]),
+      words(`Owls ${i}`, [60, 20, 640, 60], 40),
+      words('Why?', [60 + 90 * i, 200, 300, 60], 14),
+      number,
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
+  const typed = designs.find(({ slide }) => slide === 'slide3')
+  expect([typed?.places.length, typed?.number?.order]).toEqual([2, 4])
 })
 
 test('of what stands at one height with another number on each slide, only a line at the foot is no place to fill', () => {
@@ -303,6 +328,42 @@ test('where layouts give words no look, the slides that do are the designs', () 
   expect(designs.map(({ places }) => places.map(({ kind }) => kind))).toEqual(Array(4).fill(['title', 'text']))
   expect(designs.map(({ places }) => places[0]?.letters)).toEqual([16, 32, 32, 35]) // the last stands where its layout says
   expect(designsOf('<a:lstStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></a:lstStyle>')).toEqual([])
+})
+
+test.each([
+  [
+    'dates in arrows, and texts over and under these',
+    (i: number): At => [40 + 150 * i, 270, 160, 50],
+    (i: number): At => [40 + 150 * i, i % 2 ? 360 : 140, 150, 100],
+  ],
+  [
+    'dates on both sides of an upright line, each over its text',
+    (i: number): At => [i % 2 ? 500 : 160, 90 + 80 * i, 80, 20],
+    (i: number): At => [i % 2 ? 500 : 160, 112 + 80 * i, 300, 60],
+  ],
+  [
+    'dates all over the page',
+    (i: number): At => [[40, 300, 700, 420, 120][i] ?? 0, [400, 300, 340, 180, 110][i] ?? 0, 200, 24],
+    (i: number): At => [[40, 300, 700, 420, 120][i] ?? 0, [425, 325, 365, 205, 135][i] ?? 0, 200, 40],
+  ],
+])('%s are told one after the other', (_, dateAt, textAt) => {
+  const drawn = [0, 1, 2, 3, 4].flatMap(i => [words(`${2016 + i}`, dateAt(i), 16), words(`Owl ${i}`, textAt(i), 12)])
+  const slides = [[], [block([478, 90, 4, 400]), ...drawn], [], []].map((shapes, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: {},
+    xml: sheet('sld', [
+      block([0, 0, 960, 10]),
+      block([0, 530, 960, 10]),
+      words(`Owls ${i}`, [60 + 30 * i, 20, 640, 50], 40),
+      ...shapes,
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
+  const told = designs.find(({ slide }) => slide === 'slide2')?.places.map(({ prompt }) => prompt)
+  expect(told).toEqual(['Owls 1', ...[0, 1, 2, 3, 4].flatMap(i => [`${2016 + i}`, `Owl ${i}`])])
 })
 
 test('what the old talk was about is no name of the house, and a photograph that one slide shows is no look', () => {
