@@ -66,6 +66,14 @@ test.each([
     data('image/jpeg', 'jpeg 2048x1536'),
   ],
   [
+    'makes one smaller that is too long for a service',
+    'a.png',
+    'png 768x15360',
+    undefined,
+    pictures,
+    data('image/png', 'png 384x7680'),
+  ],
+  [
     'goes by the bytes, not the name',
     'a.png',
     '\xff\xd8\xff\xe0\0\x10JFIF\0\x01',

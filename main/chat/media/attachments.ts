@@ -36,6 +36,8 @@ const maxPictureSide = 1568
 const pictureReencodeBytes = 400 * 1024
 /** Strict services refuse more than 5 MiB of base64, and with it every later message of the conversation. */
 const largestPictureBytes = 3.75 * 1024 * 1024
+/** Nor do they take one with a longer side, such as a copy of a long screenshot. */
+const longestTaken = 7680
 /** Each takes its file's length and more. */
 const shrinking = new Slots(2)
 /** Among more pictures than these, also of a video, strict services refuse a large one. The turn may add some. */
@@ -207,7 +209,10 @@ async function expandPart(part: ContentPart, sources: Sources, largestSide: numb
   const file = await readAttachment(address, sources.attachments)
   if (!file) return null
   const notes = { ...(_name && { _name }), ...(_tavrin && { _tavrin }) }
-  if (part.type === 'image_url') return { ...picturePart(pictureLabel(file), file.bytes), ...notes }
+  if (part.type === 'image_url') {
+    const smaller = await sources.platform.pictures.lighten(file.bytes, longestTaken, Number.POSITIVE_INFINITY)
+    return { ...picturePart(smaller?.mime ?? pictureLabel(file), smaller?.bytes ?? file.bytes), ...notes }
+  }
   return { ...withData(part, file, Buffer.from(file.bytes).toString('base64')), ...notes, _file: address }
 }
 
