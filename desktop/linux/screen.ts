@@ -54,10 +54,14 @@ export async function createX11Screen(x11: X11, pictures: Pictures): Promise<Kno
   return screen
 }
 
-/** The browser enlarges everything by the desktop's resolution for letters; 96 dots per inch mean no enlargement. */
+/**
+ * The browser enlarges everything by the desktop's resolution for letters, where 96 dots per inch mean no enlargement,
+ * and by the whole number that a user without a desktop's settings gives to GTK.
+ */
 export function scaleOf(resources: string): number {
   const dpi = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1])
-  return dpi > 0 ? dpi / 96 : 1
+  const times = Number.parseInt(process.env.GDK_SCALE ?? '', 10)
+  return (dpi > 0 ? dpi / 96 : 1) * (times > 0 ? times : 1)
 }
 
 function readRect(area: Buffer): Rect {

@@ -15,11 +15,23 @@ export function readWindowState(dataDir: string): WindowState {
 }
 
 export function writeWindowState(dataDir: string, state: WindowState): void {
+  const kept = withoutRounding(state, readWindowState(dataDir))
   try {
-    writeFileAtomic(join(dataDir, 'window.json'), JSON.stringify(state))
+    writeFileAtomic(join(dataDir, 'window.json'), JSON.stringify(kept))
   } catch {
     // The window opens at the place before; nothing the user made is lost.
   }
+}
+
+const sides = ['x', 'y', 'width', 'height'] as const
+
+/**
+ * On an enlarged display the browser rounds the bounds that it is given, always outwards. Were that noted, the window
+ * would grow and creep upwards from start to start.
+ */
+function withoutRounding(now: WindowState, before: WindowState): WindowState {
+  const same = sides.every(side => Math.abs((now[side] ?? 0) - (before[side] ?? Number.NaN)) <= 3)
+  return same ? { ...before, maximized: now.maximized } : now
 }
 
 export const smallestWindow = { width: 820, height: 540 }
