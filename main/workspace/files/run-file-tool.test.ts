@@ -674,6 +674,9 @@ test('searches find names by pattern and lines by their text', async () => {
     'src/node_modules/x.tsx': 'needle',
     'big.txt': `${'x'.repeat(1_600_000)}needle`,
     'gbk.txt': Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3),
+    'configure.ac': 'AC_PREREQ',
+    'config.mak.uname': 'AC_PREREQ',
+    'pack.idx': 'AC_PREREQ\0',
   })
   const search = async (args: Record<string, unknown>) => {
     const { text, meta } = await space.run('search_files', args)
@@ -703,6 +706,7 @@ test('searches find names by pattern and lines by their text', async () => {
     'src/App.TSX:1: const Needle = 1',
     'src/App.TSX:2: // another needle',
   ])
+  expect(await search({ query: 'ac_prereq' })).toEqual(['config.mak.uname:1: AC_PREREQ', 'configure.ac:1: AC_PREREQ'])
   space.write('many.txt', 'ship\n'.repeat(7))
   expect((await space.run('search_files', { query: 'ship' })).text).toContain('每个文件只列出前 5 处')
   expect(await search({ query: 'ship', path: 'many.txt' })).toHaveLength(7)

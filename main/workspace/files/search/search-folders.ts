@@ -1,7 +1,8 @@
 import { closeSync, constants, openSync, readSync } from 'node:fs'
 import { basename, dirname, extname, join, sep } from 'node:path'
-import { officeKind, textExtensions } from '../../../../shared/basics/file-types'
+import { officeKind } from '../../../../shared/basics/file-types'
 import { searchable } from '../../../../shared/edits/plain-signs'
+import { mediaKindOf } from '../../../../shared/models/model-kinds'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { entriesIn, isFile } from '../../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../../shell/disk/text-encoding'
@@ -91,9 +92,8 @@ class FolderSearch {
         this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
       if (entry.isDirectory()) {
         if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1, named)
-      } else if (searchedExtensions.has(extname(entry.name).slice(1).toLowerCase())) {
-        if (entry.isFile() || leadsToFile(path, this.request.roots)) this.searchText(path)
       } else if (isDocument(entry.name)) this.result.documents.push(path)
+      else if (mayBeText(entry.name) && (entry.isFile() || leadsToFile(path, this.request.roots))) this.searchText(path)
     }
   }
 
@@ -155,14 +155,18 @@ export function linesWith(query: string, path: string, text: string): string[] {
   })
 }
 
+/** As much as shows whether a file is text. */
+const beginning = 8000
+
 /** Null when the file is too large, no text, or can't be read. */
 function readText(path: string, room: Buffer): string | null {
   let file: number | undefined
   try {
     file = openSync(path, constants.O_RDONLY)
-    const length = readSync(file, room, 0, room.length, 0)
-    const bytes = room.subarray(0, length)
-    return length === room.length || looksBinary(bytes) ? null : decodeTextBytes(bytes)
+    const start = readSync(file, room, 0, beginning, 0)
+    if (looksBinary(room.subarray(0, start))) return null
+    const length = start < beginning ? start : start + readSync(file, room, start, room.length - start, start)
+    return length === room.length ? null : decodeTextBytes(room.subarray(0, length))
   } catch {
     return null
   } finally {
@@ -179,15 +183,17 @@ export function isDocument(path: string): boolean {
   return officeKind(path) !== undefined || /\.(pdf|doc|pp[ts]|xls|od[tsp]|ofd|wps|et|dps|eml|msg|rtf)$/i.test(path)
 }
 
-/** Others hold no text that is worth searching. */
-const searchedExtensions = new Set([
-  '', // Makefile, .gitignore
-  ...textExtensions,
-  ...`ics vcf env gitignore editorconfig lock jsonc json5 mdx adoc mts cts pyi pyx hh hxx cxx inl inc mm kts
-  dart scala groovy ex exs erl hs clj cljs elm fs fsx vb pas pl pm tcl nim zig sol f90 asm s el cu ino gd glsl
-  wgsl svg sass styl astro pug ejs hbs njk j2 twig tpl tmpl template xsl xsd dtd xaml plist resx csproj sln
-  strings po pot tf hcl nix mk m4 fish psm1 psd1 service desktop diff patch prisma cls sty`.split(/\s+/),
-])
+/** Of other files their beginning tells whether they are text: source trees have endings that nobody can list. */
+function mayBeText(name: string): boolean {
+  return mediaKindOf(name) === null && !neverText.has(extname(name).slice(1).toLowerCase())
+}
+
+/** There are many of them, and merely to open one takes long on a network drive or fetches it from the cloud. */
+const neverText = new Set(
+  `ico icns tif tiff heic heif psd raw dng cr2 cr3 nef arw zip gz tgz bz2 xz zst 7z rar tar jar war apk iso dmg img
+  deb rpm exe msi dll so dylib a lib o obj pdb pyc class wasm db sqlite sqlite3 ttf ttc otf eot woff woff2
+  map`.split(/\s+/),
+)
 
 /** Models know more signs from other tools: `**` for any folders, and `{ts,tsx}`. */
 function patternsIn(query: string, mostChoices = 3): string[] {
