@@ -20,10 +20,19 @@ const thanks =
 /** What a last page says: thanks, or where to write to. */
 export const isFarewell = (text: string) => thanks.test(text) || /[^\s@]@[^\s@]+\.\p{L}|\bwww\./u.test(text)
 
+/** Numbers of the lines down a page, or of a scale. */
+const countsOn = /^\d+( \d+){3,}$/
+const since =
+  />\s*(since|est\.?|established|founded|seit|gegr\.?|gegründet|depuis|fondée? en|desde|fundad[ao] e[nm]|dal|fondata nel|sinds|sedan|siden|od|с)\s*</i
+
 export const isMeeting = (text: string) => meeting.test(text)
 export const isOfOneDay = (text: string) =>
   !/©|\(c\)|copyright/i.test(text) &&
+  !countsOn.test(text) &&
   (day.test(text) || ((isMeeting(text) || event.test(text)) && /(19|20)\d\d/.test(text)))
+/** The year in which the house began: older than any such file, or beside a text like "Since" on the same sheet. */
+export const isFounding = (text: string, sheet: string) =>
+  /^(1\d|20)\d\d$/.test(text) && (Number(text) < 2007 || since.test(sheet))
 export const isSecret = (text: string) => secret.test(text)
 export const isUnfinished = (text: string) => unfinished.test(text)
 

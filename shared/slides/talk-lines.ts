@@ -1,7 +1,7 @@
 // Some write who speaks, at what occasion and when in a box on their master, so that it stands on every slide.
 import { elementPattern, escapeXml } from '../office/write-xml'
 import { decodeEntities } from '../office/xml'
-import { isOfOneDay } from './old-talk'
+import { isFounding, isOfOneDay } from './old-talk'
 
 /** What the lines of an old talk become in the new one, by what they say. An empty one goes. */
 export type TalkLines = Record<string, string>
@@ -21,11 +21,14 @@ const saidIn = (xml: string) =>
 const linesOf = (shape: string) => [...shape.matchAll(paragraphs)].flatMap(([one]) => saidIn(one) || [])
 
 /** Lines about one talk, of which each can give way to that of another. */
-export const tellsOfTalk = (shape: string) =>
-  !/<p:ph\b/.test(shape) && !countsPages(shape) && isOfOneDay(linesOf(shape).join(' '))
+export function tellsOfTalk(shape: string, sheet: string): boolean {
+  const said = linesOf(shape).join(' ')
+  return !/<p:ph\b/.test(shape) && !countsPages(shape) && isOfOneDay(said) && !isFounding(said, sheet)
+}
 
 /** The lines of such boxes on a master or a layout. */
-export const linesOfTalk = (xml: string) => (xml.match(shapes) ?? []).filter(tellsOfTalk).flatMap(linesOf)
+export const linesOfTalk = (xml: string) =>
+  (xml.match(shapes) ?? []).filter(shape => tellsOfTalk(shape, xml)).flatMap(linesOf)
 
 /** The words beside the numbers of pages, such as "Page". */
 export const wordsBesideNumbers = (xml: string) =>
@@ -58,7 +61,7 @@ export function withTalkLines(xml: string, lines: TalkLines): string {
     })
   }
   return withPageWords(xml, lines).replace(shapes, shape => {
-    if (!tellsOfTalk(shape)) return shape
+    if (!tellsOfTalk(shape, xml)) return shape
     const written = shape.replace(paragraphs, renewed)
     return written.search(paragraphs) < 0 ? shape.replace(runs, '') : written
   })

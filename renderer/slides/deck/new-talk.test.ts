@@ -6,7 +6,9 @@ import { withNewTalk } from './new-talk'
 
 const lines = ['O. Owl', 'Barn Workshop 2001', '14-June-01'].join('</a:t></a:r></a:p><a:p><a:br/><a:r><a:t>')
 const counted = 'Page </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t>'
-const head = [lines, counted, 'Barn Ltd', 'Owl Congress, 14 June 2001'].map((said, i) =>
+// The house's own: since when there is one, and the numbers of the lines down its page.
+const own = ['Barn Ltd', 'EST.', '2014', '1 2 3 4 5']
+const head = [lines, counted, 'Owl Congress, 14 June 2001', ...own].map((said, i) =>
   words(said, [800, 20 * i, 100, 20], 10),
 )
 const master = { part: 'm', rels: {}, xml: sheet('sldMaster', head) }
@@ -22,14 +24,14 @@ test.each([
   [
     { layout: 'design', title: 'Sovy', places: [{ text: 'Jana Vrbová\nSkupina\nRada města\n22. ledna 2026' }] },
     czech,
-    ['J. Vrbová', 'Rada města', '22. 1. 2026', 'Strana ', '‹#›', 'Barn Ltd', 'Rada města, 22. ledna 2026'],
+    ['J. Vrbová', 'Rada města', '22. 1. 2026', 'Strana ', '‹#›', 'Rada města, 22. ledna 2026', ...own],
   ],
   [
     { layout: 'title', title: 'Eulen', authors: 'Jan Kauz', venue: 'Eulentag $$$', date: '3.5.2026' },
     german,
-    ['J. Kauz', 'Eulentag $$$', '3.5.2026', 'Seite ', '‹#›', 'Barn Ltd', 'Eulentag $$$, 3.5.2026'],
+    ['J. Kauz', 'Eulentag $$$', '3.5.2026', 'Seite ', '‹#›', 'Eulentag $$$, 3.5.2026', ...own],
   ],
-  [{ layout: 'title', title: 'Eulen' }, german, ['Seite ', '‹#›', 'Barn Ltd']],
+  [{ layout: 'title', title: 'Eulen' }, german, ['Seite ', '‹#›', ...own]],
 ])('what stands on every slide about the old talk is about the new one, in its language', (first, page, said) => {
   const deck = { title: 'Owls', slides: [first, page] } as unknown as DeckSpec
   const { template: renewed, talk } = withNewTalk({ deck, template })

@@ -3,7 +3,7 @@ import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities, wordsOfRuns } from '../../../../shared/office/xml'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../shared/slides/names'
 import { isDescribedAsStamp, namesCustomerLogo } from '../../../../shared/slides/old-pictures'
-import { isOfOneDay, isStamp, namesListener } from '../../../../shared/slides/old-talk'
+import { isFounding, isOfOneDay, isStamp, namesListener } from '../../../../shared/slides/old-talk'
 import { countsPages, type TalkLines, tellsOfTalk, withTalkLines } from '../../../../shared/slides/talk-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { inListedOrder, openPart, type Presentation, tagsOf } from './presentation'
@@ -25,10 +25,10 @@ export async function forgetOldTalk(
 ): Promise<void> {
   const [first] = inListedOrder(presentation, 'slide', 'p:sldId')
   const title = first && titleOn(await file.text(first))
-  const isOfTalk = (shape: string) => {
-    if ((keepsFeet || talk) && tellsOfTalk(shape)) return false
+  const isOfTalk = (shape: string, sheet: string) => {
+    if ((keepsFeet || talk) && tellsOfTalk(shape, sheet)) return false
     const words = isPlace(shape) ? '' : wordsIn(shape)
-    const isOfMeeting = isOfOneDay(words) && !(keepsFeet && countsPages(shape))
+    const isOfMeeting = isOfOneDay(words) && !isFounding(words, sheet) && !(keepsFeet && countsPages(shape))
     if (!words || words === title || isOfMeeting) return !!words
     return (
       namesListener(words) || namesUndertaking(words) || namesSpeaker(words, []) || (isAslant(shape) && isStamp(words))
@@ -39,7 +39,7 @@ export async function forgetOldTalk(
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {
       const xml = await file.text(part)
       const rest = xml
-        .replace(shapes, shape => (isOfTalk(shape) ? shape.replace(said, '') : shape))
+        .replace(shapes, shape => (isOfTalk(shape, xml) ? shape.replace(said, '') : shape))
         .replace(pictures, picture => (isOfOthers(picture) ? '' : picture))
       const renewed = talk ? withTalkLines(rest, talk) : rest
       if (renewed !== xml) file.putXml(part, renewed)
