@@ -10,7 +10,8 @@ const root = join(import.meta.dirname, '..')
 const systemPackages = [
   { package: 'chromium', missing: () => !browserFound() },
   { package: 'zenity', missing: () => !onPath('zenity') },
-  { package: 'fonts-noto-cjk', missing: () => !hasChineseFont() },
+  { package: 'fonts-noto-cjk', missing: () => !hasFont('lang=zh') },
+  { package: 'fonts-noto-color-emoji', missing: () => !hasFont('charset=1f9e1') }, // answers are full of emoji
 ]
 const testPackages = [
   { package: 'xvfb', missing: () => !onPath('Xvfb') },
@@ -183,8 +184,8 @@ function browserFound() {
   )
 }
 
-function hasChineseFont() {
-  const list = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' })
+function hasFont(property) {
+  const list = spawnSync('fc-list', [`:${property}`, 'family'], { encoding: 'utf8' })
   return list.status !== 0 || list.stdout.trim() !== '' // without fontconfig nothing can be said
 }
 
