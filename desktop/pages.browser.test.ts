@@ -51,6 +51,12 @@ test('large bytes and files reach the page and come back', async () => {
   expect(await window.page.run('port.invoke("lost").catch(() => "lost")')).toBe('lost')
 })
 
+test('bytes in thousands of pieces arrive', async () => {
+  desktop.platform.channels.handle('count', (_from, parts: Uint8Array[]) => parts.filter(part => part.length).length)
+  const script = 'port.invoke("count", Array.from({ length: 1500 }, () => new Uint8Array(70_000)))'
+  expect(await window.page.run(script)).toBe(1500)
+})
+
 test('two reloads at once leave one bridge, and no picture over the page', async () => {
   await Promise.all([window.page.reload({ veil: true }), window.page.reload({ veil: true })])
   await window.page.reload()

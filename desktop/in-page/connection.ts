@@ -59,15 +59,31 @@ export function connect({ token, key }: PortSettings): Connection {
 /** In bytes. */
 const longInOneGo = 8 * 1024 * 1024
 
+/** The browser fails all beyond some thousand requests at a time, and what is said in a long lecture comes in more. */
+const mostUploads = 50
+
 /** Large bytes travel as requests of their own, under the path that only our pages know. */
 function bytesBeside(key: string): BytesBeside {
   const place = (name: string) => `${key}/bytes/${name}`
+  const waiting: (() => Promise<unknown>)[] = []
+  let running = 0
+  const uploadNext = () => {
+    const upload = running < mostUploads && waiting.shift()
+    if (!upload) return
+    running++
+    void upload().finally(() => {
+      running--
+      uploadNext()
+    })
+  }
   return {
     give: bytes => {
       const name = crypto.randomUUID()
       if (!(bytes instanceof Uint8Array)) throw new TypeError('Pages have no files to give')
       // The program waits for the upload as long as it lasts, and drops it when this page goes.
-      void fetch(place(name), { method: 'POST', body: new Blob([bytes as Uint8Array<ArrayBuffer>]) })
+      const body = new Blob([bytes as Uint8Array<ArrayBuffer>])
+      waiting.push(() => fetch(place(name), { method: 'POST', body }))
+      uploadNext()
       return name
     },
     take: async name => {
