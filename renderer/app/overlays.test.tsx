@@ -103,6 +103,15 @@ test('dropped files go to the message box, folders are asked about, and open set
   off()
 })
 
+test('shortcuts work on keyboards without Latin letters', () => {
+  renderHook(useShortcuts)
+  fireEvent.keyDown(document.body, { key: 'л', keyCode: 75, ctrlKey: true })
+  expect(getStoreState().paletteOpen).toBe(true)
+  setPaletteOpen(false)
+  fireEvent.keyDown(document.body, { key: 'ת', keyCode: 188, ctrlKey: true })
+  expect(getStoreState().settingsTab).toBe('general')
+})
+
 test('what is typed anywhere goes to the message box, but a space to the button or player that has the focus', () => {
   renderHook(useShortcuts)
   setStoreState(() => ({ settingsTab: null }))

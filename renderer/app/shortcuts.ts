@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { captureScreenshot } from '../composer'
+import { letterOf } from '../kit/letter-of'
 import { composerTextBus, getStoreState, isMac, openSettings, setPaletteOpen, startChat, toggleSidebar } from '../state'
 
 /** The keys that work everywhere in the window. */
@@ -28,7 +29,7 @@ function hasForm(): boolean {
 
 function onKeyDown(event: KeyboardEvent): void {
   const held = isMac() ? event.metaKey : event.ctrlKey
-  const key = event.key.toLowerCase()
+  const key = letterOf(event)
   const shortcut =
     held &&
     !event.altKey &&

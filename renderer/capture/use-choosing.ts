@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { CaptureMode, Region } from '../../shared/capture'
+import { letterOf } from '../kit/letter-of'
 import { bridge } from './bridge'
 import {
   beginDrag,
@@ -79,7 +80,7 @@ export function useChoosing() {
       const step = event.shiftKey ? 10 : 1
       if (event.key === 'Escape') finish()
       else if (event.key === 'Enter' && !inToolbar(event)) finish('send')
-      else if (event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey)) finish('copy')
+      else if (letterOf(event) === 'c' && (event.ctrlKey || event.metaKey)) finish('copy')
       else if (!arrow) return
       else setSelection(old => old && nudged(old, { x: arrow.x * step, y: arrow.y * step }, event.altKey, page))
       event.preventDefault()

@@ -1,3 +1,4 @@
+import { letterOf } from '../kit/letter-of'
 import { useWindowKeys } from '../kit/use-window-keys'
 import { isMac } from '../state'
 import type { MarkTool } from './mark-layer'
@@ -19,7 +20,7 @@ const tools: Record<string, MarkTool> = { b: 'brush', r: 'box', e: 'eraser' }
 export function useEditorKeys({ setTool, brush, setBrush, change }: EditorControls): void {
   useWindowKeys(event => {
     if (event.target instanceof Element && event.target.matches('textarea, input:not([type="range"])')) return
-    const key = event.key.toLowerCase()
+    const key = letterOf(event)
     const tool = tools[key]
     if (isMac() ? event.metaKey : event.ctrlKey) {
       if (key !== 'z' && key !== 'y') return

@@ -5,6 +5,7 @@ import { useClock } from '../../content/texts/clock'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { AlarmIcon, BotIcon, type Icon, RightIcon, TeamIcon, WorkflowIcon } from '../../kit/icons'
+import { letterOf } from '../../kit/letter-of'
 import { Collapse } from '../../kit/motion/Collapse'
 import { scrollBehavior } from '../../kit/motion/motion'
 import { useLinger, useLingerValue } from '../../kit/motion/use-linger'
@@ -156,8 +157,8 @@ function Head({ convId, items, expanded, onToggle }: PanelProps & { expanded: bo
 /** Ctrl+T, anywhere in the window. */
 function useTasksKey(enabled: boolean, toggle: () => void): void {
   const onKeyDown = (event: KeyboardEvent) => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey } = event
-    if (key.toLowerCase() !== 't' || !(ctrlKey || metaKey) || altKey || shiftKey) return
+    const { ctrlKey, metaKey, altKey, shiftKey } = event
+    if (letterOf(event) !== 't' || !(ctrlKey || metaKey) || altKey || shiftKey) return
     event.preventDefault()
     toggle()
   }
