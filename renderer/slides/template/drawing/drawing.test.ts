@@ -49,6 +49,8 @@ describe('decorations', () => {
   const tail =
     '<a:path w="10" h="10" fill="none"><a:moveTo><a:pt x="10" y="5"/></a:moveTo><a:lnTo><a:pt x="0" y="0"/></a:lnTo></a:path>'
 
+  const faint = '<a:solidFill><a:srgbClr val="000000"><a:alpha val="25000"/></a:srgbClr></a:solidFill>'
+
   test.each<[string, string, object[]]>([
     ['round corners', preset('roundRect'), [{ t: 'rect', tpl: true, ...near({ x: 100, radius: 16.667 }) }]],
     [
@@ -136,18 +138,26 @@ describe('decorations', () => {
       [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],
     ],
     [
-      'a name in bold over small letters that stand apart',
+      'a name in bold over small, faint letters that stand apart',
       shape(
         xfrm([0, 0, 200, 60]),
         textBody('Owls', 20)
           .replace('sz=', 'b="1" sz=')
-          .replace('</a:p>', '$&<a:p><a:r><a:rPr sz="1000" spc="200"/><a:t>EST. 1903</a:t></a:r></a:p>'),
+          .replace('<a:p>', '$&<a:pPr><a:spcAft><a:spcPts val="800"/></a:spcAft></a:pPr>')
+          .replace('</a:p>', `$&<a:p><a:r><a:rPr sz="1000" spc="200">${faint}</a:rPr><a:t>EST. 1903</a:t></a:r></a:p>`),
       ),
       [
         {
           ...near({ size: 20 }),
           bold: true,
-          paras: [{}, { inherited: near({ size: 10, line: 12 }), runs: [{ bold: false, ...near({ letter: 2 }) }] }],
+          paras: [
+            {},
+            {
+              ...near({ before: 8 }),
+              inherited: near({ size: 10, line: 12 }),
+              runs: [{ bold: false, color: '#BFBFBF', ...near({ letter: 2 }) }],
+            },
+          ],
         },
       ],
     ],

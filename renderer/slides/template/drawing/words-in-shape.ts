@@ -1,4 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
+import { mixColor } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { Box, DrawElement, TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
 import { sansFont } from '../../../../shared/slides/fonts'
@@ -103,15 +104,18 @@ function linesIn(shape: Element, context: PartContext): Line[] {
       text: textOf(run),
       bold: firstOf([look, own], boldOf),
       italic: firstOf([look, own], one => flag(one, 'i')),
-      color: colorOf(look, context) ?? inheritedColor,
+      color: onPage(look, context) ?? inheritedColor,
       letter: firstOf(looksOf(run), one => letterOf(one, context)),
       size: sizeIn(run),
     }
   }
+  let after = 0
   return children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
     const settings = [child(paragraph, 'pPr'), level]
+    const pointsOf = (gap: string) => firstOf(settings, one => whole(child(one, gap, 'spcPts'), 'val')) ?? 0
     const align = firstOf(settings, alignOf) ?? 'l'
-    const points = firstOf(settings, one => whole(child(one, 'spcBef', 'spcPts'), 'val')) ?? 0
+    const points = after + pointsOf('spcBef')
+    after = pointsOf('spcAft')
     const pitch = firstOf(settings, one => share(child(one, 'lnSpc', 'spcPct'), 'val') || undefined) ?? 1
     return writtenLines(paragraph).map((runs, i): Line => {
       const size = sizeIn(runs[0])
@@ -119,6 +123,13 @@ function linesIn(shape: Element, context: PartContext): Line[] {
       return { runs: runs.map(runOf), looks: looksOf(runs[0]), align, before, size, line: size * usualPitch * pitch }
     })
   })
+}
+
+/** Faint letters, in the colour that they have on the page. */
+function onPage(look: Node, context: PartContext): string | undefined {
+  const { c: color, a: opacity = 1 } = colorChild(child(look, 'solidFill'), context.pal) ?? {}
+  const { background } = pageColors(context)
+  return color && background && opacity < 1 ? mixColor(color, background, opacity) : color
 }
 
 /** It says what it has otherwise than the first one, whose look all have. */
