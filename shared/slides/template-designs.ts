@@ -353,6 +353,8 @@ export interface DesignPlace {
   letters: number
   /** Two lines would be small there. */
   isLine?: boolean
+  /** Its old points end with a line that is none. */
+  endsApart?: true
   /** A figure or a heading stands there over small words: about how many letters it has in a line. */
   firstLine?: number
   /** Of a title that runs downwards: how many letters and columns it has at most. */

@@ -319,11 +319,12 @@ test('a figure over its words is as large as slides have it on their layout, and
 test('whom to ask is no point among others, in the file as in its picture', async () => {
   const mark = '<a:pPr marL="250000" indent="-250000"><a:buFont typeface="Arial"/><a:buChar char="•"/></a:pPr>'
   const old = `<a:p>${mark}<a:r><a:t>Old</a:t></a:r></a:p>`
-  const marksOf = async (...points: string[]) => {
+  const marksIn = async (old: string, points: string[]) => {
     const { paras, xml } = await pointsOnSlide(old, points)
     const written = [...xml.matchAll(/marL="(\d+)".*?<(?:a:)?bu(None|Font)/g)]
     return paras.map(({ inherited }, i) => [!!inherited?.mark, ...(written[i]?.slice(1) ?? [])])
   }
+  const marksOf = (...points: string[]) => marksIn(old, points)
   const [point, plain] = [
     [true, '250000', 'Font'],
     [false, '0', 'None'],
@@ -332,6 +333,10 @@ test('whom to ask is no point among others, in the file as in its picture', asyn
   expect(await marksOf('Vote', 'Sign', contact)).toEqual([point, point, plain])
   expect(await marksOf('Ask bob@example.org', 'Sign', contact)).toEqual([point, point, point])
   expect(await marksOf('Vote', 'Sign', 'Write to ann@example.org')).toEqual([point, point, point])
+  // Where the old slide had such a line, also one without an address.
+  const ended = `${old}${old}<a:p><a:pPr marL="0" indent="0"><a:buNone/></a:pPr><a:r><a:t>Old</a:t></a:r></a:p>`
+  expect(await marksIn(ended, ['Vote', 'Sign', 'Fly', 'Fragen: jetzt'])).toEqual([point, point, point, plain])
+  expect(await marksIn(ended, ['Vote', 'Sign', 'Fly'])).toEqual([point, point, point])
 })
 
 test("who speaks stands under the title of a company's cover where the old speaker did", async () => {

@@ -1,3 +1,4 @@
+import { isFarewell } from '../../../../shared/slides/old-talk'
 import { textOf } from '../drawing/text'
 import { attribute, child, children, flag, type Node, whole } from '../nodes'
 
@@ -25,7 +26,7 @@ interface OldLine extends Spoken {
 /** Heads in one look and words in another take turns in a shape, perhaps below a line that is over all of them. */
 export function headedLines(shape: Element): HeadedLines | undefined {
   const lines = oldLines(shape)
-  if (isInTwoColors(lines)) return undefined
+  if (isInTwoColors(lines) || endsApart(lines)) return undefined
   const usual = lines.at(-1)?.look
   const isText = (line: OldLine | undefined) => !!line && line.look === usual
   const isHead = (line: OldLine, i: number) => !isText(line) && isText(lines[i + 1])
@@ -75,11 +76,14 @@ export interface LinesInOrder {
   lines: Spoken[]
   /** The old line that each of some new ones looks like. */
   likeOld(said: string[]): number[] | undefined
+  /** All but the last are points. */
+  endsApart?: boolean
 }
 
 /** Each line has its own role, as a name, an office and a sentence have, and no two of these take turns. */
 export function linesInOrder(shape: Element): LinesInOrder | undefined {
   const lines = oldLines(shape)
+  if (endsApart(lines)) return { lines, likeOld: said => likePoints(said, lines.length - 1), endsApart: true }
   const likeOld = (said: string[]) => inOrder(said, lines)
   if (isInTwoColors(lines)) return { lines, likeOld }
   const looks = new Set(lines.map(({ look }) => look))
@@ -87,6 +91,19 @@ export function linesInOrder(shape: Element): LinesInOrder | undefined {
   const hasTurns = (headedLines(shape)?.count ?? 0) > 1
   return looks.size > 2 && isOnFirstLevel && !hasTurns ? { lines, likeOld } : undefined
 }
+
+/** Under several points, a line without their mark tells whom to ask, or says thanks. */
+const endsApart = (lines: OldLine[]) =>
+  lines.length > 2 && lines.findIndex(({ paragraph }) => child(paragraph, 'pPr', 'buNone')) === lines.length - 1
+
+/** A last one that says nothing of the kind is a point like the others. */
+function likePoints(said: string[], last: number): number[] | undefined {
+  const [end = '', ...points] = said.toReversed()
+  const isApart = isFarewell(end) || (leading.test(end) && !points.some(point => leading.test(point)))
+  return isApart && points.length > 0 ? said.map((_, i) => (i < said.length - 1 ? 0 : last)) : undefined
+}
+
+const leading = /^\p{L}[^:：]{0,29}[:：]/u
 
 /** With a line or two more or fewer, the first and the last ones keep their looks. */
 function inOrder(said: string[], old: OldLine[]): number[] | undefined {

@@ -85,7 +85,7 @@ export const looksOnSlide =
     const more = anchor === 'middle' ? Math.max(0, 1.2 * lines * (levels[0]?.size ?? 0) - wide.h) / 2 : 0
     const spare = Math.min(more, wide.y - 8, context.page.h - bottomOf(wide) - 8)
     const box = { ...wide, ...(spare > 0 && { y: wide.y - spare, h: wide.h + 2 * spare }), anchor }
-    const distances = kind === 'title' || headed || under ? undefined : distancesIn(node, lookOf)
+    const distances = kind === 'title' || headed || under ? undefined : distancesIn(node, lookOf, each?.endsApart)
     const body = child(node, 'txBody')
     // Breaks within a paragraph count where they part a title.
     const oldLines =
@@ -129,8 +129,9 @@ export const looksOnSlide =
 const lowered = (look: LevelLook, lines: number) => ({ ...look, before: look.before + 1.2 * lines * look.size })
 
 /** Nothing where all its lines are as far from each other as the first says. */
-function distancesIn(shape: Element, lookOf: (words: Node) => LevelLook): PlaceLook['distances'] {
-  const lines = levelsIn(shape).map(({ level, ...spoken }) => ({
+function distancesIn(shape: Element, lookOf: (words: Node) => LevelLook, endsApart = false): PlaceLook['distances'] {
+  const points = endsApart ? levelsIn(shape).slice(0, -1) : levelsIn(shape)
+  const lines = points.map(({ level, ...spoken }) => ({
     level,
     look: lookOf(asLevel(shape, spoken)),
   }))

@@ -280,6 +280,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     upright,
     housePicture,
     firstLine,
+    endsApart,
   } = place
   const round = place.isRound ? ', round' : ''
   if (kind === 'figure' && firstLine) return `large figure (${firstLine}) and small words under it`
@@ -298,7 +299,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small}; the rest is cut off)`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
-    : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? `, first line of up to ${Math.min(firstLine, longestHeading)} larger` : ''}${small}`
+    : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? `, first line of up to ${Math.min(firstLine, longestHeading)} larger` : ''}${endsApart ? ', points, and perhaps a last line apart from them: whom to ask' : ''}${small}`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
   const told = ellipsize(prompt, saysContact.test(prompt) ? 200 : 40)
   return [kinds[kind], prompt && JSON.stringify(told), room].filter(Boolean).join(' ')

@@ -26,6 +26,8 @@ export interface Leaf {
   size: number
   /** Its first line is larger than all below it. */
   isLed: boolean
+  /** Its last line has no mark, as the points above it have. */
+  endsApart?: true
   /** Relationship id of the picture in it. */
   picture?: string
   /** What its people or programs wrote about it. */
@@ -116,6 +118,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     lines: linesIn(body).join('\n').trim(),
     size: numberIn(run, 'sz') || inherited?.size || 1800,
     isLed: sizes.length > 1 && sizes.every((size, i) => i === 0 || size < 0.95 * (sizes[0] ?? 0)),
+    ...(spoken.length > 2 && spoken.findIndex(isUnmarked) === spoken.length - 1 && { endsApart: true as const }),
     isTitle: titleTypes.includes(type),
     isPlaced: !!place,
     isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
@@ -152,6 +155,8 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     arc: arcIn(childOf(settings, 'a:prstGeom')),
   }
 }
+
+const isUnmarked = (paragraph: XmlElement) => !!childOf(paragraph, 'a:pPr', 'a:buNone')
 
 /** In EMU: people don't draw their lines quite level. */
 const leastSlope = 100_000

@@ -197,7 +197,7 @@ function isDrawnOnSlides(sheets: TemplateDesign[], read: ReadSlide[]): boolean {
 }
 
 function placeOf(
-  { kind, box, words, lines, size, isTitle, isPlaced, isOneOfTitles, isRound, told }: Leaf,
+  { kind, box, words, lines, size, isTitle, isPlaced, isOneOfTitles, isRound, told, endsApart }: Leaf,
   order: number,
   page: TemplateParts['size'],
   housePicture: string | undefined,
@@ -217,6 +217,7 @@ function placeOf(
       // Which words stay on one line says nothing of new ones.
       prompt: kind === 'words' ? lines.replaceAll('\u00a0', ' ') : undefined,
       letters,
+      ...(known === 'text' && endsApart && { endsApart }),
       ...(known === 'text' && isLongLine(box, size, letters) && { isLine: true }),
       ...(kind === 'picture' && { extent: extentOf(box, page), ...(isRound && { isRound }) }),
       ...(housePicture
