@@ -707,6 +707,13 @@ test('searches find names by pattern and lines by their text', async () => {
     'src/App.TSX:2: // another needle',
   ])
   expect(await search({ query: 'ac_prereq' })).toEqual(['config.mak.uname:1: AC_PREREQ', 'configure.ac:1: AC_PREREQ'])
+  space.write('strbuf.c', 'char *buf = x ? y : z')
+  for (const args of [
+    { query: 'char *BUF' },
+    { query: 'x ? y', mode: 'content' },
+    { query: '*buf =', path: 'strbuf.c' },
+  ])
+    expect([args, await search(args)]).toEqual([args, ['strbuf.c:1: char *buf = x ? y : z']])
   space.write('many.txt', 'ship\n'.repeat(7))
   expect((await space.run('search_files', { query: 'ship' })).text).toContain('每个文件只列出前 5 处')
   expect(await search({ query: 'ship', path: 'many.txt' })).toHaveLength(7)

@@ -13,7 +13,10 @@ import { pageBegunBy } from '../page-marks'
 import { skippedFolders } from './skipped-folders'
 
 export interface SearchRequest {
-  /** Without white space around it. With `*` or `?` it is a pattern for whole names. Either may begin with folders. */
+  /**
+   * Without white space around it. With `*` or `?` it is a pattern for whole names, and a text where no name fits: code
+   * and questions have these signs, too. Names and patterns may begin with folders.
+   */
   query: string
   mode: 'name' | 'content' | 'both'
   /** Models also name a single file. */
@@ -55,6 +58,18 @@ const namedFile = (): FileLimits => ({ bytes: Buffer.allocUnsafe(20 * 1024 ** 2 
 
 /** Finds names and lines, letter case aside. Keeps its thread busy until it is done. */
 export function searchFolders(request: SearchRequest): SearchResult {
+  const { query, mode } = request
+  if (!isPattern(query)) return searchOnce(request)
+  if (mode !== 'content') {
+    const named = searchOnce({ ...request, mode: 'name' })
+    if (mode === 'name' || named.late || named.hits.length > 0) return { ...named, documents: [] }
+  }
+  return searchOnce({ ...request, mode: 'content' })
+}
+
+const isPattern = (query: string) => /[*?]/.test(query)
+
+function searchOnce(request: SearchRequest): SearchResult {
   const search = new FolderSearch(request)
   for (const path of request.folders) {
     if (leadsToFile(path, request.roots)) search.searchText(path, namedFile())
@@ -76,7 +91,7 @@ class FolderSearch {
   constructor(private readonly request: SearchRequest) {
     this.query = searchable(request.query)
     this.wantedName = fromFolders(request)
-    this.patterns = /[*?]/.test(request.query) ? patternsIn(this.wantedName) : null
+    this.patterns = isPattern(request.query) ? patternsIn(this.wantedName) : null
     this.hasFolders = this.wantedName.includes('/')
   }
 
@@ -108,7 +123,7 @@ class FolderSearch {
 
   searchText(path: string, limits = this.usual): void {
     const { mode, roots } = this.request
-    if (mode === 'name' || this.patterns) return
+    if (mode === 'name') return
     const text = readText(path, limits.bytes)
     if (text === null) return
     this.result.searched++
