@@ -25,8 +25,9 @@ test.each([0, 1, 2, 3, 4, 800_000])('a file of %i bytes is sent as it is', async
   expect(sent.toString() === JSON.stringify({ data: bytes.toString('base64') })).toBe(true)
 })
 
-test('half a character is not sent', async () => {
+test('half a character is not sent, nor a zero byte', async () => {
   expect(await jsonBody([{ text: '猫🐈'.slice(0, 2) }])).toEqual({ body: '[{"text":"猫\ufffd"}]' })
+  expect(await jsonBody('nginx\0-g\0\0')).toEqual({ body: '"nginx␀-g␀"' })
 })
 
 test.skipIf(process.platform !== 'linux')('a request that is given up halfway leaves no file open', async () => {

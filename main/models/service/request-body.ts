@@ -19,7 +19,7 @@ export function base64Later(path: string): string {
 
 /** The JSON of a request, with its files in their places. */
 export async function jsonBody(data: unknown): Promise<Pick<RequestOptions, 'body' | 'headers'>> {
-  const pieces = JSON.stringify(data, withWholeCharacters).split(standIns)
+  const pieces = JSON.stringify(data, withPlainText).split(standIns)
   if (pieces.length === 1) return { body: pieces[0] }
   const parts = pieces.map((piece, i) => (i % 2 === 0 ? Buffer.from(piece) : (paths[Number(piece)] ?? '')))
   const lengths = await Promise.all(parts.map(lengthOf))
@@ -27,9 +27,12 @@ export async function jsonBody(data: unknown): Promise<Pick<RequestOptions, 'bod
   return { body: () => bytesOf(parts), headers: { 'Content-Length': String(length) } }
 }
 
-/** A text that was shortened may end in half an emoji. Strict services call such a request no JSON. */
-function withWholeCharacters(_: string, value: unknown): unknown {
-  return typeof value === 'string' ? value.toWellFormed() : value
+/**
+ * A text that was shortened may end in half an emoji, and commands write zero bytes, between names or when they show a
+ * program. Strict services refuse such a request, and with it all that follow in its chat.
+ */
+function withPlainText(_: string, value: unknown): unknown {
+  return typeof value === 'string' ? value.toWellFormed().replace(/\0+/g, '␀') : value
 }
 
 /** Texts are bytes already, files still paths. */
