@@ -317,8 +317,12 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
     { t: '+', s: 'Mug 2' },
   ]
   const cutOff = (part: MessagePart) => ({ ...part, status: 'error', endedAt: 5 }) as MessagePart
+  const ran = (output: string, exitCode?: number) =>
+    fileCall('run_command', {}, { kind: 'cmd', command: 'make', output, exitCode })
   const half = answered(
     fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff }),
+    ran('main.c:3: error\n', 2),
+    cutOff(ran(`${'.'.repeat(400)}\ntest 5`)),
     cutOff(fileCall('edit_file', { old_string: 'Plate 9' }, { op: 'edit' })),
     cutOff(call('verify')),
     cutOff({
@@ -330,9 +334,11 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   expect(build([sent('take 2 off'), stopped as Message, sent('go on')]).said[1]).toBe(
     `\n\n[这一轮在本地文件夹里的操作：
 - 修改 /a.ts（+1 −1 行）: -Mug 4 +Mug 2
+- 运行 \`make\`（退出码 2）: main.c:3: error
 - 覆盖 /b.ts（+0 −0 行）（子智能体「子智能体」）]
 
 [用户停下了这一轮，下面这些没有做：
+- run_command {}（只做了一部分）: …${'.'.repeat(293)} test 5
 - edit_file {"old_string":"Plate 9"}
 - agent （只做了一部分）]`,
   )

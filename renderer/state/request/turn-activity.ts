@@ -3,7 +3,7 @@
  * neither repeats nor invents it.
  */
 import type { AgentToolMeta } from '../../../shared/agents'
-import { ellipsize, fieldsOf, jsonIn, oneOf, valueText } from '../../../shared/basics/values'
+import { ellipsize, fieldsOf, jsonIn, lastCharacters, oneOf, valueText } from '../../../shared/basics/values'
 import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import type { GenPart } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
@@ -40,14 +40,14 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   // Of the program's own steps the model knows nothing.
   const cutOff = calls
     .filter(call => isCutOff(call) && !oneOf(ownSteps, call.name))
-    .map(call => `${call.name} ${ellipsize(call.args, 160)}${hasBegun(call) ? translate('（只做了一部分）') : ''}`)
+    .map(call => `${call.name} ${ellipsize(call.args, 160)}${doneSoFar(call)}`)
   const carriedOut = calls.filter(call => !isCutOff(call) || call.sub) // an agent has done some of its steps
   return [
     // So that the question before it stays.
     parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
     listNote(translate('[这一轮在本地文件夹里的操作：'), [
       looksLine(carriedOut),
-      ...folderLines(carriedOut, isStopped), // no words of the answer tell what was changed
+      ...folderLines(carriedOut, isStopped), // no words of the answer tell what was changed or came out
     ]),
     listNote(translate('[用户停下了这一轮，下面这些没有做：'), cutOff),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
@@ -59,8 +59,9 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     .join('')
 }
 
-function hasBegun(call: ToolPart): boolean {
-  return Boolean(call.sub?.parts.length || toolMeta<CommandMeta>(call, 'cmd')?.output)
+function doneSoFar(call: ToolPart): string {
+  const written = wordsWritten(call)
+  return written || call.sub?.parts.length ? translate('（只做了一部分）') + written : ''
 }
 
 const madeKinds = new Set(['file', 'slides', 'draw', 'video'])
@@ -80,7 +81,8 @@ function planLine({ steps, error }: PlanMeta): string {
 /** What calls, and those of their sub-agents, did in the user's folders. */
 function folderLines(calls: ToolPart[], withWords = false): string[] {
   return calls.flatMap((call, i) => {
-    const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + (withWords ? changedWords(call) : '')
+    const words = withWords ? changedWords(call) || wordsWritten(call) : ''
+    const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + words
     const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? [], withWords).filter(Boolean)
     const run = toolMeta<WorkflowToolMeta>(call, 'workflow')
     if (run) {
@@ -104,6 +106,14 @@ function changedWords(call: ToolPart): string {
   const rows = diff.flatMap((_, i) => [old?.[i], next?.[i]]).filter(row => row !== undefined)
   const told = rows.slice(0, mostRows).map(({ t, s }) => t + ellipsize(s, 80))
   return told.length > 0 ? `: ${told.join(' ')}${rows.length > mostRows ? ` … (${rows.length - mostRows})` : ''}` : ''
+}
+
+/** The end of what a command wrote. `task_output` has that of one in the background. */
+function wordsWritten(call: ToolPart): string {
+  const { output = '', bg } = toolMeta<CommandMeta>(call, 'cmd') ?? {}
+  const text = bg ? '' : output.trim()
+  const end = lastCharacters(text, 300)
+  return end && `: ${end === text ? '' : '…'}${end}`
 }
 
 /** What answers that are replaced have changed in the user's files, and nobody took back. */
