@@ -24,7 +24,7 @@ export const SteerQueue = memo(function SteerQueue() {
               <span className="steer-when">
                 {translate(isAsked ? '你回答上面的问题后交给它' : '等模型下一步时交给它')}
               </span>
-              <span className="ell">{text}</span>
+              <span className="ell title">{text}</span>
               <IconButton tip={translate('撤回（放回输入框）')} size="sm" onClick={() => withdrawSteer(id)}>
                 <UndoIcon />
               </IconButton>

@@ -11,8 +11,9 @@ import { artifactRegistry } from '../artifacts/registry'
 import { NearSlot } from '../NearSlot'
 import { useCopyFlag } from '../texts/copy-text'
 import { cutText } from '../texts/cut-text'
+import { isLetterFromRight } from '../texts/right-to-left'
 import { CodePainter, highlighter } from './highlight'
-import { codeLanguageLabel } from './languages'
+import { codeLanguage, codeLanguageLabel } from './languages'
 import './code.css'
 
 interface CodeBlockProps {
@@ -34,7 +35,7 @@ export function CodeBlock({ id, code, lang, enter = false, growing = false }: Co
         <PreviewButton id={id} code={code} lang={lang} />
         <CopyCodeButton code={code} />
       </div>
-      <ScrollingText>
+      <ScrollingText className={isLetterFromRight(code, codeLanguage(lang)) ? 'from-right' : undefined}>
         <PaintedCode code={code} lang={lang} growing={growing} />
       </ScrollingText>
     </div>

@@ -1,6 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import type { DiffRow } from '../../../shared/workspace'
 import { revealDirectionSigns } from '../texts/direction-signs'
+import { beginsAtRight } from '../texts/right-to-left'
 import { changedWords } from './changed-words'
 import './steps.css'
 
@@ -22,7 +23,9 @@ export function DiffLines({ lines, max = 400 }: { lines: DiffRow[]; max?: number
         return (
           <div key={i} className={kind}>
             <i>{sign}</i>
-            <span>{pieces ?? ((t === '@' ? s.replace(/^…/, '') : revealDirectionSigns(s)) || ' ')}</span>
+            <span dir={beginsAtRight(s) ? 'rtl' : undefined}>
+              {pieces ?? ((t === '@' ? s.replace(/^…/, '') : revealDirectionSigns(s)) || ' ')}
+            </span>
           </div>
         )
       })}

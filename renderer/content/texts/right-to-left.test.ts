@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { beginsAtRight, isLetterFromRight } from './right-to-left'
+
+test.each([
+  ['a letter to copy', 'שלום Dana,\nתודה!', '', true],
+  ['one in English', 'Hello Dana', '', false],
+  ['code with such words', 'print("مرحبا")', 'python', false],
+  ['a tree of folders', 'src\n└── דוחות', '', false],
+])('a code block with %s', (_name, code, language, fromRight) => {
+  expect(isLetterFromRight(code, language)).toBe(fromRight)
+})
+
+test('of the lines of a file, sentences run from the right, and code does not', () => {
+  expect(['  שלום (Dana)', '# שלום', 'x = "שלום"'].map(beginsAtRight)).toEqual([true, false, false])
+})

@@ -1,0 +1,11 @@
+const letters = '[\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc]'
+const anyLetter = new RegExp(letters)
+const firstLetter = new RegExp(`^\\s*${letters}`)
+
+/** Whether a line of a file is a sentence in Hebrew, Arabic or the like. Code begins otherwise, also with such names in it. */
+export const beginsAtRight = (line: string) => firstLetter.test(line)
+
+/** Models also put letters to copy in code blocks. Trees and tables that are drawn with signs lean on the left edge. */
+export function isLetterFromRight(code: string, language: string): boolean {
+  return ['', 'plaintext', 'markdown'].includes(language) && anyLetter.test(code) && !/[─│]/.test(code)
+}
