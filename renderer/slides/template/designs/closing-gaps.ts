@@ -1,73 +1,116 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import {
+  areaOf,
   bottomOf,
   liesInside,
   middleAcross,
-  middleDown,
   middleOf,
+  overlapOf,
   rightOf,
   spanOf,
 } from '../../layouts/pieces/geometry'
 import { type Correction, slip } from './correct-place'
+import { drawingsAmong } from './marks-of-parts'
 
-/** Words move to where an icon stood before them, and half as far up where one stood over them. */
-export function closingGaps(
-  texts: PlaceLook[],
-  gaps: Box[],
-  all: PlaceLook[],
-): (look: PlaceLook) => Pick<Correction, 'across' | 'down'> {
-  const pairs = gaps.flatMap(gap =>
-    texts.map(({ box, levels }) => ({ gap, box, align: levels[0]?.align ?? box.align })),
+type Move = Pick<Correction, 'across' | 'down'>
+
+/** A finished slide whose icons are gone. */
+interface OldRow {
+  looks: PlaceLook[]
+  /** Those of each of its parts. */
+  parts: PlaceLook[][]
+  /** Where the icons stood. */
+  gaps: Box[]
+  /** What stays there beside the places, by its order. */
+  drawn: ReadonlyMap<number, Box>
+}
+
+/** How places and drawings close the gaps. */
+interface Closed {
+  words: ReadonlyMap<PlaceLook, Move>
+  drawn: [number, Move][]
+}
+
+const asDrawn: Closed = { words: new Map(), drawn: [] }
+
+/**
+ * Words move to where icons stood before them, and half as far up where these stood over them: all parts alike, each with
+ * what is drawn for its words. Where one would leave its card or come upon other words, all stay.
+ */
+export function closingGaps(row: OldRow): Closed {
+  const wholes = drawingsAmong(row.gaps)
+  const icons = [...new Set(row.gaps.map(gap => wholes.get(gap) ?? gap))]
+  const closed = underIcons(row, icons) ?? besideIcons(row, icons)
+  const moved = new Set(closed.drawn.map(([order]) => order))
+  const isCardWithoutIcon = ([order, box]: [number, Box]) =>
+    !moved.has(order) && !icons.some(icon => liesInside(middleOf(icon), box, 0))
+  const others = [...row.drawn].filter(isCardWithoutIcon)
+  const isOut = [...closed.words.keys()].some(({ outer }) =>
+    others.some(([, box]) => liesInside(middleOf(outer), box, 0)),
   )
-  const over = pairs.filter(
-    ({ gap, box }) => box.y - bottomOf(gap) > -4 && box.y - bottomOf(gap) < 2 * gap.h && isAcross(gap, box),
-  )
-  const before = pairs.filter(({ gap, box, align = 'l' }) => {
-    const apart = box.x - rightOf(gap)
-    const isBetween = ({ outer }: PlaceLook) =>
-      outer.x > gap.x && rightOf(outer) < box.x + 4 && outer.y < bottomOf(box) && box.y < bottomOf(outer)
-    const isBeside = apart > -4 && apart < 2 * gap.w && gap.y < bottomOf(box) && box.y < bottomOf(gap)
-    return align === 'l' && isBeside && !all.some(isBetween)
+  return isOut || comeTogether(row.looks, closed.words) ? asDrawn : closed
+}
+
+function underIcons({ looks, parts, drawn }: OldRow, icons: Box[]): Closed | undefined {
+  const columns = parts.flatMap(part => {
+    const words = spanOf(part.map(({ box, outer }) => ({ ...outer, y: box.y, h: bottomOf(outer) - box.y })))
+    const icon = words && icons.find(one => isOver(one, words))
+    return icon ? [{ icon, words }] : []
   })
-  const up = Math.min(...over.map(({ gap, box }) => box.y - gap.y))
-  const isMoved = (box: Box) => over.some(({ gap }) => box.y > gap.y && isAcross(gap, box))
-  return ({ box, outer, field }) => {
-    // What stands in a band below stays there.
-    const isHeld = !!field && !field.isOwn && !gaps.some(gap => liesInside(gap, field.box, 2))
-    if (isHeld) return {}
-    // A number goes with the words that it stands before.
-    const next = texts.find(text => isMoved(text.box) && isRightBefore(outer, text.outer))
-    if (over.length > 1) return next || isMoved(box) ? { down: -up / 2 } : {}
-    const beside = before.find(one => Math.abs(one.box.x - box.x) < slip)
-    return beside ? { across: beside.gap.x - beside.box.x } : {}
+  const rises = columns.map(({ icon, words }) => words.y - icon.y)
+  const least = Math.min(...rises)
+  if (columns.length < 2 || columns.length < parts.length || Math.max(...rises) > least + slip) return undefined
+  const isAmong = (box: Box) =>
+    columns.some(
+      ({ icon, words }) =>
+        box.y > icon.y + 0.25 * icon.h &&
+        bottomOf(box) < bottomOf(words) + slip &&
+        box.x < rightOf(words) &&
+        // A number may stand before them.
+        rightOf(box) > words.x - 2 * slip,
+    )
+  const move = { down: -least / 2 }
+  return {
+    words: new Map(looks.flatMap(look => (isAmong(look.outer) ? [[look, move]] : []))),
+    drawn: [...drawn].flatMap(([order, box]) => (isAmong(box) ? [[order, move]] : [])),
   }
 }
 
-/**
- * The lines, dots and cards that were drawn for words below icons go up with these. `drawn`: all that stays beside the
- * places, by its order.
- */
-export function drawnWithWords(
-  looks: PlaceLook[],
-  closer: ReturnType<typeof closingGaps>,
-  gaps: Box[],
-  drawn: ReadonlyMap<number, Box>,
-): [number, Correction][] {
-  const isRisen = (look: PlaceLook) => look.kind !== 'title' && !look.box.turn && !!closer(look).down
-  const risen = looks.filter(isRisen)
-  const room = spanOf(risen.map(({ outer }) => outer))
-  const [first] = risen
-  if (!room || !first) return []
-  const top = Math.min(...gaps.map(({ y, h }) => y + 0.25 * h))
-  const isHeldBy = (box: Box) => looks.some(look => !isRisen(look) && liesInside(middleOf(look.outer), box, 0))
-  const isAmong = (box: Box) =>
-    box.y > top && bottomOf(box) < bottomOf(room) + slip && box.x < rightOf(room) && rightOf(box) > room.x
-  const { down } = closer(first)
-  return [...drawn].flatMap(([order, box]) => (isAmong(box) && !isHeldBy(box) ? [[order, { down }]] : []))
+const isOver = (icon: Box, words: Box) =>
+  words.y - bottomOf(icon) > -4 &&
+  words.y - bottomOf(icon) < 2 * icon.h &&
+  middleAcross(icon) > words.x &&
+  middleAcross(icon) < rightOf(words)
+
+function besideIcons({ looks }: OldRow, icons: Box[]): Closed {
+  const texts = looks.filter(({ kind, box }) => kind === 'text' && !box.turn)
+  const found = icons.map(icon => texts.find(text => isRightBefore(icon, text, looks)))
+  const moves = found.flatMap((text, i) => (text && icons[i] ? { from: text.box.x, to: icons[i].x } : []))
+  if (moves.length < icons.length) return asDrawn
+  const words = texts.flatMap((text): [PlaceLook, Move][] => {
+    const move = moves.find(({ from }) => Math.abs(from - text.box.x) < slip)
+    return move ? [[text, { across: move.to - move.from }]] : []
+  })
+  return { words: new Map(words), drawn: [] }
 }
 
-const isRightBefore = (one: Box, next: Box) =>
-  Math.abs(next.x - rightOf(one)) < 2 * slip && Math.abs(middleDown(one) - middleDown(next)) < slip
+function isRightBefore(icon: Box, { box, levels }: PlaceLook, looks: PlaceLook[]): boolean {
+  const apart = box.x - rightOf(icon)
+  const isBetween = ({ outer }: PlaceLook) =>
+    outer.x > icon.x && rightOf(outer) < box.x + 4 && outer.y < bottomOf(box) && box.y < bottomOf(outer)
+  const isBeside = apart > -4 && apart < 2 * icon.w && icon.y < bottomOf(box) && box.y < bottomOf(icon)
+  return (levels[0]?.align ?? box.align ?? 'l') === 'l' && isBeside && !looks.some(isBetween)
+}
 
-const isAcross = (one: Box, other: Box) => middleAcross(one) > other.x && middleAcross(one) < rightOf(other)
+/** More than they already did. */
+function comeTogether(looks: PlaceLook[], moves: Closed['words']): boolean {
+  const moved = looks.map(look => {
+    const { across = 0, down = 0 } = moves.get(look) ?? {}
+    return { ...look.outer, x: look.outer.x + across, y: look.outer.y + down }
+  })
+  const shared = (one: Box | undefined, other: Box | undefined) => (one && other ? areaOf(overlapOf(one, other)) : 0)
+  return looks.some((one, i) =>
+    looks.slice(i + 1).some((other, j) => shared(moved[i], moved[i + 1 + j]) > shared(one.outer, other.outer) + 1),
+  )
+}

@@ -46,7 +46,7 @@ async function filledSlide(discs: string[], heads: string[], second = 330, shown
         slide: 's1',
         gone: [...oldIcons, ...orders.slice(shown)],
         oldIcons,
-        ...(shown < heads.length && { parts: orders.map(order => [order]), shown }),
+        ...((shown < heads.length || heads.length === 2) && { parts: orders.map(order => [order]), shown }),
         places: [
           { kind: 'title' as const, order: 0, letters: 30 },
           ...orders.slice(0, shown).map(order => ({ kind: 'text' as const, order, letters: 30 })),
@@ -94,6 +94,8 @@ test('next to figures and addresses, a disc goes with its icon, and the coloured
   expect(await slideWith(80, figures)).not.toContain('ellipse')
   expect(await slideWith(80, ['Nest', 'ann@owls.example', 'Fly'])).not.toContain('ellipse')
   expect(await slideWith(160, figures)).toContain('ellipse')
+  // And on two sides, which nobody counts.
+  expect(await slideWith(80, ['Nest', 'Hunt'])).not.toMatch(/ellipse|>1</)
   const line = shape(`${xfrm([140, 170, 600, 0])}<a:prstGeom prst="line"/>`)
   const joined = [line, ...[100, 400, 700].map(x => disc(x))]
   expect(await numbersOn(joined, ['1999', '2012', '2026'], 230)).toHaveLength(3)

@@ -6,6 +6,7 @@ import {
   areaOf,
   boxOf,
   liesInside,
+  limited,
   medianOf,
   middleAcross,
   middleDown,
@@ -80,14 +81,15 @@ export function numberPlates(
   })
   const numbers =
     plates.length > 0 ? onPlates(plates, texts, context) : overWords(icons, texts, { context, inkOfWords })
-  if (numbers.length === 0) return []
+  const areSides = parts?.length === 2
+  if (numbers.length === 0 && !areSides) return []
   const beside = numbers.map(({ part }) => said[part] ?? '')
   // What leads each part in large letters may be a word.
   const areFigures = (hasFigures && said.some(isNumber)) || beside.filter(isNumber).length > 1
   // Without the discs of a timeline, its lines would lead nowhere.
   const discs = plates.map(({ box }) => box)
   const isJoined = leaves.some((leaf, order) => !gone.includes(order) && isLineTo(leaf, discs))
-  if (areCounted(said, numbers.length) || (!isJoined && (areFigures || said.some(isAddress))))
+  if (areCounted(said, numbers.length) || (!isJoined && (areSides || areFigures || said.some(isAddress))))
     return isJoined ? [] : plates.flatMap(plate => badgeOf(plate, leaves, orders))
   for (const [i, number] of numbers.entries()) {
     const written = rootOf(writtenNumber(`${i + 1}`, number, title, context.k))
@@ -130,10 +132,8 @@ function onPlates(found: Plate[], texts: Leaf[], context: PartContext): PartNumb
   const isAlike = (plate: Plate) => !!first && Math.abs(sideOf(plate) - sideOf(first)) < 0.1 * sideOf(first)
   const haveParts = new Set(plates.map(({ part }) => part)).size === plates.length
   if (!first || plates.length < 2 || !plates.every(isAlike) || !haveParts) return []
-  const size = Math.max(
-    0.8 * medianOf(plates.map(({ icon }) => Math.max(icon.w, icon.h))),
-    0.3 * Math.min(first.box.w, first.box.h),
-  )
+  const least = 0.3 * Math.min(first.box.w, first.box.h)
+  const size = limited(0.8 * medianOf(plates.map(({ icon }) => Math.max(icon.w, icon.h))), least, 2 * least)
   // On a slanted plate, icons stood beside its middle, and each a little elsewhere.
   const offset = (middle: (box: Box) => number) => medianOf(plates.map(({ box, icon }) => middle(icon) - middle(box)))
   const [across, down] = [offset(middleAcross), offset(middleDown)]
@@ -196,7 +196,7 @@ function platesIn(
         !gone.includes(order) &&
         !places.includes(order) &&
         Math.max(box.w, box.h) < largestPlate &&
-        areaOf(box) > areaOf(icon.box) &&
+        areaOf(box) > 0.9 * areaOf(icon.box) &&
         isSeen(node) &&
         liesInside(middleOf(icon.box), box, 0) &&
         !holdsWords(box),

@@ -135,7 +135,7 @@ export function readSlideDesign(
       .map(upToNext)
       .map(withUnitOfOthers)
       .map(inOneLook),
-    gaps: gapsIn(leaves, orders, [...(design.gone ?? []), ...bare]),
+    gaps: gapsIn(leaves, orders, [...(design.gone ?? []).filter(order => !unused.includes(order)), ...bare]),
     drawn: new Map(
       leaves.flatMap(({ box }, order) => (box && ![...orders, ...gone].includes(order) ? [[order, box]] : [])),
     ),

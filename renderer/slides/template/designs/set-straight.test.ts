@@ -15,13 +15,16 @@ type Place = [
   band?: Box,
 ]
 
-function correctionsOf(
-  places: Place[],
-  gaps: [number, number][] = [],
-  ground?: Ground,
-  behind?: SlideElement[],
-  drawn?: Map<number, Box>,
-) {
+interface OldSlide {
+  gaps?: [x: number, y: number][]
+  parts?: number[][]
+  ground?: Ground
+  behind?: SlideElement[]
+  drawn?: Box[]
+}
+
+/** The orders of what is `drawn` follow those of the places. */
+function correctionsOf(places: Place[], { gaps = [], parts, ground, behind, drawn = [] }: OldSlide = {}) {
   const looks = places.map(([kind, align, x, y, w, h, size, band]): PlaceLook => {
     const [box, level] = [
       { x, y, w, h, anchor: 'top' as const },
@@ -41,10 +44,13 @@ function correctionsOf(
   const design = {
     name: 'slide 1',
     part: '',
+    parts,
     places: looks.map((_, order) => ({ kind: 'text' as const, order, letters: 9 })),
   }
   const boxes = gaps.map(([x, y]) => ({ x, y, w: 40, h: 40 }))
-  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes, behind, drawn }, undefined, ground))
+  const stays = new Map(drawn.map((box, i) => [places.length + i, box]))
+  const slide = { places: looks, gaps: boxes, behind, drawn: stays }
+  return Object.fromEntries(corrections(design, slide, undefined, ground))
 }
 
 test('what was set by hand stands in line before new words go into it', () => {
@@ -65,47 +71,51 @@ test('a head in a place for titles stands over the middle of its text, too', () 
   expect(found).toMatchObject({ 1: { align: 'c', across: -5 } })
 })
 
-test('words close the gaps that old icons leave', () => {
+test('words close the gaps that old icons leave, with what is drawn for them, and nothing else moves', () => {
   const column = (x: number): Place[] => [
-    ['text', 'c', x, 250, 200, 30, 18],
-    ['text', 'c', x, 282, 200, 100, 14],
+    ['figure', 'l', x, 250, 200, 30, 32],
+    ['text', 'l', x, 282, 200, 100, 14],
   ]
-  // It stays in its band below.
   const line: Place = ['text', 'c', 100, 440, 500, 30, 18, { x: 80, y: 430, w: 540, h: 50 }]
-  // A rule with a dot, a card around all, and the band.
   const drawn = [
-    { x: 80, y: 244, w: 540, h: 0 },
+    { x: 80, y: 244, w: 540, h: 0 }, // a rule with a dot
     { x: 100, y: 240, w: 8, h: 8 },
-    { x: 80, y: 190, w: 540, h: 200 },
-    { x: 80, y: 430, w: 540, h: 50 },
+    { x: 80, y: 190, w: 540, h: 200 }, // a card around all
+    { x: 80, y: 430, w: 540, h: 50 }, // a band below
   ]
-  const over = correctionsOf(
-    [...column(100), ...column(400), line],
-    [
-      [180, 200],
-      [480, 200],
-    ],
-    undefined,
-    undefined,
-    new Map(drawn.map((box, i) => [10 + i, box])),
-  )
-  const [up, moved] = [{ down: -25 }, [0, 1, 2, 3, 10, 11]]
-  expect(over).toEqual(Object.fromEntries(moved.map(order => [order, up])))
+  const row = [...column(100), ...column(400), line]
+  const parts = [
+    [0, 1],
+    [2, 3],
+  ]
+  const moved = (gaps: [number, number][], cards = drawn) =>
+    Object.entries(correctionsOf(row, { gaps, parts, drawn: cards })).map(([order, { down }]) => [Number(order), down])
+  const overBoth: [number, number][] = [
+    [100, 200],
+    [400, 200],
+  ]
+  expect(moved(overBoth)).toEqual([0, 1, 2, 3, 5, 6].map(order => [order, -25]))
+  expect(moved([[100, 200]])).toEqual([])
+  // Beside the figures.
+  expect(moved(overBoth.map(([x]) => [x + 150, 240]))).toEqual([])
+  // Over their card.
+  expect(moved(overBoth, [{ x: 80, y: 242, w: 540, h: 170 }])).toEqual([])
+})
+
+test('words move to where icons stood before them, but not over the number between', () => {
   const rows = [200, 300].flatMap((y): Place[] => [
     ['text', 'l', 160, y, 300, 30, 18],
     ['text', 'l', 160, y + 30, 300, 50, 14],
   ])
-  const before = correctionsOf(rows, [
-    [100, 200],
-    [100, 300],
-  ])
-  expect(Object.values(before)).toEqual(Array(4).fill({ across: -60 }))
-  // But not over the number that stands before them.
+  const before = (...gaps: [number, number][]) => Object.values(correctionsOf(rows, { gaps }))
+  expect(before([100, 200], [100, 300])).toEqual(Array(4).fill({ across: -60 }))
+  // Another one stands elsewhere.
+  expect(before([100, 200], [600, 300])).toEqual([])
   const numbered: Place[] = [
     ['figure', 'l', 130, 200, 16, 30, 18],
     ['text', 'l', 160, 200, 300, 50, 14],
   ]
-  expect(correctionsOf(numbered, [[80, 200]])).toEqual({})
+  expect(correctionsOf(numbered, { gaps: [[80, 200]] })).toEqual({})
 })
 
 test('a title and a label have the free ground beside them, and a large figure ends before the words', () => {
@@ -114,13 +124,13 @@ test('a title and a label have the free ground beside them, and a large figure e
   for (let i = 0; i < 240 * 135; i++) rgba.set(i % 240 < 150 ? [255, 255, 255, 255] : [0, 80, 120, 255], 4 * i)
   const ground = new Ground(usualPage, rgba)
   const titleAt = (x: number, y: number): Place => ['title', 'l', x, y, 300, 60, 40]
-  const widerBy = (places: Place[]) => correctionsOf(places, [], ground)[0]?.wider ?? 0
+  const widerBy = (places: Place[]) => correctionsOf(places, { ground })[0]?.wider ?? 0
   const free = widerBy([titleAt(200, 100)])
   expect(free).toBeGreaterThan(60)
   expect(free).toBeLessThanOrEqual(100)
   expect(widerBy([titleAt(200, 100), ['text', 'l', 510, 100, 80, 60, 14]])).toBe(0)
   const hairline = { t: 'line' as const, x1: 540, y1: 0, x2: 540, y2: 400, color: '#DDDDDD', w: 1 }
-  expect(correctionsOf([titleAt(200, 100)], [], ground, [hairline])[0]?.wider ?? 0).toBeLessThan(40)
+  expect(correctionsOf([titleAt(200, 100)], { ground, behind: [hairline] })[0]?.wider ?? 0).toBeLessThan(40)
   // A label over its text, which begins right below it.
   const under = (label: Place) => widerBy([label, ['text', 'l', 200, 126, 320, 80, 14]])
   expect(under(['text', 'l', 200, 100, 120, 24, 14])).toBeGreaterThan(40)

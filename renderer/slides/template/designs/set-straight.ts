@@ -12,7 +12,7 @@ import {
   rightOf,
 } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
-import { closingGaps, drawnWithWords } from './closing-gaps'
+import { closingGaps } from './closing-gaps'
 import { type Correction, type Corrections, slip } from './correct-place'
 
 /** Words at the edge of the page seem cut off. */
@@ -34,23 +34,23 @@ interface OldSlide {
  * already.
  */
 export function corrections(
-  { places }: NamedDesign,
+  { places, parts = [] }: NamedDesign,
   { places: looks, gaps, behind = [], drawn = new Map() }: OldSlide,
   ofTitle?: Correction,
   ground?: Ground,
 ): Corrections {
   const title = looks.find(({ kind }) => kind === 'title')
   const texts = looks.filter(({ kind, box }) => ['title', 'text'].includes(kind) && !box.turn)
-  const closer = closingGaps(
-    texts.filter(({ kind }) => kind === 'text'),
-    gaps,
-    looks,
-  )
+  const inPart = (part: number[]) => looks.filter((_, i) => part.includes(places[i]?.order ?? -1))
+  const shown = parts.map(inPart).filter(({ length }) => length > 0)
+  const closed = closingGaps({ looks, parts: shown, gaps, drawn })
   const lines = behind.flatMap(uprightLine)
   const found = looks.flatMap((look, i): [number, Correction][] => {
     const order = places[i]?.order
     const isFigure = look.kind === 'figure' && !look.box.turn
-    if (order === undefined || !(isFigure || texts.includes(look))) return []
+    const closing = closed.words.get(look)
+    if (order === undefined) return []
+    if (!isFigure && !texts.includes(look)) return closing ? [[order, closing]] : []
     if (ofTitle && look.kind === 'title') return look === title ? [[order, ofTitle]] : []
     const own = isFigure
       ? besideWords(look, texts)
@@ -59,12 +59,12 @@ export function corrections(
     if (ground && !isOverText && (look.kind === 'title' || isLabel(look)))
       Object.assign(own, overFreeGround(look, looks, lines, ground))
     if (look.kind === 'title') Object.assign(own, overNext(look, texts))
-    const { across = 0, down = 0 } = closer(look)
+    const { across = 0, down = 0 } = closing ?? {}
     if (across) own.across = (own.across ?? 0) + across
     if (down) own.down = (own.down ?? 0) + down
     return Object.keys(own).length > 0 ? [[order, own]] : []
   })
-  return new Map([...found, ...drawnWithWords(looks, closer, gaps, drawn)])
+  return new Map([...found, ...closed.drawn])
 }
 
 /** A word or two over the text of a part. */

@@ -117,3 +117,54 @@ test('islands belong to the land that they are grouped with', () => {
   expect(designsOf([page(map())]).map(({ gone }) => gone)).toEqual([undefined])
   expect(designsOf([page(map('0055AA'))]).map(({ gone }) => gone)).toEqual([[4, 5]])
 })
+
+test('a tick and a cross stay on the two sides of a comparison, and go where other icons do', () => {
+  const drawing = (x: number, ...strokes: [number, number][][]) => {
+    const at = ([across, down]: [number, number]) => `<a:pt x="${across}" y="${down}"/>`
+    const path = strokes.map(([first = [0, 0], ...others]) =>
+      [`<a:moveTo>${at(first)}</a:moveTo>`, ...others.map(point => `<a:lnTo>${at(point)}</a:lnTo>`)].join(''),
+    )
+    return shape(
+      `${xfrm([x, 200, 40, 40])}<a:custGeom><a:pathLst><a:path w="24" h="24">${path.join('')}</a:path></a:pathLst></a:custGeom>`,
+    )
+  }
+  const tick = (x: number) =>
+    drawing(x, [
+      [4, 13],
+      [10, 19],
+      [21, 5],
+    ])
+  const cross = (x: number) =>
+    drawing(
+      x,
+      [
+        [5, 5],
+        [19, 19],
+      ],
+      [
+        [19, 5],
+        [5, 19],
+      ],
+    )
+  const roof = (x: number) =>
+    drawing(x, [
+      [4, 13],
+      [12, 5],
+      [20, 13],
+    ])
+  const box = (x: number) =>
+    drawing(x, [
+      [4, 4],
+      [20, 4],
+      [20, 20],
+      [4, 20],
+      [4, 4],
+    ])
+  const goneOn = (...drawings: string[]) => {
+    const texts = drawings.map((_, i) => words('Barn owls', [100 + 300 * i, 260, 250, 60], 14))
+    return designsOf([[words('Where owls live', [60, 20, 640, 60], 40), ...texts, ...drawings]])[0]?.gone
+  }
+  expect(goneOn(tick(100), cross(400))).toBeUndefined()
+  expect(goneOn(roof(100), box(400))).toEqual([3, 4])
+  expect(goneOn(roof(100), box(400), tick(700))).toEqual([4, 5, 6])
+})

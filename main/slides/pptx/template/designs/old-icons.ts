@@ -1,6 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { Leaf } from './leaves'
+import { isVerdict } from './verdicts'
 
 /**
  * Small drawings beside the words of a finished slide, each about what was said there: a snowflake over "Winter". Those
@@ -19,6 +20,7 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
     icon =>
       icons.filter(other => other.presets === icon.presets && isSameDrawing(other.numbers, icon.numbers)).length ===
         1 &&
+      !icon.orders.every(order => isVerdict(leaves[order] ?? {})) &&
       !isElsewhere(icon) &&
       !pictures.some(({ box }) => isMiddleIn(icon.box, box)),
   )

@@ -1,0 +1,68 @@
+import type { Leaf } from './leaves'
+
+type Point = readonly [across: number, down: number]
+type Line = readonly [from: Point, to: Point]
+
+/** A tick or a cross: what these say of the two sides of a comparison suits every other one. */
+export function isVerdict({ preset, outline = '' }: Pick<Leaf, 'preset' | 'outline'>): boolean {
+  if (preset === 'mathMultiply') return true
+  const points = pointsAlong(outline)
+  const [left] = points.toSorted(([x], [other]) => x - other)
+  const [low] = points.toSorted(([, y], [, other]) => other - y)
+  if (!left || !low) return false
+  const isTick = left[1] > 0.3 && left[1] < 0.85 && low[0] > 0.15 && low[0] < 0.5
+  return (
+    isDrawnAlong(points, cross) ||
+    (isTick &&
+      isDrawnAlong(points, [
+        [left, low],
+        [low, [1, 0]],
+      ]))
+  )
+}
+
+const cross: Line[] = [
+  [
+    [0, 0],
+    [1, 1],
+  ],
+  [
+    [1, 0],
+    [0, 1],
+  ],
+]
+
+/** All of it is near these lines, which it follows to their ends. Lengths are shares of its box. */
+function isDrawnAlong(points: Point[], lines: Line[]): boolean {
+  const near = 0.2
+  const isBy = (point: Point) => lines.some(line => distanceTo(line, point) < near)
+  return (
+    points.every(isBy) && lines.flat().every(end => points.some(([x, y]) => Math.hypot(x - end[0], y - end[1]) < near))
+  )
+}
+
+function distanceTo([[fromX, fromY], [toX, toY]]: Line, [x, y]: Point): number {
+  const [w, h] = [toX - fromX, toY - fromY]
+  const along = ((x - fromX) * w + (y - fromY) * h) / (w * w + h * h)
+  const share = Math.min(1, Math.max(0, along))
+  return Math.hypot(x - fromX - share * w, y - fromY - share * h)
+}
+
+/** At its corners and between them. */
+function pointsAlong(outline: string): Point[] {
+  const strokes = outline.split('a:moveTo').slice(1)
+  const points = strokes.flatMap(stroke => {
+    const corners = [...stroke.matchAll(/x=\\"(-?\d+)\\" y=\\"(-?\d+)\\"/g)].map(
+      ([, x, y]) => [Number(x), Number(y)] as const,
+    )
+    const ends = stroke.includes('a:close') ? [...corners.slice(1), ...corners.slice(0, 1)] : corners.slice(1)
+    return ends.flatMap(([x, y], i) => {
+      const [fromX, fromY] = corners[i] ?? [x, y]
+      return [0, 0.25, 0.5, 0.75, 1].map(share => [fromX + share * (x - fromX), fromY + share * (y - fromY)] as const)
+    })
+  })
+  const [across, down] = [points.map(([x]) => x), points.map(([, y]) => y)]
+  const [left, top] = [Math.min(...across), Math.min(...down)]
+  const [w, h] = [Math.max(...across) - left, Math.max(...down) - top]
+  return w > 0 && h > 0 ? points.map(([x, y]) => [(x - left) / w, (y - top) / h]) : []
+}
