@@ -1,5 +1,6 @@
 import { defineConfig } from 'vitest/config'
 import { bundled } from './scripts/bundled.mjs'
+import { iconOutlines } from './scripts/icon-outlines.mjs'
 
 /** They only end what hangs: a busy machine takes twenty times as long as a quiet one. */
 const limits = { expect: { poll: { timeout: 60_000 } }, testTimeout: 300_000, hookTimeout: 300_000 }
@@ -27,6 +28,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [iconOutlines()],
         test: {
           name: 'pages',
           setupFiles: [...setupFiles, 'tests/page-timers.ts'],

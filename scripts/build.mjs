@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { bundled, checks, oneScript } from './bundled.mjs'
+import { iconOutlines } from './icon-outlines.mjs'
 import { builtMark, external, files, folders, programs } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
@@ -40,7 +41,7 @@ export const pagesConfig = () => ({
   ...common,
   root: join(root, 'renderer'),
   base: './',
-  plugins: [pdfFiles],
+  plugins: [pdfFiles, iconOutlines()],
   build: {
     outDir: join(dist, 'renderer'),
     emptyOutDir: true,

@@ -142,6 +142,8 @@ export interface LayoutFields {
   design: {
     design: string
     places?: PlaceContent[]
+    /** For its parts, in place of those that told of old words: names of icons. */
+    icons?: string[]
     date?: string
     footer?: false
     html?: string

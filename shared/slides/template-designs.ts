@@ -311,7 +311,9 @@ export interface NamedDesign {
   gone?: number[]
   /** Those of them that are icons, which told of old words. */
   oldIcons?: number[]
-  /** These stood in a row over figures, where no numbers take their place: it stays blank. */
+  /** And what a slide has in their place at each of its parts, as outlines on a ground of 256 × 256. */
+  newIcons?: PathSegment[][]
+  /** These stood in a row over figures, where no numbers take their place: without new ones, it stays blank. */
   hasBlankRow?: boolean
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]

@@ -103,12 +103,14 @@ export function normalizeDesign(
     places[i] = {}
   }
   const date = textField(slide.date, 80)
+  const icons = listOf(slide.icons).map(icon => textField(icon, 40))
   return {
     design: design.name,
     title: title && !hasTitle ? '' : title,
     ...(subtitle && { subtitle }),
     places,
     ...(date && { date }),
+    ...(icons.some(Boolean) && { icons }),
     ...(slide.footer === false && { footer: false }),
   }
 }
@@ -179,7 +181,7 @@ const takesLayouts = ({ kind }: DesignPlace) => kind === 'content' || kind === '
 
 /** What a slide says besides its content. */
 const aside =
-  /^(layout|type|design|places|name|title|subtitle|date|notes|speaker_notes|script|build|transition|background|template|look|footer|(font_?)?size)$/i
+  /^(layout|type|design|places|name|title|subtitle|date|notes|speaker_notes|script|build|transition|background|template|look|footer|icons|(font_?)?size)$/i
 
 /** One entry for each place. They come as a list, by names, or in the fields that other layouts have. */
 function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {

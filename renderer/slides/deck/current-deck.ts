@@ -19,6 +19,7 @@ import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { inFewerParts } from './fewer-parts'
 import { forFile, raised } from './for-file'
+import { tellOfIcons, withNewIcons } from './new-icons'
 import { withNewTalk } from './new-talk'
 import { onOwnForms } from './on-own-forms'
 import { inThemeOf } from './template-theme'
@@ -28,7 +29,7 @@ let current: { laid: LayoutResult; templateMedia: Record<string, string> } | nul
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
 export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
-  const { deck, template, talk } = withNewTalk(inFewerParts(onOwnForms(job)))
+  const { deck, template, talk, faults } = await withNewIcons(withNewTalk(inFewerParts(onOwnForms(job))))
   const page = template ? pageLike(template.size) : usualPage
   const painter = new GroundPainter(page, template?.media ?? {})
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
@@ -42,6 +43,7 @@ export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
   await lookOver(laid, deck, painter)
   if (template) tellOfOldTalk(laid, deck, template)
+  tellOfIcons(laid, deck, faults)
   current = { laid, templateMedia: template?.media ?? {} }
   return { ...forFile(laid), talk }
 }

@@ -1,3 +1,4 @@
+import { customGeometry } from '../../../../shared/office/custom-geometry'
 import { el, wrap } from '../../../../shared/office/write-xml'
 import type { Box, PathElement, Size } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
@@ -36,24 +37,12 @@ export function rectangle({ w, h }: Size, radius?: number): string {
   return presetGeometry('roundRect', el('a:gd', { name: 'adj', fmla: `val ${percent(share)}` }))
 }
 
-const segmentNames = { M: 'a:moveTo', L: 'a:lnTo', C: 'a:cubicBezTo', Q: 'a:quadBezTo', Z: 'a:close' }
-
 export function writeCustomGeometry(
   segments: readonly PathSegment[],
   box: Box,
   filled: boolean,
   scale: Scaled,
 ): string {
-  const steps = segments.map(([letter, ...numbers]) => {
-    const points = numbers.map(
-      (x, i) => i % 2 === 0 && el('a:pt', { x: emu(x - box.x, scale), y: emu((numbers[i + 1] ?? 0) - box.y, scale) }),
-    )
-    return wrap(segmentNames[letter], ...points)
-  })
   const size = { w: Math.max(1, emu(box.w, scale)), h: Math.max(1, emu(box.h, scale)) }
-  return wrap(
-    'a:custGeom',
-    '<a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/>',
-    wrap('a:pathLst', el('a:path', { ...size, fill: !filled && 'none' }, steps.join(''))),
-  )
+  return customGeometry(segments, size, (x, y) => ({ x: emu(x - box.x, scale), y: emu(y - box.y, scale) }), filled)
 }

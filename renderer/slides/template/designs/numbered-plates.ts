@@ -237,7 +237,7 @@ const largestPlate = 200
 
 const wordsOf = (node: Element) => child(node, 'txBody')?.textContent?.trim() ?? ''
 
-function fillOf(shape: Element, context: PartContext): string | undefined {
+export function fillOf(shape: Element, context: PartContext): string | undefined {
   const fill = shapeFill(child(shape, 'spPr'), child(shape, 'style'), context)
   if (fill?.kind === 'solid') return fill.col.c
   const [first, last] = fill?.kind === 'grad' ? [fill.stops[0], fill.stops.at(-1)] : []
@@ -246,13 +246,13 @@ function fillOf(shape: Element, context: PartContext): string | undefined {
 
 const inkOf = (icon: Element, context: PartContext) => fillOf(icon, context) ?? lineOf(icon, context) ?? '#FFFFFF'
 
-const lineOf = (shape: Element, context: PartContext) =>
+export const lineOf = (shape: Element, context: PartContext) =>
   readLine(child(shape, 'spPr'), child(shape, 'style'), context)?.col.c
 
 const farAway = 1000
 
 /** The place of the words that are closest to it. */
-function nearestTo(plate: Box, texts: Leaf[]): number {
+export function nearestTo(plate: Box, texts: Leaf[]): number {
   const distances = texts.map(({ box }) => {
     if (!box) return Infinity
     const [across, down] = [

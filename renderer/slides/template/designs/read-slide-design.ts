@@ -15,6 +15,7 @@ import { showPlaces, withOwnBoxes } from './inherited-looks'
 import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { type Contents, isImage, withContents } from './new-contents'
+import { drawNewIcons } from './new-icons'
 import { drawNewNumbers } from './new-numbers'
 import { withWords } from './new-words'
 import { gapsIn, numberPlates, oldWordsIn } from './numbered-plates'
@@ -84,13 +85,9 @@ export function readSlideDesign(
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title').levels[0]
   const inkOfWords = (text: Leaf) => lookOf(text, 'text').levels[0]?.color
-  const bare = numberPlates(
-    tree,
-    { leaves: moved, before: asDrawn, unused },
-    design,
-    { title: heading, inkOfWords },
-    context,
-  )
+  const bare = drawNewIcons(tree, moved, unused, design, context)
+    ? []
+    : numberPlates(tree, { leaves: moved, before: asDrawn, unused }, design, { title: heading, inkOfWords }, context)
   const gone = [...(design.gone ?? []), ...unused, ...bare]
   raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
   for (const { order } of design.places) {

@@ -29,7 +29,7 @@ export function describeDesigns(
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
   const forms = usable
-    .filter(one => one.isForm && !one.end && !one.isRare && !one.hasBlankRow && one !== voices)
+    .filter(one => one.isForm && !one.end && !one.isRare && one !== voices)
     .filter(({ labelsOf }) => labelsOf === undefined)
     .map(({ name }) => JSON.stringify(name))
   const usual =
@@ -64,6 +64,8 @@ export function describeDesigns(
       `  Few of its slides have the look of ${rare.join(', ')}: among the others, a page in it stands out.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
     (isOfSlides || ends.length > 0) && '  Where the old cover names the company, the new one does, too.',
+    usable.some(asksForIcons) &&
+      '  Where a design has icons, give its slide new ones, one for each part, by what they show: icons: ["truck", "users", "chart-line-up"] (as Phosphor names them).',
     voices &&
       `  What somebody said goes on ${JSON.stringify(voices.name)}, with a picture that you draw or have: its people give such words this page.`,
     quote &&
@@ -140,9 +142,10 @@ function describeShared(
   return showing ? [`${JSON.stringify(showing.name)} shows the same picture`] : []
 }
 
-function describeDrawn({ drawn, parts = [], oldIcons, hasBlankRow }: NamedDesign): string[] {
-  if (hasBlankRow) return ['its icons go, and their row stays blank']
-  if (!drawn) return oldIcons && parts.length > 0 ? ['its icons give way to numbers, or go'] : []
+function describeDrawn(design: NamedDesign): string[] {
+  const { drawn, parts = [] } = design
+  if (asksForIcons(design)) return [`${parts.length} icons`]
+  if (!drawn) return []
   const { counted, rings } = drawn
   if (counted) {
     const isWhole = counted.colors.every(({ place }) => place !== undefined)
@@ -156,6 +159,9 @@ function describeDrawn({ drawn, parts = [], oldIcons, hasBlankRow }: NamedDesign
     ? ['its bars will be as long as your numbers say: give all in one unit']
     : ['its shapes stay as large as these numbers were: only for others in the same order']
 }
+
+/** Its old ones told of old words. */
+const asksForIcons = ({ oldIcons, parts = [], drawn }: NamedDesign) => !!oldIcons && parts.length > 0 && !drawn
 
 /** As many write English titles. */
 function hasTitleCase(designs: NamedDesign[]): boolean {

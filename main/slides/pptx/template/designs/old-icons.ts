@@ -1,7 +1,11 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
+import { isAsLarge } from './icon-places'
 import type { Leaf } from './leaves'
 import { isVerdict } from './verdicts'
+
+/** Of the page's width. What is larger is a picture. */
+const largestIcon = 0.12
 
 /**
  * Small drawings beside the words of a finished slide, each about what was said there: a snowflake over "Winter". Those
@@ -9,7 +13,7 @@ import { isVerdict } from './verdicts'
  * among `leaves`.
  */
 export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: TemplateParts['size']): number[] {
-  const drawings = smallDrawings(leaves, 0.1 * cx)
+  const drawings = smallDrawings(leaves, largestIcon * cx)
   const plates = platesAmong(drawings, leaves)
   const icons = drawings.flatMap(drawing => iconOn(plates, drawing, leaves, cx))
   const isElsewhere = (icon: Icon) => slides.some(slide => isDrawnOn(slide, icon, leaves, 0.003 * cx))
@@ -94,12 +98,27 @@ function smallDrawings(leaves: Leaf[], most: number): number[][] {
   // A line is one of its strokes, or leads from one to the next.
   const isStroke = (line: Leaf) => line.kind === 'drawn' && shapes.some(({ box }) => isWithin(line.box, box, 0))
   const drawn = leaves.flatMap((leaf, order) => (shapes.includes(leaf) || isStroke(leaf) ? order : []))
+  // Arrows that lead from one to the next belong to none.
+  const isRepeated = (order: number) => {
+    const [leaf] = shapes.filter(shape => shape === leaves[order])
+    const alike = shapes.filter(
+      shape =>
+        !!leaf?.outline &&
+        isAsLarge(shape.box, leaf.box) &&
+        isSameDrawing(numbersIn(shape.outline), numbersIn(leaf.outline)),
+    )
+    return alike.length > 1
+  }
   // Two figures on one segment of a ring are no drawing with it.
-  return touching(drawn, leaves, most).flatMap(drawing =>
-    isSmall(around(drawing.flatMap(order => leaves[order]?.box ?? [])))
-      ? [drawing]
-      : touching(without(drawing, baseOf(drawing, leaves)), leaves, most),
-  )
+  return touching(drawn, leaves, most).flatMap(drawing => {
+    if (isSmall(around(drawing.flatMap(order => leaves[order]?.box ?? [])))) return [drawing]
+    const own = without(drawing, baseOf(drawing, leaves))
+    return touching(
+      own.filter(order => !isRepeated(order)),
+      leaves,
+      most,
+    )
+  })
 }
 
 /** On a map, islands are grouped with the land, and have its colour. */
@@ -128,11 +147,11 @@ function iconOn(plates: Set<number>, drawing: number[], leaves: Leaf[], cx: numb
   const parts = orders.flatMap(order => leaves[order] ?? [])
   const box = around(parts.map(part => part.box))
   const isOnPlate = orders.length < drawing.length
-  const isWhole = isOnPlate || isOneGroup(parts, 0.1 * cx)
+  const isWhole = isOnPlate || isOneGroup(parts, largestIcon * cx)
   const outline = parts.flatMap(part => part.outline ?? []).join() || (isWhole ? usualShapes(parts, box) : '')
   const presets = parts.map(({ preset }) => preset).join()
   const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
-  const isSized = Math.max(box.w, box.h) < 0.1 * cx && Math.min(box.w, box.h) > 0.012 * cx
+  const isSized = Math.max(box.w, box.h) < largestIcon * cx && Math.min(box.w, box.h) > 0.012 * cx
   return outline && !holdsWords && isSized
     ? [{ orders, outline, numbers: numbersIn(outline), presets, box, isOnPlate }]
     : []

@@ -167,7 +167,7 @@ test('icons belong to such a slide by their names, and without them leave their 
   expect([...faces, iconsOn(['', '', ''], 40, { discsAt: 400, head: 'Ann Lee' })]).toEqual([[], [], []])
 })
 
-test('a page of figures whose icons leave a blank row over them is told so, and not asked for', () => {
+test('a page whose icons told of old words asks for new ones, and is known to have a blank row over figures without them', () => {
   const plain = words('More owls', [40, 120, 800, 300])
   const toldWith = (...figures: string[]) => {
     const parts = figures.flatMap((figure, i) => [
@@ -176,11 +176,12 @@ test('a page of figures whose icons leave a blank row over them is told so, and 
       words('owls at night', [40 + 300 * i, 260, 280, 80]),
     ])
     const rels = Object.fromEntries(figures.map((_, i) => [`p${i}`, `${i}.png`]))
-    const told = describeDesigns(formsOn([[plain], parts, [plain], [plain], [plain]], rels)).join('\n')
-    return ['have drawn', 'stays blank'].map(words => told.includes(words))
+    const forms = formsOn([[plain], parts, [plain], [plain], [plain]], rels)
+    expect(describeDesigns(forms).join('\n')).toMatch(/have drawn.*icons: \["truck".* · 3 icons$/s)
+    return forms.map(({ hasBlankRow }) => !!hasBlankRow)
   }
-  expect(toldWith('31%', '44%', '8%')).toEqual([false, true])
-  expect(toldWith('Nest', 'Hunt', 'Fly')).toEqual([true, false])
+  expect(toldWith('31%', '44%', '8%')).toEqual([true])
+  expect(toldWith('Nest', 'Hunt', 'Fly')).toEqual([false])
 })
 
 test('parts whose headings all come before their texts are told in this order, too', () => {

@@ -1,0 +1,91 @@
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { LayoutResult } from '../../../shared/slides/elements'
+import type { PathSegment } from '../../../shared/slides/paths'
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { NamedDesign } from '../../../shared/slides/template-designs'
+import { parsePathData } from '../layouts/values/path-data'
+import { tellingOf } from '../look/looked'
+
+/** How people call icons that have other names here. */
+const alsoCalled: Record<string, string> = {
+  alert: 'warning',
+  analytics: 'chart-line-up',
+  award: 'medal',
+  bike: 'bicycle',
+  bolt: 'lightning',
+  building: 'buildings',
+  cart: 'shopping-cart',
+  close: 'x',
+  dollar: 'currency-dollar',
+  email: 'envelope',
+  euro: 'currency-eur',
+  growth: 'trend-up',
+  home: 'house',
+  idea: 'lightbulb',
+  location: 'map-pin',
+  mail: 'envelope',
+  message: 'chat-circle',
+  people: 'users',
+  person: 'user',
+  search: 'magnifying-glass',
+  secure: 'shield-check',
+  security: 'shield-check',
+  settings: 'gear',
+  team: 'users-three',
+  time: 'clock',
+  tools: 'wrench',
+  water: 'drop',
+}
+
+type Outlines = Record<string, string>
+
+/** By its name, whatever stands before or after that: "ShoppingCart", "delivery truck", "clock icon". */
+function outlineOf(icon: string, outlines: Outlines): PathSegment[] | undefined {
+  const names = new Map(Object.keys(outlines).map(name => [name.replaceAll('-', ''), name]))
+  const words = icon.split(/[^A-Za-z\d]+|(?<=[a-z])(?=[A-Z])/).map(word => word.toLowerCase())
+  const own = words.filter(word => word && !/^(ph|icon|fill|bold|regular)$/.test(word))
+  const found = [own.join(''), ...own.toReversed()].flatMap(
+    name => (Object.hasOwn(alsoCalled, name) ? alsoCalled[name] : names.get(name)) ?? [],
+  )
+  return parsePathData((found[0] && outlines[found[0]]) || '') ?? undefined
+}
+
+const iconsOn = (slide: SlideSpec) => (slide.layout === 'design' ? (slide.icons ?? []) : [])
+
+/** What is wrong with the icons of a slide, by its place in the deck. */
+type Faults = Map<number, string>
+
+/** Slides that name icons are in designs that have these at their parts. */
+export async function withNewIcons<Job extends { deck: DeckSpec; template?: TemplateParts }>(
+  job: Job,
+): Promise<Job & { faults: Faults }> {
+  const { deck, template } = job
+  const faults: Faults = new Map()
+  if (!template?.designs || !deck.slides.some(slide => iconsOn(slide).length > 0)) return { ...job, faults }
+  const { default: outlines } = await import('virtual:icon-outlines')
+  const own: NamedDesign[] = []
+  const slides = deck.slides.map((slide, i) => {
+    const icons = iconsOn(slide)
+    const design = template.designs?.find(({ name }) => slide.layout === 'design' && name === slide.design)
+    if (!design || icons.length === 0) return slide
+    const { parts = [], shown = parts.length, oldIcons } = design
+    const newIcons = icons.slice(0, shown).map(icon => outlineOf(icon, outlines))
+    const unknown = icons.filter((_, at) => at < shown && !newIcons[at])
+    const fault = !oldIcons
+      ? 'its design has no icons'
+      : unknown.length > 0
+        ? `there is no icon called ${unknown.map(name => JSON.stringify(name)).join(', ')} — give other names`
+        : newIcons.length < shown && `it needs ${shown} icons, one for each part`
+    if (fault) faults.set(i, fault)
+    if (fault) return slide
+    const name = `${design.name} with ${icons.join()}`
+    own.push({ ...design, name, newIcons: newIcons.flatMap(icon => (icon ? [icon] : [])) })
+    return { ...slide, design: name }
+  })
+  const designs = [...template.designs, ...own]
+  return { ...job, deck: { ...deck, slides }, template: { ...template, designs }, faults }
+}
+
+export function tellOfIcons(laid: LayoutResult, deck: DeckSpec, faults: Faults): void {
+  for (const [i, fault] of faults) tellingOf(laid, deck, i).tell(fault)
+}
