@@ -170,6 +170,9 @@ function hasTitleCase(designs: NamedDesign[]): boolean {
     return slide && words.length > 1 && words.some(word => /\p{Ll}/u.test(word)) ? [words] : []
   })
   const capitalised = titles.filter(words => words.every(word => /^\p{Lu}/u.test(word)))
+  const said = designs.flatMap(({ places }) => places.map(({ prompt }) => prompt)).join(' ')
+  // German has capitals for its nouns.
+  if (/(?<!\p{L})(und|für|mit|der)(?!\p{L})/u.test(said)) return false
   return titles.length > 3 && capitalised.length >= 0.75 * titles.length
 }
 
