@@ -714,6 +714,12 @@ test('searches find names by pattern and lines by their text', async () => {
     { query: '*buf =', path: 'strbuf.c' },
   ])
     expect([args, await search(args)]).toEqual([args, ['strbuf.c:1: char *buf = x ? y : z']])
+  const far = '.'.repeat(300)
+  space.write('bundle.js', `${far}port=1;port=2${far}port=3`)
+  expect(await search({ query: 'port=' })).toEqual([
+    `bundle.js:1: …${'.'.repeat(60)}port=1;port=2${'.'.repeat(127)}`,
+    `bundle.js:1: …${'.'.repeat(60)}port=3`,
+  ])
   space.write('many.txt', 'ship\n'.repeat(7))
   expect((await space.run('search_files', { query: 'ship' })).text).toContain('每个文件只列出前 5 处')
   expect(await search({ query: 'ship', path: 'many.txt' })).toHaveLength(7)

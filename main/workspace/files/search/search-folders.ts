@@ -166,8 +166,24 @@ export function linesWith(query: string, path: string, text: string): string[] {
   return text.split('\n').flatMap((line, i) => {
     const begun = hasPages && pageBegunBy(line)
     if (begun) page = ` [${begun}]`
-    return searchable(line).includes(query) ? `${onOneLine(path)}:${i + 1}${page}: ${line.trim().slice(0, 200)}` : []
+    return partsWith(query, line.trim()).map(part => `${onOneLine(path)}:${i + 1}${page}: ${part}`)
   })
+}
+
+const longestPart = 200
+/** How much is shown before what was found far behind in a line. */
+const lead = 60
+
+/** The beginning of a line, or what is around the places: files made by programs may be one long line. */
+function partsWith(query: string, line: string): string[] {
+  const plain = searchable(line)
+  const parts: string[] = []
+  for (let place = plain.indexOf(query), end = 0; place >= 0; place = plain.indexOf(query, end)) {
+    const start = place + query.length <= longestPart ? 0 : place - lead
+    end = start + longestPart
+    parts.push((start > 0 ? '…' : '') + line.slice(Math.max(0, start), end))
+  }
+  return parts
 }
 
 /** As much as shows whether a file is text. */
