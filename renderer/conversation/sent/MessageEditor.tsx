@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import { FoldedStart, foldStart } from '../../content/texts/FoldedStart'
 import { endPastedTable, endsInTable } from '../../content/texts/pasted-table'
 import { Button } from '../../kit/Button'
-import { editAndResend } from '../../state'
+import { editAndResend, useStore } from '../../state'
 
 interface MessageEditorProps {
   msg: SentMessage
@@ -17,6 +17,7 @@ interface MessageEditorProps {
 export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
   const [{ folded, text }, setWritten] = useState(() => foldStart(endsInTable(msg.text) ? `${msg.text}\n` : msg.text))
   const field = useRef<HTMLTextAreaElement>(null)
+  const withModifier = useStore(({ settings }) => settings?.sendKey === 'ctrlEnter')
 
   useLayoutEffect(() => {
     const { current } = field
@@ -41,7 +42,7 @@ export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || event.keyCode === 229) return // the input method's own keys
-    if (event.key === 'Enter' && !event.shiftKey) {
+    if (event.key === 'Enter' && (withModifier ? event.ctrlKey || event.metaKey : !event.shiftKey)) {
       event.preventDefault()
       send()
     } else if (event.key === 'Escape') {
