@@ -4,9 +4,15 @@ import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
 /** Nobody reads more than this. */
 export const longestText = 400_000
 
-export function CodeView({ text, lang = 'plaintext' }: { text: string; lang?: string }) {
+interface CodeViewProps {
+  text: string
+  lang?: string
+  line?: number | undefined
+}
+
+export function CodeView({ text, lang = 'plaintext', line }: CodeViewProps) {
   const code = usePortions(text.slice(0, longestText))
-  return <ArtifactCodeView code={code} lang={lang} follow={false} wraps={lang === 'plaintext'} />
+  return <ArtifactCodeView code={code} lang={lang} follow={false} wraps={lang === 'plaintext'} line={line} />
 }
 
 /** About as much as is coloured within a frame. */

@@ -57,7 +57,7 @@ export function FilePreview({ src, name }: { src: PreviewTarget; name: string })
   const isOther = /^(?:doc|xls)$/.test(extension) && likeText && read.bytes[0] !== 0x7b
   const View = (isOther ? undefined : lookUp(views, extension)) ?? (likeText ? TextPreview : undefined)
   return View ? (
-    <View bytes={read.bytes} extension={extension} address={address} />
+    <View bytes={read.bytes} extension={extension} address={address} line={'path' in src ? src.line : undefined} />
   ) : (
     <Unknown name={name} address={address} isPicture={medium === 'image'} />
   )

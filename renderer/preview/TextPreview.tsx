@@ -16,7 +16,7 @@ import { PreviewTools } from './PreviewTools'
 const mostBytes = longestText * 4
 
 /** A text in the form it was written for: typeset, as a notebook, or as code. */
-export function TextPreview({ bytes, extension, address }: FileViewProps) {
+export function TextPreview({ bytes, extension, address, line }: FileViewProps) {
   const notebook = useMemo(() => (extension === 'ipynb' ? notebookText(bytes) : undefined), [bytes, extension])
   const text = useMemo(() => decodeText(bytes.subarray(0, mostBytes), bytes.length > mostBytes), [bytes])
   const entries = useMemo(() => (/^(?:ics|vcf)$/.test(extension) ? entriesIn(text) : []), [text, extension])
@@ -42,7 +42,7 @@ export function TextPreview({ bytes, extension, address }: FileViewProps) {
       </PageOrSource>
     )
   }
-  return <CodeView text={text} lang={previewLanguage(extension)} />
+  return <CodeView text={text} lang={previewLanguage(extension)} line={line} />
 }
 
 /** What is written in it, and how. */

@@ -4,4 +4,6 @@ export interface FileViewProps {
   extension: string
   /** Files that it names lie beside this one. */
   address: string
+  /** Of code: the one to be seen first. */
+  line?: number | undefined
 }

@@ -66,7 +66,7 @@ export function closePreviewOf(path: string): void {
 }
 
 function previewKey(target: PreviewTarget): string {
-  return 'att' in target ? `attachment ${target.att.id}` : `path ${target.path}`
+  return 'att' in target ? `attachment ${target.att.id}` : `path ${target.path}:${target.line}`
 }
 
 export function openBrowserPanel(): void {

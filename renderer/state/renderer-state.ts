@@ -122,8 +122,8 @@ export interface ComposerFill {
   onlyIf?: string
 }
 
-/** A file of a message, or one of an open folder. */
-export type PreviewTarget = { att: Attachment } | { path: string; name: string }
+/** A file of a message, or one of an open folder, shown from this line on. */
+export type PreviewTarget = { att: Attachment } | { path: string; name: string; line?: number }
 
 export interface PictureToEdit {
   src: string

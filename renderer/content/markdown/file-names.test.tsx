@@ -13,7 +13,7 @@ test('files that an answer names open beside the chat, if they are there', async
   setStoreState(() => ({ currentId: 'chat', cache: { chat: { folders: ['/desk'] } } }) as never)
   render(<Markdown idPrefix="a" text={'Made `out/cv 2.pdf:12`, not `gone.pdf`; `Array.map` and `x = 1.5` are code.'} />)
   fireEvent.click(await screen.findByRole('button', { name: 'out/cv 2.pdf:12' }))
-  expect(getStoreState().preview).toEqual({ path: '/desk/out/cv 2.pdf', name: 'cv 2.pdf' })
+  expect(getStoreState().preview).toEqual({ path: '/desk/out/cv 2.pdf', name: 'cv 2.pdf', line: 12 })
   expect(screen.getAllByRole('button')).toHaveLength(1)
   expect(main.callsOf('findFiles')[0]?.[1]).toEqual(['/desk'])
 })
