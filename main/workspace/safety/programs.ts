@@ -289,6 +289,7 @@ const table: KnownPrograms = [
   ['ionice', { runs: 'command', takes: '-c -n' }],
   ['time', { runs: 'command', takes: '-f --format', asks: '-o --output' }],
   ['stdbuf', { runs: 'command', takes: '-i -o -e' }],
+  ['valgrind', { runs: 'command', asks: '--db-command' }],
   ['nohup setsid builtin exec command coproc unbuffer chronic caffeinate busybox c8 nyc', { runs: 'command' }],
   [
     'xargs',
@@ -322,7 +323,7 @@ const table: KnownPrograms = [
   // They build, test and check.
   [
     `gcc g++ cc c++ clang clang++ ld ar nm objdump size ranlib strip rustc rustfmt javac java javap kotlinc scalac swiftc
-    erlc elixirc msbuild gofmt goimports protoc as nasm`,
+    erlc elixirc msbuild gofmt goimports protoc as nasm readelf addr2line gcov clang-format clang-tidy`,
     // `java -XX:OnError='rm a'` runs that when it fails.
     {
       asks: '-wrapper',
@@ -344,6 +345,8 @@ const table: KnownPrograms = [
     },
   ],
   ['make gmake', { tasks: true, asks: '--eval -E - install', takes: '-C -f -j', only: isPlainMake }],
+  ['prove', { tasks: true, takes: '-j -I', asks: '-e --exec -P -M -m --source --archive --formatter --harness' }],
+  ['autoreconf autoconf automake aclocal autoheader libtoolize', { takes: '-I', asks: '-o --output' }],
   ['rake', { tasks: true, asks: '-e -E -p --execute --execute-print --execute-continue' }],
   ['just task gradle gradlew mvn mvnw ant invoke nx turbo', { tasks: true, asks: '--command exec exec:exec' }],
   ['cmake', { asks: '-E --install install', takes: '-D -S -B -G' }],
