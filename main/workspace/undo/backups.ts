@@ -1,6 +1,6 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, cp, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
+import { copyFile, cp, lstat, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/basics/format'
 import { lowerCaseId } from '../../../shared/basics/random-id'
@@ -25,10 +25,16 @@ export async function backupFile({ backupDir }: { backupDir: string }, path: str
 export async function copyItem(from: string, to: string): Promise<void> {
   const item = await stat(from)
   if (item.isDirectory()) {
-    return cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+    return cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true, filter: holdsSomething })
   }
   await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
   await utimes(to, item.atime, item.mtime).catch(() => {}) // not every file system lets us
+}
+
+/** Pipes and sockets, which running servers leave in their folders, can't be copied. */
+async function holdsSomething(path: string): Promise<boolean> {
+  const item = await lstat(path)
+  return item.isFile() || item.isDirectory() || item.isSymbolicLink()
 }
 
 /**

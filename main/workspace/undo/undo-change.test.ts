@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -56,6 +57,7 @@ test('every change can be taken back', async () => {
   utimesSync(space.path('folder/b.txt'), taken, taken)
   const file = await change('delete_file', { path: 'folder/b.txt' })
   await undo(file)
+  if (process.platform !== 'win32') execFileSync('mkfifo', [space.path('folder/pipe')])
   const deleted = await change('delete_file', { path: 'folder' })
   expect(await undo(deleted)).toBe('已从备份恢复')
   expect(statSync(space.path('folder/b.txt')).mtime).toEqual(taken)
