@@ -275,6 +275,16 @@ test('a Word file has a list of contents with true page numbers, footnotes, and 
   expect(xml.match(/<w:pgSz [^<>]*>/g)?.map(size => size.includes('landscape'))).toEqual([false, true, false])
 })
 
+test('letters and tables in Hebrew begin at the right, also when nobody says so', async () => {
+  const space = spaceWith({})
+  const xmlOf = (name: string, part: string) =>
+    strFromU8(unzipSync(readFileSync(space.path(name)))[part] ?? new Uint8Array())
+  await space.run('write_file', { path: 'a.docx', content: '<p>שלום Dana, <b>תודה</b>!</p>' })
+  expect(xmlOf('a.docx', 'word/document.xml') + xmlOf('a.docx', 'word/styles.xml')).toContain('<w:bidi/>')
+  await space.run('write_file', { path: 'a.xlsx', content: 'מוצר,מחיר\nטלפון,9000' })
+  expect(xmlOf('a.xlsx', 'xl/worksheets/sheet1.xml')).toContain('rightToLeft="1"')
+})
+
 test('a letter for Word is seen as the sheet of paper that it will be', async () => {
   const space = spaceWith({ 'letter.doc': '<p style="background: red; height: 900px">Dear Ada' })
   const [sheet] = await coloursIn(await space.run('read_file', { path: 'letter.doc', look: true }))

@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path'
 import { isWebPage, officeKind } from '../../../shared/basics/file-types'
 import { pagesInTiff } from '../../../shared/formats/tiff'
 import { escapeXml } from '../../../shared/office/write-xml'
+import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import { tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import { heicToJpeg, probeMedia } from '../../shell'
@@ -40,7 +41,15 @@ export function pageOf(html: string, path: string): FolderPage {
     throw new ToolInputError(translate('要生成 {0}，content 请写成 HTML', extname(path)))
   }
   const isWhole = /^\s*<!doctype/i.test(html) // without it, browsers draw a page by the rules of old
-  return { html: isWhole ? html : `<!doctype html>${html}`, path }
+  return { html: inItsDirection(isWhole ? html : `<!doctype html>${html}`), path }
+}
+
+/** Models forget to say that a letter in Hebrew or Arabic runs from the right. Who names a direction is followed. */
+function inItsDirection(html: string): string {
+  const words = html.replace(/<style.*?<\/style>|<[^>]*>|&\w+;/gis, ' ')
+  if (/<(?:html|body)\b[^>]*\sdir\b|\brtl\b/i.test(html) || !runsLeftwards(words)) return html
+  const whole = /<html\b/i.test(html)
+  return whole ? html.replace(/<html\b/i, '$& dir="rtl"') : html.replace(/^\s*<!doctype[^>]*>/i, '$&<html dir="rtl">')
 }
 
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */

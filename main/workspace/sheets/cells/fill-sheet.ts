@@ -1,6 +1,7 @@
 import { el, wrap } from '../../../../shared/office/write-xml'
 import { columnName } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
+import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import { type Cell, isNumberCell, isTextCell, type SheetXml, setStyle, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { cellOf, isTime } from './cell-values'
@@ -51,7 +52,9 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: Workb
     })
   })
   const frozen = hasHead && '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>'
-  xml.put('sheetViews', wrap('sheetViews', el('sheetView', { workbookViewId: 0 }, frozen)))
+  // In Hebrew and Arabic the first column stands at the right.
+  const rightToLeft = runsLeftwards(rows.slice(0, 100).flat().join(' ')) ? 1 : undefined
+  xml.put('sheetViews', wrap('sheetViews', el('sheetView', { rightToLeft, workbookViewId: 0 }, frozen)))
 }
 
 /** Makes room for all that the cells show, once the results are there. */
