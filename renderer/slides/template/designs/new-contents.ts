@@ -8,7 +8,7 @@ import {
 } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FieldFit } from '../../../../shared/slides/template-designs'
-import { areaOf, liesInside, middleDown, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, liesInside, middleDown, middleOf, rightOf } from '../../layouts/pieces/geometry'
 import { fillChild } from '../drawing/paint'
 import { slideMapping } from '../drawing/placement'
 import { attribute, child, children, descendants, flag, rootOf, whole } from '../nodes'
@@ -151,6 +151,12 @@ export function isLineTo({ node, box }: Leaf, places: Box[]): boolean {
   ]
   return places.some(place => ends.some(end => liesInside({ ...end, w: 0, h: 0 }, place, 5)))
 }
+
+/** From one disc to the next, as an arrow drawn by hand. */
+export const leadsOn = ({ box }: Leaf, discs: Box[]) =>
+  !!box &&
+  discs.some(({ x, y, w, h }) => Math.abs(box.x - x - w) < 0.3 * w && liesInside(middleOf(box), { ...box, y, h }, 0)) &&
+  discs.some(({ x, w }) => Math.abs(rightOf(box) - x) < 0.3 * w)
 
 /** New slides have one of their own. What is drawn for it stays, but an empty place would be numbered once more. */
 function removeNumber(node: Element): void {

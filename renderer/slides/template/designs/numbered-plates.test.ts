@@ -81,6 +81,10 @@ test('discs that lost the icons of old words have the numbers of their parts, in
   const pale = ['CCDD66', '6699CC', '205040'].map((color, i) => disc(100 + 300 * i, 80, color))
   const colors = (await numbersOn(pale, ['Nest', 'Hunt', 'Fly'])).map(([, , color]) => color)
   expect(colors).toEqual(['000000', '000000', 'FFEEDD'])
+  const sign = (x: number) => (x < 700 ? icon(x) : icon(x).replace('FFEEDD', 'CC2222'))
+  expect((await numbersOn(discs, ['Nest', 'Hunt', 'Fly'], 230, 3, sign)).map(([, , color]) => color)).toEqual(
+    Array(3).fill('FFEEDD'),
+  )
 })
 
 test('next to figures and addresses, a disc goes with its icon, and the coloured head of a card stays', async () => {
@@ -97,8 +101,12 @@ test('next to figures and addresses, a disc goes with its icon, and the coloured
   // And on two sides, which nobody counts.
   expect(await slideWith(80, ['Nest', 'Hunt'])).not.toMatch(/ellipse|>1</)
   const line = shape(`${xfrm([140, 170, 600, 0])}<a:prstGeom prst="line"/>`)
-  const joined = [line, ...[100, 400, 700].map(x => disc(x))]
-  expect(await numbersOn(joined, ['1999', '2012', '2026'], 230)).toHaveLength(3)
+  // Drawn by hand, from one to the next.
+  const arrow = shape(`${xfrm([190, 160, 200, 20])}<a:custGeom/>`)
+  for (const link of [line, arrow]) {
+    const joined = [link, ...[100, 400, 700].map(x => disc(x))]
+    expect(await numbersOn(joined, ['1999', '2012', '2026'], 230)).toHaveLength(3)
+  }
 })
 
 test('icons that stood over words on the page itself leave the numbers of their parts, but none over an address', async () => {

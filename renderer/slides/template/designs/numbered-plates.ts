@@ -20,7 +20,7 @@ import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
 import { type BareIcon, iconsOverWords } from './bare-icons'
 import type { Leaf } from './leaves'
-import { isLineTo } from './new-contents'
+import { isLineTo, leadsOn } from './new-contents'
 import { isSeen } from './words-in-fields'
 
 /** What an icon of old words stood on, which stays. */
@@ -70,7 +70,8 @@ export function numberPlates(
   const texts = places.filter(isInPart).flatMap(({ order }) => leaves[order] ?? [])
   const said = texts.map(({ node }) => wordsOf(node))
   // What else is gone may be any picture.
-  const old = gone.filter(order => leaves[order]?.node.localName !== 'pic' || oldIcons.includes(order))
+  const isDrawing = ({ node }: Leaf) => node.localName !== 'pic' && !wordsOf(node)
+  const old = gone.filter(order => oldIcons.includes(order) || (!!leaves[order] && isDrawing(leaves[order])))
   const icons = iconsIn(
     leaves,
     old.filter(order => !unused.includes(order)),
@@ -86,9 +87,10 @@ export function numberPlates(
   const beside = numbers.map(({ part }) => said[part] ?? '')
   // What leads each part in large letters may be a word.
   const areFigures = (hasFigures && said.some(isNumber)) || beside.filter(isNumber).length > 1
-  // Without the discs of a timeline, its lines would lead nowhere.
+  // Without the discs of a timeline, its lines and arrows would lead nowhere.
   const discs = plates.map(({ box }) => box)
-  const isJoined = leaves.some((leaf, order) => !gone.includes(order) && isLineTo(leaf, discs))
+  const isLink = (leaf: Leaf) => isLineTo(leaf, discs) || leadsOn(leaf, discs)
+  const isJoined = leaves.some((leaf, order) => !gone.includes(order) && isLink(leaf))
   if (areCounted(said, numbers.length) || (!isJoined && (areSides || areFigures || said.some(isAddress))))
     return isJoined ? [] : plates.flatMap(plate => badgeOf(plate, leaves, orders))
   for (const [i, number] of numbers.entries()) {
@@ -161,19 +163,22 @@ function overWords(
   })
 }
 
-/** An icon may be paler than a number can be: then each of these is in its colour or in that of `text`, as it shows more. */
+/**
+ * An icon may be paler than a number can be: then each of these is in its colour or in that of `text`, as it shows more. One
+ * alone in another colour on the same ground would stand out.
+ */
 function inksOn(plates: Plate[], text: string): string[] {
   const shows = (color: string, { ground }: Plate) => (ground ? contrast(color, ground) : Infinity)
   const arePale = plates.some(plate => shows(plate.color, plate) < 2)
-  return plates.map(plate => (arePale && shows(text, plate) > shows(plate.color, plate) ? text : plate.color))
+  const inks = plates.map(plate => (arePale && shows(text, plate) > shows(plate.color, plate) ? text : plate.color))
+  const usual = inks.find(ink => inks.length > 2 && inks.filter(other => other === ink).length === inks.length - 1)
+  return usual && plates.every(({ ground }) => ground === plates[0]?.ground) ? inks.map(() => usual) : inks
 }
 
 const iconsIn = (leaves: Leaf[], gone: number[]) =>
   gone.flatMap(order => {
     const leaf = leaves[order]
-    return leaf?.box && ['sp', 'cxnSp', 'pic'].includes(leaf.node.localName) && !wordsOf(leaf.node)
-      ? { node: leaf.node, box: leaf.box }
-      : []
+    return leaf?.box && ['sp', 'cxnSp', 'pic'].includes(leaf.node.localName) ? { node: leaf.node, box: leaf.box } : []
   })
 
 function platesIn(

@@ -24,7 +24,7 @@ function grouped(box: [number, number, number, number], ...shapes: string[]) {
   return `<p:grpSp><p:grpSpPr>${frame}</p:grpSpPr>${shapes.join('')}</p:grpSp>`
 }
 
-test('an icon that the file has as a group goes as a whole, with a plain star that stands beside its words as others do', () => {
+test('an icon that the file has as a group goes as a whole, with a plain star or a sign that stands beside its words as others do', () => {
   const star = (y: number) => shape(`${xfrm([100, y, 40, 40])}<a:prstGeom prst="star5"/>`)
   const group = (y: number, ...shapes: string[]) => grouped([100, y, 40, 40], ...shapes)
   // Its cloth doesn't touch its pole.
@@ -38,6 +38,8 @@ test('an icon that the file has as a group goes as a whole, with a plain star th
     [head, words('Soft wings', [160, 200, 500, 240], 14), star(440), logo],
   ])
   expect(designs.map(({ gone }) => gone)).toEqual([[4, 5, 6, 7, 8], undefined])
+  const limit = words('30', [100, 400, 40, 40], 14)
+  expect(designsOf([[head, ...texts, flag, bag, limit]])[0]?.gone).toEqual([4, 5, 6, 7, 8])
 })
 
 test('small drawings about old words are gone, and stay where they are the same at each place or on other slides', () => {

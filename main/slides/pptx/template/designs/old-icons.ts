@@ -33,7 +33,9 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
   // Beside bare leaves, one with its icon would look forgotten.
   const beside = gone.some(({ isOnPlate }) => isOnPlate) ? icons.filter(({ isOnPlate }) => isOnPlate) : []
   const bare = drawings.map(drawing => drawing.filter(order => !plates.has(order)))
-  const alike = bare.filter(standsLike(gone, leaves, 0.01 * cx))
+  // A sign for 30 km/h is one of them.
+  const signs = leaves.flatMap(({ kind, words }, order) => (kind === 'words' && words.length < 4 ? [[order]] : []))
+  const alike = [...bare, ...signs].filter(standsLike(gone, leaves, 0.01 * cx))
   return [...new Set([...[...gone, ...beside].flatMap(({ orders }) => orders), ...alike.flat()])]
 }
 
@@ -51,9 +53,11 @@ function isDrawnOn(slide: Leaf[], { outline, box: own, orders }: Icon, leaves: L
 
 /** A plain star or an arrow that has the place beside its words which the others have beside theirs is an icon, too. */
 function standsLike(icons: Icon[], leaves: Leaf[], slack: number): (drawing: number[]) => boolean {
-  const texts = leaves.flatMap(({ kind, box }) => (kind === 'words' ? box : []))
-  const from = (icon: Box) =>
+  const texts = leaves.filter(({ kind }) => kind === 'words')
+  const from = (icon: Box, own: number[] = []) =>
     texts
+      .filter(text => own.every(order => leaves[order] !== text))
+      .map(({ box }) => box)
       .map(({ x, y }) => [icon.x + icon.w / 2 - x, icon.y + icon.h / 2 - y] as const)
       .toSorted((one, other) => Math.hypot(...one) - Math.hypot(...other))
   const places = icons.flatMap(({ box }) => from(box).slice(0, 1))
@@ -61,7 +65,7 @@ function standsLike(icons: Icon[], leaves: Leaf[], slack: number): (drawing: num
   return drawing => {
     const box = around(drawing.flatMap(order => leaves[order]?.box ?? []))
     const isSized = sides.some(side => Math.abs(Math.max(box.w, box.h) - side) < 0.5 * side)
-    const isThere = from(box).some(([x, y]) =>
+    const isThere = from(box, drawing).some(([x, y]) =>
       places.some(place => Math.abs(place[0] - x) < slack && Math.abs(place[1] - y) < slack),
     )
     return drawing.length > 0 && isSized && isThere
