@@ -286,6 +286,22 @@ test('a table in a Word document has the look of its style, and whole words wher
   expect(looksWith('<w:tblLook w:firstRow="1" w:firstColumn="0" w:noHBand="1"/>')).toEqual([head, head, '', '', '', ''])
 })
 
+test('Hebrew and Arabic in a Word document run from the right, as their paragraph or its style says', () => {
+  const p = (properties: string) => `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>שלום</w:t></w:r></w:p>`
+  const html = docxToHtml(
+    archive({
+      'word/styles.xml':
+        '<w:styles><w:style w:styleId="a"><w:name w:val="heading 1"/><w:pPr><w:bidi/></w:pPr></w:style></w:styles>',
+      'word/document.xml': `<w:document><w:body>${p('<w:pStyle w:val="a"/>')}${p('<w:bidi/><w:jc w:val="right"/>')}${p('')}</w:body></w:document>`,
+    }),
+  )
+  expect(html.split('\n')).toEqual([
+    '<h1 dir="rtl">שלום</h1>',
+    '<p dir="rtl" style="text-align:left">שלום</p>',
+    '<p>שלום</p>',
+  ])
+})
+
 test('a Word document without another program is printed with its page breaks and page numbers', () => {
   const field = (kind: string, inner = '') => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>${inner}`
   const number = `${field('begin', '<w:r><w:instrText> PAGE </w:instrText></w:r>')}${field('separate', '<w:r><w:t>7</w:t></w:r>')}${field('end')}`

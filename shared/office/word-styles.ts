@@ -16,6 +16,7 @@ export interface WordStyle extends WordFaces {
   bold?: boolean
   italic?: boolean
   align?: string
+  rightToLeft?: boolean
   /** The list its paragraphs belong to, and how deep. */
   list?: string
   level?: number
@@ -79,6 +80,7 @@ function readStyle(style: XmlElement): WordStyle {
     bold: isOn(childOf(run, 'w:b')),
     italic: isOn(childOf(run, 'w:i')),
     align: valueIn(childOf(paragraph, 'w:jc')),
+    rightToLeft: isOn(childOf(paragraph, 'w:bidi')),
     list: valueIn(childOf(paragraph, 'w:numPr', 'w:numId')),
     level: numberOf(childOf(paragraph, 'w:numPr', 'w:ilvl')),
     ...wordFaces(childOf(run, 'w:rFonts')),

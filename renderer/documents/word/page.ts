@@ -14,6 +14,8 @@ import { tableLook } from './table-looks'
 const revisions: Record<string, string> = { 'w:ins': 'ins', 'w:del': 'del' }
 
 const alignments: Record<string, string> = { right: 'right', end: 'right', both: 'justify', distribute: 'justify' }
+/** Where a paragraph runs from the right, Word means its end by "right". */
+const alignmentsFromRight = { ...alignments, right: 'left', end: 'left' }
 
 /** What a document holds, as HTML: paragraph by paragraph, in the order of the file. */
 export class WordPage {
@@ -47,7 +49,9 @@ export class WordPage {
     const content = this.inLine(paragraph, { ...style, ascii, eastAsia })
     const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
     const centred = wanted === 'center' ? ' class="c"' : ''
-    const alignment = lookUp(alignments, wanted)
+    const fromRight = isOn(childOf(properties, 'w:bidi')) ?? shape.rightToLeft
+    const dir = fromRight ? ' dir="rtl"' : ''
+    const alignment = lookUp(fromRight ? alignmentsFromRight : alignments, wanted)
     const list = valueIn(childOf(properties, 'w:numPr', 'w:numId')) ?? style.list
     const isInList = list !== undefined && this.lists.has(list)
     const faces = facesOf({ ascii, eastAsia })
@@ -59,15 +63,15 @@ export class WordPage {
     const align = looks.some(Boolean) ? ` style="${looks.filter(Boolean).join(';')}"` : ''
 
     const name = style.name.toLowerCase()
-    if (name === 'title' || name === '标题') return `<h1 class="doc-title">${content}</h1>`
-    if (name === 'subtitle' || name === '副标题') return `<p class="doc-subtitle">${content}</p>`
+    if (name === 'title' || name === '标题') return `<h1 class="doc-title"${dir}>${content}</h1>`
+    if (name === 'subtitle' || name === '副标题') return `<p class="doc-subtitle"${dir}>${content}</p>`
     const heading = /^(?:heading|标题) *([1-6])$/.exec(name)?.[1]
-    if (heading) return `<h${heading}${centred}${align}>${content}</h${heading}>`
+    if (heading) return `<h${heading}${dir}${centred}${align}>${content}</h${heading}>`
     if (isInList) {
       const level = numberOf(childOf(properties, 'w:numPr', 'w:ilvl')) ?? style.level ?? 0
-      return this.listItem(list, level, align, content)
+      return this.listItem(list, level, { dir, align }, content)
     }
-    return content ? `<p${centred}${align}>${content}</p>` : '<p class="empty"></p>'
+    return content ? `<p${dir}${centred}${align}>${content}</p>` : '<p class="empty"></p>'
   }
 
   /** What was put in or taken out is marked until somebody has agreed to it. */
@@ -84,13 +88,18 @@ export class WordPage {
       .join('')
   }
 
-  private listItem(list: string, level: number, align: string, content: string): string {
+  private listItem(
+    list: string,
+    level: number,
+    { dir, align }: Record<'dir' | 'align', string>,
+    content: string,
+  ): string {
     const marker = this.lists.nextMarker(list, level)
     const bullet = /[a-z\d\u4e00-\u9fff\u2460-\u2473]/i.test(marker) ? '' : ' bullet'
     const shown = marker === '•' ? '<i class="dot" aria-label="•"></i>' : escapeXml(marker)
     const body = `<div class="doc-li-body"${align}>${content || '\u00a0'}</div>`
     const indent = (level * 1.6).toFixed(1)
-    return `<div class="doc-li" style="margin-left:${indent}em"><span class="doc-mark${bullet}">${shown}</span>${body}</div>`
+    return `<div class="doc-li"${dir} style="margin-inline-start:${indent}em"><span class="doc-mark${bullet}">${shown}</span>${body}</div>`
   }
 
   private run(run: XmlElement, paragraph: WordStyle): string {
@@ -221,7 +230,8 @@ export class WordPage {
         .join(''),
     )
     const content = shown.map(cells => `<tr>${cells}</tr>`).join('')
-    return `<table${hasRoomForWords(rows) ? ' class="whole-words"' : ''}>${content}</table>`
+    const dir = isOn(childOf(table, 'w:tblPr', 'w:bidiVisual')) ? ' dir="rtl"' : ''
+    return `<table${dir}${hasRoomForWords(rows) ? ' class="whole-words"' : ''}>${content}</table>`
   }
 }
 
