@@ -50,6 +50,17 @@ describe.skipIf(lacks.shell)('commands', () => {
     )
   })
 
+  test('nor does any other program, whatever editor the terminal has', async () => {
+    const home = mkdtempSync(join(tmpdir(), 'home-'))
+    writeFileSync(join(home, '.bash_profile'), 'export EDITOR=vi VISUAL=vi')
+    vi.stubEnv('HOME', home)
+    onTestFinished(() => {
+      vi.unstubAllEnvs()
+      rmSync(home, { recursive: true })
+    })
+    expect((await new CommandTurn().run('echo $EDITOR $VISUAL')).text).toBe('退出码 0\ntrue true\n')
+  })
+
   test('a command that takes too long goes on in the background and tells of its end', async () => {
     const turn = new CommandTurn()
     const { ok, text, meta } = await turn.run('echo one; sleep 1; echo two; exit 2', { timeoutSec: 0.6 })

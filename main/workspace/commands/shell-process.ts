@@ -104,6 +104,12 @@ export class ShellProcess {
   }
 }
 
+/** For git, crontab and others: it leaves a text as it is, where an editor would wait for somebody who types. */
+const noEditor = { GIT_EDITOR: 'true', VISUAL: 'true', EDITOR: 'true' }
+const setNoEditor = Object.entries(noEditor)
+  .map(([name, value]) => `${name}=${value}`)
+  .join(' ')
+
 /** Nothing can be typed into it. */
 function startShell(command: string, cwd: string): ChildProcess {
   const env = {
@@ -115,10 +121,10 @@ function startShell(command: string, cwd: string): ChildProcess {
     PYTHONDONTWRITEBYTECODE: '1',
     FORCE_COLOR: '0',
     NO_COLOR: '1',
-    GIT_EDITOR: 'true', // leaves a message as it is, where an editor would wait for somebody who types
+    ...noEditor,
   }
   if (process.platform !== 'win32') {
-    const own = { ...env, TAVRIN_PATH: process.env.PATH, TAVRIN_SETUP: keepPath }
+    const own = { ...env, TAVRIN_PATH: process.env.PATH, TAVRIN_SETUP: shellSetup }
     const script = `eval "$TAVRIN_SETUP"; ${command}`
     return spawnGuarded('/bin/bash', ['-lc', script], { cwd, env: own, stdio: ['ignore', 'pipe', 'pipe'] })
   }
@@ -149,8 +155,9 @@ const isNoPackage = (folder: string) => !/[\\/]node_modules[\\/]/i.test(folder)
 /**
  * A login shell knows programs that we don't, but on some systems it forgets where the user's terminal finds others, from
  * which we were started. Those come first, as there. The programs that our own packages bring are not the user's.
+ * It also sets the user's editor again.
  */
-const keepPath = `
+const shellSetup = `
 tavrin_path() {
   local IFS=: dir lost=
   for dir in $TAVRIN_PATH; do
@@ -160,7 +167,8 @@ tavrin_path() {
 }
 tavrin_path
 unset -f tavrin_path
-unset TAVRIN_PATH TAVRIN_SETUP`
+unset TAVRIN_PATH TAVRIN_SETUP
+export ${setNoEditor}`
 
 /**
  * A folder that was cloned or unpacked may name a program that git runs as soon as anybody asks how the folder stands.
