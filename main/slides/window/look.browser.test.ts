@@ -578,7 +578,7 @@ test('a table with many rows has words that can be read, each name on one line, 
   const { laid, texts } = await lay([table], templateOf(960, 540))
   const drawn = laid.slides[0]?.els.find(({ t }) => t === 'table')
   if (drawn?.t !== 'table') throw new Error('no table')
-  const [remark] = texts.filter(({ name }) => name === 'Takeaway')
+  const [remark] = texts.filter(({ name }) => name === 'Caption')
   expect(drawn.size).toBeGreaterThanOrEqual(14)
   expect(new Set(drawn.rows.map(({ h }) => Math.round(h))).size).toBe(1)
   expect([!!remark?.bold, (remark?.size ?? 99) <= drawn.size]).toEqual([false, true])

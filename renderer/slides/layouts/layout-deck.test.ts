@@ -349,19 +349,6 @@ test("on a company's page without room for a row of large numbers, these stand t
   expect(Math.min(...(sizes ?? []))).toBeGreaterThanOrEqual(18)
 })
 
-test("what a slide says under its steps is no footnote on a company's template, unless it names a source", () => {
-  const place = { x: 40, y: 20, w: 880, h: 40 }
-  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }
-  const saying = (caption: string): SlideSpec => {
-    return { layout: 'timeline', title: 'Dates', steps: [{ label: 'May' }, { label: 'June' }], caption }
-  }
-  const slides = [saying('We raise our guidance'), saying('Source: our figures')]
-  const namesIn = (template?: TemplateFrames) =>
-    lay(slides, {}, template).slides.map(slide => ['Takeaway', 'Caption'].filter(name => named(slide, name)))
-  expect(namesIn({ fonts: { head: {}, body: {} }, content })).toEqual([['Takeaway'], ['Caption']])
-  expect(namesIn()).toEqual([['Caption'], ['Caption']])
-})
-
 test("where a table's figures are from is written smaller than they are", () => {
   const rows = Array.from({ length: 18 }, (_, i) => [`${2000 + i}`, '40'])
   const caption = 'Source: our figures'

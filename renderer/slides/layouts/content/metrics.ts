@@ -34,7 +34,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { panel, isOpen } = theme
   // Without boxes, they begin where the title does, or stand in the middle as it does.
   const isAtLeft = isOpen ? frame?.title?.align !== 'c' : !!panel && !panel.isCentred
-  const caption = noteUnder(slide.caption, area.w, context, isAtLeft ? 'l' : 'c', 16)
+  const caption = noteUnder(slide.caption, area.w, context, isAtLeft ? 'l' : 'c')
   const { metrics } = slide
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
   const inShapes = theme.figures && houseFigures(metrics, room, theme.figures, context)

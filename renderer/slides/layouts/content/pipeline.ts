@@ -16,7 +16,7 @@ import {
 } from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
-import { remarkUnder } from '../pieces/remark'
+import { noteUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
@@ -34,7 +34,7 @@ const longArrow = 28
 export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const { m, theme } = context
   const [title, whole] = underTitle(slide.title, 30, context)
-  const caption = remarkUnder(slide.caption, whole.w, context, 'c')
+  const caption = noteUnder(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const { steps } = slide
   const largest = titleSize(title)

@@ -15,7 +15,7 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
-import { remarkUnder } from '../pieces/remark'
+import { noteUnder } from '../pieces/remark'
 import { layers, line, type Point, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { plain, spaced, subheadColor, subheadStyle, type TextBlock, textAt } from '../pieces/text'
@@ -35,7 +35,7 @@ const leastSlotIn = (room: Box, context: LayoutContext) =>
 
 export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 24, context)
-  const caption = remarkUnder(slide.caption, whole.w, context, 'c')
+  const caption = noteUnder(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const { steps } = slide
   const isDown = isUpright(room) || room.w / steps.length < leastSlotIn(room, context)

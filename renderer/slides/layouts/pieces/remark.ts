@@ -6,7 +6,6 @@ import type { LayoutContext } from '../context'
 import { limited } from './geometry'
 import { captionBlock } from './media'
 import { layers } from './shapes'
-import { closingBoxIn, takeawayBox } from './takeaway'
 import { spaced, textAt } from './text'
 
 export interface Remark {
@@ -17,39 +16,17 @@ export interface Remark {
   at(x: number, y: number): SlideElement[]
 }
 
-/** What a slide says below its steps. In a company's template that is no footnote, unless it names a source. */
-export function remarkUnder(
-  text: string | undefined,
-  w: number,
-  context: LayoutContext,
-  align?: Align,
-  largest = 18,
-): Remark {
-  const around = { x: context.contentFrame.x, w }
-  if (text?.trim() && !isSource.test(text) && closingBoxIn(around, context)) {
-    const { taken, at } = takeawayBox(text, largest, around, context)
-    return { h: Math.max(1, taken - 14), gap: 14, at: (_, y) => layers(at(y)) }
-  }
-  return noteUnder(text, w, context, align, largest)
-}
-
-/** What holds for figures, and whom to ask about them, is no message of its own: it stands on the page itself. */
+/** What a slide says below its steps or figures: small words, which its own ones outshine. */
 export function noteUnder(
   text: string | undefined,
   w: number,
   context: LayoutContext,
   align?: Align,
-  largest = 18,
+  largest?: number,
 ): Remark {
-  const { theme, frame } = context
-  if (!frame || !text?.trim() || isSource.test(text)) {
-    const caption = captionBlock(text, w, context, frame && align, largest)
-    return { h: caption.h, gap: 12, at: (x, y) => layers(caption.at(x, y)) }
-  }
-  const size = limited(frame.body?.size ?? 16, 14, largest)
-  const isInMiddle = align === 'c' && frame.title?.align === 'c'
-  const block = context.m.words(text, w, { ...spaced(size, 1.4), align: isInMiddle ? 'c' : undefined })
-  return { h: block.h, gap: 16, at: (x, y) => layers(textAt('Takeaway', block, x, y, theme.text)) }
+  const isInMiddle = align === 'c' && context.frame?.title?.align === 'c'
+  const caption = captionBlock(text, w, context, isInMiddle ? 'c' : undefined, largest)
+  return { h: caption.h, gap: 14, at: (x, y) => layers(caption.at(x, y)) }
 }
 
 /** Below a table, it is written as in the house's own slides, and no larger than its words; where its figures are from, smaller. */

@@ -31,12 +31,12 @@ async function elementsOn(shapes: string[], others = shapes) {
   return layoutDeck(deck, theme, new Map(), options).slides.map(({ els }) => els)
 }
 
-/** The boxes at the foot of each slide by their fill and place, and its closing words. */
+/** The boxes at the foot of each slide by their fill and place, and its closing words or its small ones below the content. */
 async function closedLike(shapes: string[], others = shapes) {
   return (await elementsOn(shapes, others)).map(els => {
     const boxes = els.flatMap(one => (one.t === 'rect' && one.name === 'Plate' ? [[one.fill, one.x, one.y]] : []))
-    const said = els.find(({ name }) => name === 'Takeaway')
-    return [boxes, said?.t === 'text' && [said.color, !!said.bold]]
+    const said = els.find(({ name = '' }) => /^(Takeaway|Caption)$/.test(name))
+    return [boxes, said?.t === 'text' && (said.name === 'Caption' || [said.color, !!said.bold])]
   })
 }
 
@@ -49,7 +49,7 @@ const strip = (y: number) => [
   ),
 ]
 
-test("what closes a slide stands in the house's own box for that, at its place, or else quietly on the page, like the notes of a table", async () => {
+test("what closes a slide stands in the house's own box for that, at its place, or else quietly on the page, and a caption is only small words", async () => {
   const boxed = [
     [
       ['#303840', 40, 440],
@@ -60,12 +60,15 @@ test("what closes a slide stands in the house's own box for that, at its place, 
   // On one slide alone, it stands where the rest ends.
   const alone = await closedLike(strip(440), [])
   const tops = alone.flatMap(([boxes]) => (boxes || []).flatMap(box => (Array.isArray(box) ? Number(box[2]) : [])))
-  expect(tops).toHaveLength(6)
-  const quiet = [[], [expect.any(String), false]]
-  expect(await closedLike(strip(440))).toEqual([boxed, quiet, boxed, boxed])
-  expect(await closedLike([])).toEqual([quiet, quiet, quiet, quiet])
+  expect(tops).toHaveLength(4)
+  const [quiet, small] = [
+    [[], [expect.any(String), false]],
+    [[], true],
+  ]
+  expect(await closedLike(strip(440))).toEqual([boxed, small, boxed, small])
+  expect(await closedLike([])).toEqual([quiet, small, quiet, small])
   // Rows of a list that look the same close nothing.
-  expect(await closedLike([...strip(380), ...strip(440)])).toEqual([quiet, quiet, quiet, quiet])
+  expect(await closedLike([...strip(380), ...strip(440)])).toEqual([quiet, small, quiet, small])
 })
 
 test('in a box that has small print, what sums up points is no footnote to them', async () => {
