@@ -125,6 +125,8 @@ export interface TemplateFrames extends HouseHabits {
   sentence?: TemplateFrame
   /** For two sides that are compared: the usual page with something drawn between its halves. */
   halved?: TemplateFrame
+  /** For tables, which the company has only on another paper than that of `content`. */
+  forTables?: TemplateFrame
   /** For the contents of the talk. */
   agenda?: TemplateFrame
   /** For a list of sources. */

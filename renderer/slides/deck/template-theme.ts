@@ -17,6 +17,7 @@ const otherRoles = [
   'quote',
   'sentence',
   'halved',
+  'forTables',
   'agenda',
   'references',
   'blank',

@@ -46,6 +46,7 @@ import { colorsIn } from './pages/house-colors'
 import { asOpening, isOnBand, pagesBeside } from './pages/pages-beside'
 import { drawnForQuotes, sentencePage } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
+import { tablePage } from './pages/table-page'
 import { chooseUsualPage } from './pages/usual-page'
 import { pageForSentences } from './pages/without-band'
 import { amongShapes } from './settle/among-shapes'
@@ -102,7 +103,9 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   const hued = [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)]
   const first = await draw(others.cover?.under ?? [])
   const chapter = chapterPage(others, usualOnes.content, hued, house, first)
-  const halved = usual.copy?.xml ? undefined : await halvedPage(house, usualOnes.content, ready, draw)
+  const [halved, forTables] = usual.copy?.xml
+    ? []
+    : await Promise.all([halvedPage(house, usualOnes.content, ready, draw), tablePage(house, usualOnes.content, ready)])
   return {
     habits,
     quotes: quotesOn(slides),
@@ -132,6 +135,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     ...boxes,
     ...usualOnes,
     halved,
+    forTables,
     hued,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
