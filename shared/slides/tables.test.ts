@@ -128,10 +128,10 @@ test('the one column that is stressed has the ground and the frame of a house, a
     ['Years', '8', '**2**'],
     ['Risk', '1', '3'],
   ]
-  const looksOf = (hi?: number) => {
+  const looksOf = (hi?: number, table: TableLook = own) => {
     const all = rows.map((cells, i) => ({ cells, h: 20, header: i === 0, hi: i === hi }))
-    const table = { cols: [90, 90, 90], rows: all } as unknown as TableElement
-    return rows.map((_, i) => tableRowLook(table, i, theme))
+    const element = { cols: [90, 90, 90], rows: all } as unknown as TableElement
+    return rows.map((_, i) => tableRowLook(element, i, { ...theme, table }))
   }
   const [head, , , last] = looksOf()
   expect(head?.cells[2]).toMatchObject({
@@ -148,6 +148,9 @@ test('the one column that is stressed has the ground and the frame of a house, a
     '#F4EEE0',
     rows[1]?.map(() => [false, undefined]),
   ])
+  // Where a house has only a row on such a ground, a column has the same, below its name.
+  const likeRow = looksOf(undefined, { ...own, column: undefined }).map(({ cells }) => cells[2]?.fill)
+  expect(likeRow).toEqual([undefined, '#F4EEE0', '#F4EEE0', '#F4EEE0'])
   const steps = ['Buy', 'Build', 'Open'].map((name, i) => ({ cells: [`${i + 1}`, `**${name}**`, 'soon'], h: 20 }))
   const numbered = { cols: [20, 90, 90], rows: [{ cells: ['', 'Step', 'When'], header: true, h: 20 }, ...steps] }
   expect(tableRowLook(numbered as unknown as TableElement, 1, theme).cells[1]?.fill).toBeUndefined()

@@ -62,8 +62,9 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   // What is picked out among others keeps the colours of its columns.
   const isTotal = !!isSum || (!!hi && !isPicked)
   const ended = own?.ends && !header && !isTotal ? endsColumn(table, own) : undefined
-  const picked = own?.column ? pickedColumn(table) : undefined
-  const groundOfPicked = header ? own?.column?.head : own?.column?.fill
+  const ofColumn = own?.column ?? columnLikeRow(table, own, paper)
+  const picked = ofColumn && pickedColumn(table, !!own?.column)
+  const groundOfPicked = header ? ofColumn?.head : ofColumn?.fill
   const isStrong = !!isSum || (!!hi && !(own?.total && own.hasPlainTotal))
   // Where single cells are stressed, a row that is bold from end to end would hide which of its own are.
   const isNameStrong = !!hi && !isSum && !theme.table && hasSingleStressed(table)
@@ -71,11 +72,11 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     const isName = column === namesColumn(table)
     const isPlain = isNameStrong && !isName
     const special = isName ? own?.names : column === ended ? own?.ends : undefined
-    const ofColumn = isTotal ? undefined : shown(special, fill)
+    const ofSpecial = isTotal ? undefined : shown(special, fill)
     const ofRow = (isStrong || hi) && !isPlain ? ofPicked : undefined
     const inkOfPicked =
       column === picked && groundOfPicked
-        ? (shown(own?.column?.ink, groundOfPicked) ?? (header ? wordsOn(groundOfPicked) : undefined))
+        ? (shown(ofColumn?.ink, groundOfPicked) ?? (header ? inkOnHead(groundOfPicked, theme) : undefined))
         : undefined
     return {
       face: faceInTable(theme, own, !!header, isName),
@@ -85,14 +86,14 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
         (isStrong && !isPlain) ||
         column === picked ||
         (!header && !!own?.hasBoldNames && isName),
-      color: inkOfPicked ?? (header ? shown(own?.onHead, fill) : (ofRow ?? ofColumn ?? ink)),
+      color: inkOfPicked ?? (header ? shown(own?.onHead, fill) : (ofRow ?? ofSpecial ?? ink)),
       strong:
         header || hi || isSum || inkOfPicked || (isName && own?.hasBoldNames)
           ? undefined
-          : (shown(own?.strong, fill) ?? ofColumn ?? ink),
+          : (shown(own?.strong, fill) ?? ofSpecial ?? ink),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
-      ...(picked !== undefined && besidePicked(column - picked, table, index, groundOfPicked, own?.column?.frame)),
+      ...(picked !== undefined && besidePicked(column - picked, table, index, groundOfPicked, ofColumn?.frame)),
     }
   }
   const share = (header && own?.headShare) || 1
@@ -106,7 +107,7 @@ export function faceInTable({ head }: DeckTheme, own: TableLook | undefined, isH
 }
 
 /** The only one in which most cells are stressed from end to end. Beside mere numbers, these are names. */
-function pickedColumn(table: TableElement): number | undefined {
+function pickedColumn(table: TableElement, isOfHouse: boolean): number | undefined {
   const rows = table.rows.filter(({ header }) => !header)
   if (rows.some(({ hi }) => hi)) return undefined
   const first = namesColumn(table)
@@ -117,7 +118,15 @@ function pickedColumn(table: TableElement): number | undefined {
   const stressed = table.cols.flatMap((_, column) =>
     !names.includes(column) && rows.length > 2 && 3 * stressedIn(column) >= 2 * rows.length ? [column] : [],
   )
-  return stressed.length === 1 ? stressed[0] : table.picked
+  return stressed.length === 1 ? stressed[0] : isOfHouse ? table.picked : undefined
+}
+
+/** A house that picks out only rows, on a pale ground, would do so for a column, too. */
+function columnLikeRow({ rows }: TableElement, own: TableLook | undefined, paper: string): TableLook['column'] {
+  const { total, onTotal } = own ?? {}
+  return total && contrast(total, paper) < 2 && !rows.some(({ isSum }) => isSum)
+    ? { fill: total, ink: onTotal }
+    : undefined
 }
 
 /** `after`: by how many columns. A frame is a line of its neighbours, too. */
@@ -132,6 +141,8 @@ const isStressed = (cells: string[]) => cells.every(cell => /^(\*\*[^*]+\*\*)?$/
 /** Some cells of a row are, and others aren't. */
 const hasSingleStressed = ({ rows }: TableElement) =>
   rows.some(({ header, cells }) => !header && !isStressed(cells) && cells.some(cell => !!cell && isStressed([cell])))
+
+const inkOnHead = (fill: string, { text }: DeckTheme) => (contrast(text, fill) >= 4.5 ? text : wordsOn(fill))
 
 /** On a dark page, a house's white rows have its dark words, and on the page itself its tables may have others than the rest. */
 function inkOn(fill: string | undefined, { table, bg }: DeckTheme): string | undefined {

@@ -36,7 +36,7 @@ async function closedLike(shapes: string[], others = shapes) {
   return (await elementsOn(shapes, others)).map(els => {
     const boxes = els.flatMap(one => (one.t === 'rect' && one.name === 'Plate' ? [[one.fill, one.x, one.y]] : []))
     const said = els.find(({ name = '' }) => /^(Takeaway|Caption)$/.test(name))
-    return [boxes, said?.t === 'text' && (said.name === 'Caption' || [said.color, !!said.bold])]
+    return { boxes, said: said?.t === 'text' && said.name === 'Takeaway' ? [said.color, !!said.bold] : said?.name }
   })
 }
 
@@ -50,21 +50,17 @@ const strip = (y: number) => [
 ]
 
 test("what closes a slide stands in the house's own box for that, at its place, or else quietly on the page, and a caption is only small words", async () => {
-  const boxed = [
-    [
+  const boxed = {
+    boxes: [
       ['#303840', 40, 440],
       ['#CC1122', 40, 440],
     ],
-    ['#FFFFFF', true],
-  ]
+    said: ['#FFFFFF', true],
+  }
   // On one slide alone, it stands where the rest ends.
   const alone = await closedLike(strip(440), [])
-  const tops = alone.flatMap(([boxes]) => (boxes || []).flatMap(box => (Array.isArray(box) ? Number(box[2]) : [])))
-  expect(tops).toHaveLength(4)
-  const [quiet, small] = [
-    [[], [expect.any(String), false]],
-    [[], true],
-  ]
+  expect(alone.flatMap(({ boxes }) => boxes)).toHaveLength(4)
+  const [quiet, small] = [[expect.any(String), false], 'Caption'].map(said => ({ boxes: [], said }))
   expect(await closedLike(strip(440))).toEqual([boxed, small, boxed, small])
   expect(await closedLike([])).toEqual([quiet, small, quiet, small])
   // Rows of a list that look the same close nothing.

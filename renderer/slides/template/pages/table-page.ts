@@ -12,28 +12,26 @@ import type { House } from './house'
  * the usual one there.
  */
 export async function tablePage(
-  { parts, layouts, layoutOf }: House,
+  { parts, layoutOf, sistersOf }: House,
   usual: TemplateFrame,
   ready: (plain: TemplateFrame) => Promise<TemplateFrame>,
 ): Promise<TemplateFrame | undefined> {
   const own = layoutOf(usual.part)
   const holdsTable = (slide: (typeof parts.slides)[number]) =>
     framesOn(slide, 'table', layoutOf(slide.layout).context).length > 0
-  const grounds = new Set(parts.slides.filter(holdsTable).map(({ layout }) => groundOf(layoutOf(layout))))
-  const [ground, ...others] = grounds
-  if (!usual.body || !ground || others.length > 0 || ground === groundOf(own)) return undefined
-  const twin = layouts.find(
+  const [first, ...others] = parts.slides.filter(holdsTable).map(({ layout }) => layoutOf(layout))
+  if (!usual.body || !first || others.some(isUnlike(first)) || !isUnlike(first)(own)) return undefined
+  const twin = sistersOf(first.part).find(
     one =>
-      groundOf(one) === ground &&
-      isSamePlace(one.title, own.title) &&
-      isSamePlace(one.body, own.body ?? own.masterBody),
+      !isUnlike(first)(one) && isSamePlace(one.title, own.title) && isSamePlace(one.body, own.body ?? own.masterBody),
   )
   const page = twin && (await ready(layoutFrame(twin, 'content')))
   const isOther = !!page?.colors && !!usual.colors && contrast(page.colors.background, usual.colors.background) > 4.5
   return isOther ? { ...page, body: { ...page.body, ...boxOf(usual.body) }, sides: usual.sides } : undefined
 }
 
-const groundOf = ({ bg }: TemplateLayout) => JSON.stringify(bg)
+/** On another ground. */
+const isUnlike = (one: TemplateLayout) => (other: TemplateLayout) => JSON.stringify(one.bg) !== JSON.stringify(other.bg)
 
 const isSamePlace = (one: Box | undefined, other: Box | undefined) =>
   !!one && !!other && liesInside(one, other, 3) && liesInside(other, one, 3)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { fill, prefixes } from '../../../../../shared/office/template.fixture'
+import { fill, prefixes, shape, sheet, xfrm } from '../../../../../shared/office/template.fixture'
+import { usualPage } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { TemplateLayout } from '../../layouts'
 import { tableLookOf } from './tables'
@@ -194,4 +195,25 @@ test('a schedule with bars on it is no model for a table of words', () => {
   // Under the figures of some offers, signs are drawn on their cells.
   const figures = ['Price', 'Rooms'].map(name => row('C04020', name, '9', '12', '14'))
   expect(rowsIn(table(row('C04020', '', 'A', 'B', 'C'), ...figures, ...bare), prices)).toBe('#C04020')
+})
+
+test('a box that a house draws behind a column is how it picks that out', () => {
+  const cell = `<a:tc><a:txBody><a:p><a:r><a:t>Owl</a:t></a:r></a:p></a:txBody><a:tcPr><a:lnB w="12700">${fill('C04020')}</a:lnB></a:tcPr></a:tc>`
+  const rows = `<a:tr h="635000">${cell.repeat(3)}</a:tr>`.repeat(4)
+  const grid = `<a:tblGrid>${'<a:gridCol w="2540000"/>'.repeat(3)}</a:tblGrid>`
+  const frame = xfrm([100, 100, 600, 200]).replaceAll('a:xfrm', 'p:xfrm')
+  const table = `<p:graphicFrame>${frame}<a:graphic><a:graphicData><a:tbl><a:tblPr firstRow="1"/>${grid}${rows}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  const layout = {
+    context: { pal: { scheme: {}, map: {} }, k: 1 / 12700, theme: { lines: [], fills: [] }, page: usualPage },
+  } as unknown as TemplateLayout
+  const columnWith = (x: number, h: number) => {
+    const box = shape(`${xfrm([x, 90, 205, h])}<a:prstGeom prst="roundRect"/>${fill('D8EDEC')}`)
+    const parts = { slides: [{ xml: sheet('sld', [box, table]), layout: '' }] } as unknown as TemplateParts
+    return tableLookOf(parts, () => layout, [layout])?.column
+  }
+  expect([columnWith(300, 220), columnWith(300, 60), columnWith(400, 220)]).toEqual([
+    { fill: '#D8EDEC', head: '#D8EDEC' },
+    undefined,
+    undefined,
+  ])
 })

@@ -20,6 +20,7 @@ import {
   rootOfSlide,
   whole,
 } from '../../nodes'
+import { columnInBox } from './column-in-box'
 import { pickedIn } from './picked'
 import { edgesOfTables } from './table-edges'
 import { linesOf } from './table-lines'
@@ -107,7 +108,7 @@ export function tableLookOf(
     centred: centred.length >= atEnds ? centred[0] : undefined,
     pitch: airiest?.pitch,
     headHeight: airiest?.headHeight,
-    column: alike.flatMap(({ column }) => column ?? [])[0],
+    column: alike.flatMap(({ column }) => column ?? [])[0] ?? columnInBox({ slides }, layoutOf),
     edges: edgesOfTables({ slides }, layoutOf),
     note: noteUnderTables({ slides }, layoutOf),
   }
