@@ -15,10 +15,10 @@ export function SheetPreview({ bytes, extension }: FileViewProps) {
   const { content: sheets, reason } = reading
   const sheet = sheets?.[Number(chosen)]
   if (!sheets || !sheet) return <PanelNote icon={SheetIcon}>{reason ?? translate('这个表格无法预览')}</PanelNote>
-  const { rows, numbers, looks, total } = sheet
+  const { total, ...shown } = sheet
   return (
     <div className="pv-sheets">
-      <SheetTable key={chosen} rows={rows} numbers={numbers} looks={looks} />
+      <SheetTable key={chosen} {...shown} />
       {total && <p className="pv-hint">{translate('只显示前 2000 行，共 {0} 行', total)}</p>}
       {sheets.length > 1 && (
         <div className="sheet-tabs">

@@ -11,7 +11,7 @@ const rowHeight = 28
 const numberWidth = 52
 
 /** The cells of a sheet. Only those near the view are in the page, so it may be as long and wide as it likes. */
-export function SheetTable({ rows, numbers, looks }: Pick<SheetStart, 'rows' | 'numbers' | 'looks'>) {
+export function SheetTable({ rows, numbers, looks, rightToLeft }: Omit<SheetStart, 'name' | 'total'>) {
   const box = useRef<HTMLDivElement>(null)
   const view = useView(box)
   const places = useMemo(() => placesOf(columnWidths(rows)), [rows])
@@ -20,7 +20,7 @@ export function SheetTable({ rows, numbers, looks }: Pick<SheetStart, 'rows' | '
   const last = Math.ceil(view.bottom / rowHeight)
   const size = { width: numberWidth + (places.at(-1) ?? 0), height: (rows.length + 1) * rowHeight }
   return (
-    <div ref={box} className="sheet">
+    <div ref={box} className="sheet" dir={rightToLeft ? 'rtl' : undefined}>
       <div style={size}>
         <table style={{ width: numberWidth + (places[to] ?? 0) }}>
           <thead>
@@ -117,7 +117,8 @@ function useView(box: RefObject<HTMLElement | null>) {
     const element = box.current
     if (!element) return
     const look = () => {
-      const { scrollLeft, scrollTop, clientWidth, clientHeight } = element
+      const { scrollTop, clientWidth, clientHeight } = element
+      const scrollLeft = Math.abs(element.scrollLeft) // from the right it is counted down
       const next = {
         left: (Math.floor(scrollLeft / step) - 1) * step,
         right: (Math.ceil((scrollLeft + clientWidth) / step) + 1) * step,

@@ -17,6 +17,8 @@ export interface SheetStart {
   numbers?: number[]
   /** How each cell looks. */
   looks?: (CellLook | undefined)[][]
+  /** The first column stands at the right. */
+  rightToLeft?: boolean
   /** Number of all rows, when these are not all. */
   total?: number
 }

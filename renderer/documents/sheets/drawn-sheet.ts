@@ -43,5 +43,6 @@ export function drawnSheet(
       return known.get(key)
     })
   })
-  return { ...sheet, looks: drawn }
+  const rightToLeft = /<sheetView\s[^<>]*\brightToLeft="(?:1|true)"/.test(xml)
+  return { ...sheet, looks: drawn, ...(rightToLeft && { rightToLeft }) }
 }

@@ -17,6 +17,8 @@ export interface Sheet extends SheetRows {
   total: number
   /** How each cell looks; only for who draws them. */
   looks?: (CellLook | undefined)[][]
+  /** The first column stands at the right; only for who draws them. */
+  rightToLeft?: boolean
 }
 
 /** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out. `isDrawn`: as the cells look. */
