@@ -701,7 +701,8 @@ test('searches find names by pattern and lines by their text', async () => {
   ])
     expect([query, await search({ query })]).toEqual([query, ['src/App.TSX']])
   expect(await search({ query: 'other/*.tsx' })).toEqual([])
-  expect((await space.run('search_files', { query: 'needle|thread' })).text).toContain('not for a regular expression')
+  for (const query of ['needle|thread', '^needle'])
+    expect((await space.run('search_files', { query })).text).toContain('not for a regular expression')
   expect(await search({ query: 'needle' })).toEqual([
     'src/App.TSX:1: const Needle = 1',
     'src/App.TSX:2: // another needle',

@@ -69,7 +69,7 @@ async function searchDocument(query: string, path: string, extract: FileToolCont
   }
 }
 
-const looksLikeRule = /\||\.[*+]|\\[bdsw.()]/
+const looksLikeRule = /^\^|\$$|\||\.[*+]|\\[bdsw.()]/
 const noteOnRules =
   '\nNote: this looks for the text exactly as it stands, not for a regular expression. Search for one plain piece at a time.'
 
