@@ -4,7 +4,9 @@ import {
   areaOf,
   bottomOf,
   liesInside,
+  limited,
   middleAcross,
+  middleDown,
   middleOf,
   overlapOf,
   rightOf,
@@ -24,6 +26,7 @@ interface OldRow {
   gaps: Box[]
   /** What stays there beside the places, by its order. */
   drawn: ReadonlyMap<number, Box>
+  page: Box
 }
 
 /** How places and drawings close the gaps. */
@@ -35,8 +38,8 @@ interface Closed {
 const asDrawn: Closed = { words: new Map(), drawn: [] }
 
 /**
- * Words move to where icons stood before them, and half as far up where these stood over them: all parts alike, each with
- * what is drawn for its words. Where one would leave its card or come upon other words, all stay.
+ * Words move to where icons stood before them, or up towards the middle of their card or page where these stood over them:
+ * all parts alike, each with what is drawn for its words. Where one would leave its card or come upon other words, all stay.
  */
 export function closingGaps(row: OldRow): Closed {
   const wholes = drawingsAmong(row.gaps)
@@ -52,7 +55,7 @@ export function closingGaps(row: OldRow): Closed {
   return isOut || comeTogether(row.looks, closed.words) ? asDrawn : closed
 }
 
-function underIcons({ looks, parts, drawn }: OldRow, icons: Box[]): Closed | undefined {
+function underIcons({ looks, parts, drawn, page }: OldRow, icons: Box[]): Closed | undefined {
   const columns = parts.flatMap(part => {
     const words = spanOf(part.map(({ box, outer }) => ({ ...outer, y: box.y, h: bottomOf(outer) - box.y })))
     const icon = words && icons.find(one => isOver(one, words))
@@ -70,7 +73,12 @@ function underIcons({ looks, parts, drawn }: OldRow, icons: Box[]): Closed | und
         // A number may stand before them.
         rightOf(box) > words.x - 2 * slip,
     )
-  const move = { down: -least / 2 }
+  const roomOf = ({ icon, words }: (typeof columns)[number]) =>
+    [...drawn.values()]
+      .filter(box => liesInside(middleOf(icon), box, 0) && liesInside(middleOf(words), box, 0))
+      .toSorted((one, other) => areaOf(one) - areaOf(other))[0] ?? { ...icon, h: 0.9 * page.h - icon.y }
+  const toMiddle = columns.map(column => middleDown(column.words) - middleDown(roomOf(column)))
+  const move = { down: -limited(Math.min(...toMiddle), 0, least / 2) }
   return {
     words: new Map(looks.flatMap(look => (isAmong(look.outer) ? [[look, move]] : []))),
     drawn: [...drawn].flatMap(([order, box]) => (isAmong(box) ? [[order, move]] : [])),

@@ -95,6 +95,8 @@ test('words close the gaps that old icons leave, with what is drawn for them, an
     [400, 200],
   ]
   expect(moved(overBoth)).toEqual([0, 1, 2, 3, 5, 6].map(order => [order, -25]))
+  // On the page itself, they are in the middle of what is free.
+  expect(moved(overBoth, [])).toEqual([])
   expect(moved([[100, 200]])).toEqual([])
   // Beside the figures.
   expect(moved(overBoth.map(([x]) => [x + 150, 240]))).toEqual([])

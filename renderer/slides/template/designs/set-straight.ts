@@ -1,5 +1,5 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { type Box, type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
@@ -43,7 +43,7 @@ export function corrections(
   const texts = looks.filter(({ kind, box }) => ['title', 'text'].includes(kind) && !box.turn)
   const inPart = (part: number[]) => looks.filter((_, i) => part.includes(places[i]?.order ?? -1))
   const shown = parts.map(inPart).filter(({ length }) => length > 0)
-  const closed = closingGaps({ looks, parts: shown, gaps, drawn })
+  const closed = closingGaps({ looks, parts: shown, gaps, drawn, page: ground?.page ?? usualPage })
   const lines = behind.flatMap(uprightLine)
   const found = looks.flatMap((look, i): [number, Correction][] => {
     const order = places[i]?.order
