@@ -5,6 +5,7 @@ import { renderMath, typesetter } from './formulas'
 import { normalizeMathDelimiters } from './math'
 import { markdownNodes, updateChildren } from './nodes'
 import { markdownBlocks, markdownHtml } from './renderer'
+import { richCopyOf } from './rich-copy'
 
 beforeAll(async () => {
   fakeBridge()
@@ -174,4 +175,9 @@ test('no mixture of tags and Markdown brings an element or an attribute of its o
     }
   }
   expect(forged.slice(0, 3)).toEqual([])
+})
+
+test('what is copied for a letter or a mail says which paragraphs run from the right', () => {
+  const copied = richCopyOf('1. אחת, Dana\n\nHello שלום').replace(/\n/g, '')
+  expect(copied).toBe('<ol dir="rtl"><li>אחת, Dana</li></ol><p>Hello שלום</p>')
 })

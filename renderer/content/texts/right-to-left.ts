@@ -5,6 +5,9 @@ const firstLetter = new RegExp(`^\\s*${letters}`)
 /** Whether a line of a file is a sentence in Hebrew, Arabic or the like. Code begins otherwise, also with such names in it. */
 export const beginsAtRight = (line: string) => firstLetter.test(line)
 
+/** Whether a paragraph runs from the right, as browsers judge it: by its first letter. */
+export const runsFromRight = (text: string) => anyLetter.test(/\p{L}/u.exec(text)?.[0] ?? '')
+
 /** Models also put letters to copy in code blocks. Trees and tables that are drawn with signs lean on the left edge. */
 export function isLetterFromRight(code: string, language: string): boolean {
   return ['', 'plaintext', 'markdown'].includes(language) && anyLetter.test(code) && !/[─│]/.test(code)
