@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { translate } from '../../shared/texts/translate'
 import { ClosedFile } from './closed-file'
+import { inReadingOrder } from './pdf-direction'
 import { type FormField, formFields, formHint, withFields } from './pdf-form'
 import type { TextBudget } from './text-budget'
 
@@ -100,6 +101,6 @@ export function withWholeCharacters(text: string): string {
 async function pageText(pdf: PDFDocumentProxy, number: number, fields: FormField[]): Promise<string> {
   const page = await pdf.getPage(number)
   const { items } = await page.getTextContent()
-  const words = items.filter(item => 'str' in item)
+  const words = inReadingOrder(items.filter(item => 'str' in item))
   return withWholeCharacters(withFields(words, fields, number - 1).join(''))
 }
