@@ -161,7 +161,9 @@ function fillOfPicked(
   { text, bg, surface }: DeckTheme,
   isBesideSums: boolean,
 ) {
-  const { band, between, total, size, hasBoldTotal } = own ?? {}
+  const { band, between, total, size, hasBoldTotal, column } = own ?? {}
+  // So has a row what a house only has behind a column.
+  if (!total && column && contrast(column.fill, bg) < 2) return column.fill
   if (total) return isBesideSums && !own?.hasBareSums ? strongerThan(total, bg) : total
   // A house that fills no rows doesn't do so for its sums either.
   if (hasBoldTotal || (size && !band && !between)) return usual

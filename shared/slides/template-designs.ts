@@ -375,6 +375,8 @@ export interface DesignPlace {
   isOfLayout?: boolean
   /** A line or two below all parts of its slide. */
   isUnderParts?: boolean
+  /** It has a box of its own there, as what the slide comes to, and no small words have. */
+  isForMessage?: boolean
   /** What the talk is about, typed by hand at the foot of a slide with several parts. */
   isFoot?: boolean
   /** A picture that is hardly more than a stamp, or letters that few can read. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
-import type { NamedDesign } from '../../../shared/slides/template-designs'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { inFewerParts } from './fewer-parts'
 import { onOwnForms } from './on-own-forms'
 
@@ -25,7 +25,7 @@ const designs = [
 ]
 
 const line = { kind: 'text' as const, order: 90, letters: 60 }
-const withPlace = (design: NamedDesign, more: Partial<typeof line> & { isUnderParts?: true; isOfLayout?: true }) => ({
+const withPlace = (design: NamedDesign, more: Partial<DesignPlace>) => ({
   ...design,
   places: [...design.places, { ...line, ...more }],
 })
@@ -130,6 +130,10 @@ test('a line under the parts may be missing and a place beside them may not, arr
   const placed = [{ isUnderParts: true as const }, {}].map(more =>
     placedOn([withPlace(figures, more)], [slide, remarked]),
   )
+  // A caption is no message.
+  const forMessage = withPlace(figures, { isUnderParts: true, isForMessage: true })
+  const { caption, ...summedUp } = { ...remarked, kicker: 'All of May' }
+  expect(placedOn([forMessage], [remarked, summedUp])).toEqual(['metrics', ['figures', ...counts, caption]])
   const besideText = { ...withPlace(figures, { isOfLayout: true, letters: 400 }), name: 'besideText' }
   expect(placedOn([besideText], [slide])).toEqual(['metrics'])
   expect(placed).toEqual([

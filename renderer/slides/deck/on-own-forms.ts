@@ -142,7 +142,7 @@ function longestAt({ order }: DesignPlace, { parts = [], places }: NamedDesign):
  * By the order of the places that belong to no part. None where the form has other ones than the slide needs. `hasLine`: the
  * first of them is the one next to the title in which the house sums up each slide or names its subject.
  */
-function besideParts({ subtitle, remark }: Said, places: DesignPlace[], hasLine: boolean) {
+function besideParts({ subtitle, remark, isCaption }: Said, places: DesignPlace[], hasLine: boolean) {
   const own = places.filter(({ isOfLayout }) => !isOfLayout)
   const ofLayout = places.filter(({ isOfLayout }) => isOfLayout)
   const line = hasLine ? own.shift() : ofLayout.shift()
@@ -151,7 +151,7 @@ function besideParts({ subtitle, remark }: Said, places: DesignPlace[], hasLine:
   const [place = ofLayout.toSorted((one, other) => other.letters - one.letters)[0], ...more] = own
   // Without what stood beside its parts, the page would be half empty.
   const isBare = (hasLine && !inLine) || more.length > 0 || (!further && own.some(({ isUnderParts }) => !isUnderParts))
-  if (isBare || (inLine && !line) || (further && !place)) return undefined
+  if (isBare || (inLine && !line) || (further && (!place || (isCaption && place.isForMessage)))) return undefined
   const texts = new Map([
     [line?.order, inLine],
     [place?.order, further],

@@ -8,14 +8,17 @@ export interface Said {
   parts: { head: string; text: string; note?: string; isCurrent?: boolean }[]
   subtitle: string
   remark: string
+  /** That is only a caption. */
+  isCaption: boolean
 }
 
 export function saidOn(slide: SlideSpec): Said | undefined {
   const remarks = [slide.kicker, 'caption' in slide && slide.caption].flatMap(text => text || [])
   const [remark = ''] = remarks
   const { subtitle = '' } = slide
+  const isCaption = !slide.kicker
   const asSaid = (kind: Said['kind'], parts: Said['parts']) =>
-    remarks.length < 2 ? { kind, parts, subtitle, remark } : undefined
+    remarks.length < 2 ? { kind, parts, subtitle, remark, isCaption } : undefined
   const asSides = (...sides: { heading?: string; points?: BulletItem[] }[]) => {
     const parts = sides.map(({ heading = '', points = [] }) => ({ head: heading, text: points.join('\n') }))
     const areWhole = sides.every(({ heading, points }) => heading && points?.every(point => typeof point === 'string'))

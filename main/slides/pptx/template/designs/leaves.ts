@@ -40,6 +40,8 @@ export interface Leaf {
   preset?: string
   /** Of one that says nothing. */
   fill?: string
+  /** The same of words: they stand in a box of their own. */
+  isFilled?: true
   /** All colours that it is drawn and written in. */
   paint: string
   /** How far round a ring or a pie it goes. */
@@ -137,7 +139,10 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')
     return { ...known, kind: holdsTable ? 'table' : 'chart' }
   }
-  if (words) return { ...known, kind: 'words', ...(picture && { picture }) }
+  if (words) {
+    const isFilled = elementsOf(childOf(element, 'p:spPr')).some(({ name }) => /^a:(solid|grad)Fill$/.test(name))
+    return { ...known, kind: 'words', ...(isFilled && { isFilled }), ...(picture && { picture }) }
+  }
   if (picture) return { ...known, kind: 'picture', picture }
   const settings = childOf(element, 'p:spPr')
   const paths = childOf(settings, 'a:custGeom', 'a:pathLst')

@@ -42,9 +42,10 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const isCounted = !!countingOf(counts.map(order => leaves[order]?.words ?? ''))
   const end = Math.max(...parts.flat().map(order => bottomOf(leaves[order])))
   const beside = ({ order, isOfLayout, kind }: DesignPlace): Partial<DesignPlace> => {
-    const { y = 0, h = size.cy } = leaves[order]?.box ?? {}
-    if (isOfLayout || kind === 'picture' || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
-    return y + h / 2 > 0.9 * size.cy ? { isFoot: true } : { isUnderParts: true }
+    const { box: { y, h } = { y: 0, h: size.cy }, isFilled } = leaves[order] ?? {}
+    if (isOfLayout || kind === 'picture' || parts.flat().includes(order) || y < end) return {}
+    if (y + h / 2 > 0.9 * size.cy) return h > 0.15 * size.cy ? {} : { isFoot: true }
+    return { ...(h <= 0.15 * size.cy && { isUnderParts: true }), ...(isFilled && { isForMessage: true }) }
   }
   const inOrder = inTurn
     ? partAfterPart(design.places, parts.flat())
