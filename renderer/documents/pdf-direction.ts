@@ -16,18 +16,16 @@ export function inReadingOrder<Item extends Word>(items: Item[]): Item[] {
 function readLine<Item extends Word>(line: Item[]): Item[] {
   const isTurned = line.some(({ transform }) => transform[1])
   if (isTurned || !line.some(({ str }) => leftward.test(str))) return line
-  const drawn = line.filter(({ str }) => str).sort((a, b) => leftOf(a) - leftOf(b))
-  const text = drawn.map(({ str }) => str).join('')
+  // The reader also sees spaces where a line goes on further left. The gaps tell better where words end.
+  const words = line.filter(({ str }) => str.trim()).sort((a, b) => leftOf(a) - leftOf(b))
+  const text = words.map(withGap).join('')
+  const drawn = closesFirst.test(text) ? words.map(asDrawn) : words
   const read = runsLeftwards(text) ? turnRuns(turn(drawn), rightward, leftward) : turnRuns(drawn, leftward, rightward)
-  return read.map((word, i) => {
-    const next = read[i + 1]
-    const str = word.str.replace(drawnLetters, letters => letters.normalize('NFKC'))
-    return {
-      ...word,
-      str: next && isApart(word, next) ? `${str} ` : str,
-      hasEOL: !next && line.at(-1)?.hasEOL === true,
-    }
-  })
+  return read.map((word, i) => ({
+    ...word,
+    str: withGap(word, i, read).replace(drawnLetters, letters => letters.normalize('NFKC')),
+    hasEOL: i === read.length - 1 && line.at(-1)?.hasEOL === true,
+  }))
 }
 
 /** Arabic letters by the form that they take within a word. */
@@ -49,18 +47,28 @@ function turnRuns<Item extends Word>(words: Item[], own: RegExp, other: RegExp):
 
 const pairs = '()[]{}<>«»'
 
-/** Signs alone are as they are drawn: a bracket that opens looks like one that closes. */
+/** Most programs name a bracket by how it looks on the paper, some by what it means. */
+const closesFirst = /^[^()[\]{}]*[)\]}]/
+
+/** Between words from the right, a bracket that opens looks like one that closes. */
+function asDrawn<Item extends Word>(word: Item): Item {
+  if (/[\p{L}\p{N}]/u.test(word.str)) return word
+  return { ...word, str: [...word.str].map(sign => pairs[pairs.indexOf(sign) ^ 1] ?? sign).join('') }
+}
+
 function turn<Item extends Word>(words: Item[]): Item[] {
-  const mirrored = (sign: string) => pairs[pairs.indexOf(sign) ^ 1] ?? sign
   return [...words].reverse().map(word => {
-    const isWord = /[\p{L}\p{N}]/u.test(word.str)
-    return isWord ? word : { ...word, str: [...word.str].reverse().map(mirrored).join('') }
+    const { str } = asDrawn(word)
+    return str === word.str ? word : { ...word, str: [...str].reverse().join('') }
   })
 }
 
 const leftOf = ({ transform }: Word): number => transform[4] ?? 0
 
-function isApart(a: Word, b: Word): boolean {
-  const gap = Math.max(leftOf(a) - leftOf(b) - b.width, leftOf(b) - leftOf(a) - a.width)
-  return gap > a.height / 5 && !/\s$/.test(a.str) && !/^\s/.test(b.str)
+/** A word, and the space between it and the next. */
+function withGap(word: Word, i: number, words: readonly Word[]): string {
+  const next = words[i + 1]
+  if (!next || /\s$/.test(word.str) || /^\s/.test(next.str)) return word.str
+  const gap = Math.max(leftOf(word) - leftOf(next) - next.width, leftOf(next) - leftOf(word) - word.width)
+  return gap > word.height / 7 ? `${word.str} ` : word.str
 }
