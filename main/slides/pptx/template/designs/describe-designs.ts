@@ -10,6 +10,7 @@ import {
   type NamedDesign,
 } from '../../../../../shared/slides/template-designs'
 import { mostSlides } from '../presentation'
+import { pageTopics } from './page-topics'
 import { describePicked } from './picked-part'
 
 const mostDesigns = 30
@@ -22,10 +23,16 @@ export function toldDesigns(designs: NamedDesign[]): NamedDesign[] {
 /** What the model is told of the designs that it can fill. */
 export function describeDesigns(
   designs: NamedDesign[],
-  { line, lineOver, slides = [] }: Partial<Pick<TemplateParts, 'line' | 'lineOver' | 'slides'>> = {},
+  {
+    line,
+    lineOver,
+    slides = [],
+    layouts = [],
+  }: Partial<Pick<TemplateParts, 'line' | 'lineOver' | 'slides' | 'layouts'>> = {},
 ): string[] {
   const usable = toldDesigns(designs)
   if (usable.length === 0) return []
+  const topics = pageTopics(layouts)
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
   const voices = usable.find(({ isForVoices }) => isForVoices)
   const forms = usable
@@ -70,12 +77,19 @@ export function describeDesigns(
       `  What somebody said goes on ${JSON.stringify(voices.name)}, with a picture that you draw or have: its people give such words this page.`,
     quote &&
       `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
-    ...describeEach(usable, designs, slides),
+    topics.size > 0 &&
+      '  Some pages name a topic at their edge, which stays: take the design whose word suits the slide, also with another layout on it.',
+    ...describeEach(usable, designs, slides, topics),
   ].flatMap(line => line || [])
 }
 
 /** Those alike in one line, and last those that no slide of a finished deck has. `all`: also those that nobody is told of. */
-function describeEach(usable: NamedDesign[], all: NamedDesign[], slides: TemplateParts['slides']): string[] {
+function describeEach(
+  usable: NamedDesign[],
+  all: NamedDesign[],
+  slides: TemplateParts['slides'],
+  topics: Map<string, string>,
+): string[] {
   const isIdle = ({ slide, part }: NamedDesign) =>
     !slide && slides.length >= 5 && slides.every(({ layout }) => layout !== part)
   const used = usable.filter(design => !isIdle(design)).slice(0, mostDesigns)
@@ -83,7 +97,9 @@ function describeEach(usable: NamedDesign[], all: NamedDesign[], slides: Templat
   const linesOf = (some: NamedDesign[]) => {
     const lines = new Map<string, string[]>()
     for (const design of some) {
-      const holds = [describeDesign(design, all), ...describeShared(design, usable, slides)].join(' · ')
+      const topic = topics.get(design.part)
+      const said = topic ? [`topic ${JSON.stringify(topic)}`] : []
+      const holds = [describeDesign(design, all), ...describeShared(design, usable, slides), ...said].join(' · ')
       lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(design.name)])
     }
     return [...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`)
