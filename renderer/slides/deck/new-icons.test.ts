@@ -49,8 +49,8 @@ async function iconsFor(icons: string[]) {
 
 test('each part of a finished slide has the icon that its new words ask for where the old one stood, in its colour', async () => {
   const [first, second] = [
-    [120, 140, 40, '#FFFFFF'],
-    [520, 140, 40, '#FFFFFF'],
+    [117, 137, 46, '#FFFFFF'],
+    [517, 137, 46, '#FFFFFF'],
   ]
   expect(await iconsFor(['ArrowUUpLeft', 'delivery truck'])).toEqual([[first, second], []])
   expect(await iconsFor(['truck'])).toEqual([[], [expect.stringContaining('needs 2 icons')]])

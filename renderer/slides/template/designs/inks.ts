@@ -74,5 +74,6 @@ export function fadedUnder(look: PlaceLook, ground: Ground, behind: SlideElement
 
 function isPainted(one: SlideElement): one is Extract<SlideElement, Box> {
   if (one.t === 'draw') return /fill="(?:#|url)/.test(one.code)
-  return one.t === 'image' || ((one.t === 'rect' || one.t === 'path') && !!(one.fill || one.grad))
+  if (one.t === 'image') return true
+  return (one.t === 'rect' || one.t === 'ellipse' || one.t === 'path') && !!(one.fill || one.grad)
 }

@@ -4,12 +4,22 @@ import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
-import { medianOf, middleAcross, middleDown, spanOf, touches } from '../../layouts/pieces/geometry'
+import {
+  liesInside,
+  medianOf,
+  middleAcross,
+  middleDown,
+  middleOf,
+  spanOf,
+  touches,
+} from '../../layouts/pieces/geometry'
+import { forLargeWords } from '../../look/colors-on'
 import { schemeColor } from '../drawing/colors'
 import type { PartContext } from '../drawing/theme'
 import { rootOf } from '../nodes'
 import type { Leaf } from './leaves'
-import { fillOf, lineOf, nearestTo } from './numbered-plates'
+import { fillOf, largestPlate, lineOf, nearestTo } from './numbered-plates'
+import { isSeen } from './words-in-fields'
 
 /** The side of the ground that the outlines of icons are on. */
 const side = 256
@@ -20,6 +30,9 @@ interface OldIcon {
   color: string
 }
 
+/** Around what an icon shows, its ground has some air. */
+const withAir = 1.15
+
 /** Each part has its new icon where the old one stood, as large and in the same colour. False where most had none. */
 export function drawNewIcons(
   tree: Element,
@@ -28,68 +41,69 @@ export function drawNewIcons(
   { newIcons = [], oldIcons = [], parts = [], gone = [] }: NamedDesign,
   context: PartContext,
 ): boolean {
-  const isPlate = ({ box }: Leaf, order: number) => !!box && !gone.includes(order) && !parts.flat().includes(order)
+  const isPlate = ({ node, box }: Leaf, order: number) =>
+    !!box &&
+    Math.max(box.w, box.h) < largestPlate &&
+    !gone.includes(order) &&
+    !parts.flat().includes(order) &&
+    isSeen(node)
   const plates = leaves.filter(isPlate)
   const strokes = oldIcons.flatMap(order => (unused.includes(order) ? [] : (leaves[order] ?? [])))
-  const old = asDrawings(strokes).flatMap(drawing => oldIcon(drawing, { leaves, parts, plates }, context) ?? [])
+  const old = asDrawings(strokes, plates).flatMap(drawing => oldIcon(drawing, { leaves, parts }, context) ?? [])
   const byPart = newIcons.map((_, part) => old.filter(icon => icon.part === part))
   // The sign at one of them may hold words, and stays.
   if (byPart.filter(icons => icons.length > 0).length <= newIcons.length / 2) return false
-  const size = medianOf(old.map(({ box }) => Math.max(box.w, box.h)))
+  const size = withAir * medianOf(old.map(({ box }) => Math.max(box.w, box.h)))
   for (const [part, outline] of newIcons.entries()) {
-    const [first] = byPart[part] ?? []
-    const box = spanOf((byPart[part] ?? []).map(icon => icon.box))
-    const at = box && { x: middleAcross(box) - size / 2, y: middleDown(box) - size / 2, w: size, h: size }
-    const written = first && at && rootOf(iconXml(outline, at, first.color, context.k))
+    const [icon] = byPart[part] ?? []
+    const at = icon && { x: middleAcross(icon.box) - size / 2, y: middleDown(icon.box) - size / 2, w: size, h: size }
+    const written = at && rootOf(iconXml(outline, at, icon.color, context.k))
     if (written) tree.append(written)
   }
   return true
 }
 
-/** The strokes that lie on each other. */
-function asDrawings(strokes: Leaf[]): Leaf[][] {
-  const drawings: Leaf[][] = []
+interface Drawing {
+  strokes: Leaf[]
+  plate?: Leaf
+}
+
+/** The strokes on the same plate, or those that lie on each other. */
+function asDrawings(strokes: Leaf[], plates: Leaf[]): Drawing[] {
+  const drawings: Drawing[] = []
   for (const stroke of strokes) {
-    const own = drawings.find(one => one.some(({ box }) => !!box && !!stroke.box && touches(box, stroke.box)))
-    if (own) own.push(stroke)
-    else drawings.push([stroke])
+    const { box } = stroke
+    if (!box) continue
+    const plate = plates.findLast(one => !!one.box && liesInside(middleOf(box), one.box, 0))
+    const isOn = (one: Leaf) => !!one.box && touches(one.box, box)
+    const own = drawings.find(one => (plate ? one.plate === plate : !one.plate && one.strokes.some(isOn)))
+    if (own) own.strokes.push(stroke)
+    else drawings.push({ strokes: [stroke], plate })
   }
   return drawings
 }
 
 function oldIcon(
-  drawing: Leaf[],
-  { leaves, parts, plates }: { leaves: Leaf[]; parts: number[][]; plates: Leaf[] },
+  { strokes, plate }: Drawing,
+  { leaves, parts }: { leaves: Leaf[]; parts: number[][] },
   context: PartContext,
 ): OldIcon | undefined {
-  const box = spanOf(drawing.flatMap(stroke => stroke.box ?? []))
+  const box = spanOf(strokes.flatMap(stroke => stroke.box ?? []))
   if (!box) return undefined
   const orders = parts.flat()
-  const next =
-    orders[
-      nearestTo(
-        box,
-        orders.flatMap(order => leaves[order] ?? []),
-      )
-    ]
-  const part = parts.findIndex(places => places.includes(next ?? -1))
-  const isUnder = ({ box: plate }: Leaf) =>
-    !!plate &&
-    plate.x <= middleAcross(box) &&
-    plate.x + plate.w >= middleAcross(box) &&
-    plate.y <= middleDown(box) &&
-    plate.y + plate.h >= middleDown(box)
-  const ground = plates
-    .filter(isUnder)
-    .flatMap(({ node }) => fillOf(node, context) ?? [])
-    .at(-1)
-  const own = drawing.flatMap(({ node }) => fillOf(node, context) ?? lineOf(node, context) ?? [])
+  const texts = orders.flatMap(order => leaves[order] ?? [])
+  const part = parts.findIndex(places => places.includes(orders[nearestTo(plate?.box ?? box, texts)] ?? -1))
   const color = (name: string) => schemeColor(context.pal, name)
+  const isUnder = (leaf: Leaf) =>
+    !!leaf.box && !strokes.includes(leaf) && !texts.includes(leaf) && liesInside(middleOf(box), leaf.box, 0)
+  const under = leaves.filter(isUnder).flatMap(({ node }) => fillOf(node, context) ?? [])
+  const ground = under.at(-1) ?? color('bg1') ?? '#FFFFFF'
+  const inks = strokes.flatMap(({ node }) => fillOf(node, context) ?? lineOf(node, context) ?? [])
+  const [own] = inks.toSorted((one, other) => contrast(other, ground) - contrast(one, ground))
+  if (own && contrast(own, ground) > 1.3) return { part, box, color: own }
   // Of a picture, nobody knows the colour.
-  const [seen = '#FFFFFF'] = [...own, color('accent1'), color('tx1'), '#FFFFFF', '#000000'].flatMap(one =>
-    one && contrast(one, ground ?? color('bg1') ?? '#FFFFFF') >= 2 ? one : [],
-  )
-  return { part, box, color: seen }
+  const others = [color('accent1'), color('tx1'), '#FFFFFF'].flatMap(one => one ?? [])
+  return { part, box, color: others.find(one => contrast(one, ground) >= forLargeWords) ?? '#000000' }
 }
 
 function iconXml(outline: PathSegment[], { x, y, w, h }: Box, color: string, k: number): string {

@@ -238,7 +238,7 @@ export const oldWordsIn = (leaves: Leaf[], gone: number[]): Box[] =>
   gone.flatMap(order => leaves[order] ?? []).flatMap(({ node, box }) => (box && wordsOf(node) ? boxOf(box) : []))
 
 /** In points of our page: what is larger is a card or a ground. */
-const largestPlate = 200
+export const largestPlate = 200
 
 const wordsOf = (node: Element) => child(node, 'txBody')?.textContent?.trim() ?? ''
 

@@ -5,7 +5,7 @@ import type { PlaceLook } from '../../../../../shared/slides/template-designs'
 import type { SlideHabits, StressedWords } from '../../../../../shared/slides/template-frames'
 import { forLargeWords } from '../../../look/colors-on'
 import type { Ground } from '../../../look/ground'
-import { colorOf, textOf } from '../../drawing/text'
+import { colorOf, highlightOf, textOf } from '../../drawing/text'
 import type { PartContext } from '../../drawing/theme'
 import type { TemplateLayout } from '../../layouts'
 import { child, children, descendants, flag, rootOfSlide } from '../../nodes'
@@ -64,7 +64,9 @@ const runsOf = (line: Element, context: PartContext): Part[] =>
   children(line, 'r').flatMap(run => {
     const look = child(run, 'rPr')
     const isRead = /\p{L}{3}/u.test(textOf(run)) && !child(look, 'hlinkClick')
-    return isRead ? { color: colorOf(look, context), bold: flag(look, 'b'), italic: flag(look, 'i') === true } : []
+    // On a marker's colour, they may be dark on a dark page.
+    const color = highlightOf(look, context) ? undefined : colorOf(look, context)
+    return isRead ? { color, bold: flag(look, 'b'), italic: flag(look, 'i') === true } : []
   })
 
 const isStressed = ({ bold, italic }: Pick<Part, 'bold' | 'italic'>) => !!bold || italic
