@@ -33,7 +33,9 @@ export function freeRoom(
   // Content begins where it does on other slides, if that is free.
   const y = body && body.y > above && body.y < above + 0.15 * cy ? body.y : above + gap
   const end = body && isBetween(body.y + body.h, below - 0.1 * cy, below) ? body.y + body.h : below - gap
-  const { x, w } = body && body.w > 0.6 * title.w ? body : title
+  // Where a house sets its words at the right, other things have the whole page.
+  const isUnderTitle = !!body && body.w > 0.6 * title.w && body.x < title.x + 0.2 * title.w
+  const { x, w } = isUnderTitle ? body : title
   return end - y > 0.3 * cy ? { x, y, w, h: end - y } : undefined
 }
 
