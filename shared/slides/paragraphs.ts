@@ -15,7 +15,7 @@ const marked = /(\*\*[^*]+\*\*|(?<![\w*])\*(?=[^\s*])[^*\n]*[^\s*]\*(?![\w*])|(?
 export function stressRuns(text: string, stressColor?: string, base: Omit<TextRun, 'text'> = {}): TextRun[] {
   const runs = text.split(marked).flatMap((piece, i): TextRun[] => {
     if (piece.startsWith('`') && i % 2 === 1) return [{ ...base, text: piece.slice(1, -1), mono: true }]
-    const words = withWholeNumbers(piece.replace(/ *<br *\/?> */gi, '\n'))
+    const words = withFirmSpaces(piece.replace(/ *<br *\/?> */gi, '\n'))
     if (i % 2 === 0) return words ? [{ ...base, text: words }] : []
     if (!piece.startsWith('**')) return [{ ...base, text: words.slice(1, -1), ...slanted(words) }]
     return [{ ...base, text: words.slice(2, -2), bold: true, ...(stressColor && { color: stressColor }) }]
@@ -29,8 +29,8 @@ export function stressedByLine(text: string): string {
   return text.replace(/\*\*([^*]+)\*\*/g, (all, words: string) => (/[\r\n]/.test(words) ? byLine(words) : all))
 }
 
-/** No line ends within "140 000", "3 %", "€ 50", "8 km" or "7 h 45". */
-export function withWholeNumbers(words: string): string {
+/** No line ends within "140 000", "3 %", "€ 50", "8 km", "7 h 45" or before the colon of "Coût :". */
+export function withFirmSpaces(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
   const beforeOrAfterSign = /(?<=\p{Nd}) (?=[%‰°\p{Sc}](?!\p{Nd}))|(?<=\p{Sc}) (?=\p{Nd})/gu
   return words
@@ -38,10 +38,13 @@ export function withWholeNumbers(words: string): string {
     .replace(beforeOrAfterSign, '\u00a0')
     .replace(beforeUnit, '\u00a0')
     .replace(beforeMinutes, '\u00a0')
+    .replace(besideFrenchSign, '\u00a0')
 }
 
 const beforeUnit = /(?<=\p{Nd}) (?=(?:[kcm]?m[²³]?|k?g|m?l|h|min|ha|[kMGT]?W|[kMGT]Wh|[MGT]B|[kM]€)(?![\p{L}\p{N}]))/gu
 const beforeMinutes = /(?<=\p{Nd}[ \u00a0\u202f]?h) (?=[0-5]\p{Nd}(?!\p{Nd}))/gu
+
+const besideFrenchSign = / (?=[:;!?»]+(?![^\s.,)]))|(?<=«) /gu
 
 /** Chinese, Arabic and Hebrew have no italics. */
 export function slanted(words: string): Omit<TextRun, 'text'> {

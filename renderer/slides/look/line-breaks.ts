@@ -1,7 +1,7 @@
 // Words that no designer would leave at the end of a line, or alone on the last one.
 import type { TableElement, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
-import { paragraphShape, runsText, stressRuns, withWholeNumbers } from '../../../shared/slides/paragraphs'
+import { paragraphShape, runsText, stressRuns, withFirmSpaces } from '../../../shared/slides/paragraphs'
 import { columnLooks } from '../../../shared/slides/table-columns'
 import { tableLine, tableRowLook } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -101,7 +101,7 @@ function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): Tabl
   const settled = (cell: string, column: number, bold: boolean) => {
     const { left = 0, right = 0 } = looks[column] ?? {}
     const place = { size: table.size, line: tableLine(table, theme), bold, w: (table.cols[column] ?? 0) - left - right }
-    const whole = withWholeNumbers(unbroken(prefix, unbroken(ending, cell)))
+    const whole = withFirmSpaces(unbroken(prefix, unbroken(ending, cell)))
     const runs = stressRuns(whole)
     const isGlued = narrowerBy(m, place, space => ({ runs: [{ text: `n${space}n` }] })) > 0.03 * table.size
     const held = isGlued ? new Set<number>() : heldSpaces({ runs }, place, { theme, m })

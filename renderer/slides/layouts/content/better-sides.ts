@@ -1,5 +1,5 @@
 // How the colours of a house tell which of several things is the better one.
-import { channelsOf, chroma, contrast, mixColor } from '../../../../shared/slides/colors'
+import { channelsOf, chroma, contrast, mixColor, rgbToHsl } from '../../../../shared/slides/colors'
 import type { SideFrames } from '../../../../shared/slides/house/box-looks'
 import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
 
@@ -39,8 +39,8 @@ export function barOf(
   if (!bar || !areTold(columns)) return [theme, usual]
   const [first = bar.fill, second = first] = bar.inTurns ?? []
   const isGrey = chroma(first) < 0.5 * chroma(second) && contrast(first, bg) < contrast(second, bg)
-  const isSecondBetter = isGrey || (isGreen(second) && !isGreen(first))
-  if (good) return [theme, isSecondBetter ? second : bar.fill]
+  const isSecondBetter = isGreen(first) === isGreen(second) ? isGrey : isGreen(second)
+  if (good) return [theme, isSecondBetter ? second : isGreen(first) ? first : bar.fill]
   const isDuller = chroma(second) < 0.5 * chroma(first)
   const fill = isSecondBetter ? first : isDuller ? second : mixColor(bar.fill, bg, 0.25)
   const ink = contrast(bar.ink, fill) >= 4.5 ? bar.ink : wordsOn(fill, 4.5)
@@ -62,7 +62,8 @@ export function headsInBoxes({ panel, sideBoxes, bg }: DeckTheme): string[] | un
   return heads.length === 2 && heads.every(color => contrast(color, fill) >= 3) ? heads : undefined
 }
 
+/** Up to a teal. */
 function isGreen(color: string): boolean {
-  const [red = 0, green = 0, blue = 0] = channelsOf(color)
-  return green > 1.2 * red && green > 1.2 * blue
+  const [hue] = rgbToHsl(...channelsOf(color))
+  return chroma(color) > 24 && hue > 0.22 && hue < 0.49
 }

@@ -66,6 +66,15 @@ test("of a house's bars over what is compared, only that of the better side has 
   const bars = own?.els.filter(({ name }) => name === 'Heading Bar')
   const preset = { name: 'round2SameRect' }
   expect(bars).toMatchObject(grey.inTurns.map(fill => ({ fill, preset })))
+  // Nobody takes what is red for the better one beside a green, also a dull one.
+  const signal = { ...bar, fill: '#C4122F', inTurns: ['#2F6B5E', '#C4122F'] }
+  const [told] = layoutDeck(
+    { title: 'Owls', theme: 'clarity', slides },
+    { ...theme, bar: signal },
+    new Map(),
+    options,
+  ).slides
+  expect(told?.els.filter(({ name }) => name === 'Heading Bar')[1]).toMatchObject({ fill: '#2F6B5E' })
 })
 
 test.each([60, 300])('the edge of a box drawn by hand, %d high there, wavers, but not into the words', size => {

@@ -6,7 +6,7 @@ import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
 import { countedRuns, numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
-import { dateLike, dayLike } from '../values/dates'
+import { dateLike, dayLike, inFigures } from '../values/dates'
 import { dayOf, talkOn } from '../values/talk'
 import { type Layer, layers, rect } from './shapes'
 import { given, plain, textAt } from './text'
@@ -117,13 +117,14 @@ export function dateElement(date: string | undefined, context: LayoutContext): L
   if (!box || !date) return undefined
   // "16 October | winter term"
   const [day = ''] = date.split(/ [·|] /)
-  const isFit = (text: string) => m.width(plain(text), { size: box.size ?? 10 }) <= box.w
+  const widthOf = (text: string) => m.width(plain(text), { size: box.size ?? 10 })
   const sample = box.words ?? ''
+  const isFit = (text: string) => widthOf(text) <= Math.max(box.w, widthOf(sample))
   const isOfMachine = /^\d{4}-\d{2}-\d{2}$/.test(day)
   const alike = isOfMachine
     ? dayLike(sample, new Date(`${day}T12:00`), languages.main)
     : dateLike(sample, day, languages.main)
-  const text = [alike ?? '', day].find(text => text && isFit(text))
+  const text = [alike, day, inFigures(day, languages.main)].find(text => text && isFit(text))
   const look = frame.looks?.date
   if (look && text) return wordsAtFoot('Date', text, look, context)
   return placeholderText('Date', plain(text, 'l'), box, theme, mostAtFoot)
