@@ -1,5 +1,5 @@
 import type { CellLook } from '../../shared/sheets/cell-looks'
-import { csvRows } from '../../shared/tables/csv'
+import { separatedRows } from '../../shared/tables/read-tables'
 import { escapeHtml } from '../content/texts/escape-html'
 import { docText } from '../documents/old-office/doc'
 import { pptSlides } from '../documents/old-office/ppt'
@@ -32,8 +32,8 @@ const documentReaders = {
   pptx: pptSlides,
   xlsx: workbook,
   xls: workbook,
-  csv: (bytes: Uint8Array) => separatedValues(bytes, ','),
-  tsv: (bytes: Uint8Array) => separatedValues(bytes, '\t'),
+  csv: separatedValues,
+  tsv: separatedValues,
 }
 
 export type DocumentKind = keyof typeof documentReaders
@@ -75,11 +75,11 @@ function wordsAsHtml(text: string): string {
 
 const ifMore = (total: number) => total > shownRows && { total }
 
-function separatedValues(bytes: Uint8Array, separator: string): SheetStart[] {
+function separatedValues(bytes: Uint8Array): SheetStart[] {
   const text = decodeText(bytes)
   const { end, total } = firstRows(text)
   new TextBudget().take(end)
-  return [{ name: '', rows: csvRows(text.slice(0, end), separator), ...ifMore(total) }]
+  return [{ name: '', rows: separatedRows(text.slice(0, end)).rows, ...ifMore(total) }]
 }
 
 /** Where the rows end that are shown. The others are only counted: cutting all of them into cells may take seconds. */

@@ -1,6 +1,7 @@
 import { ellipsize } from '../basics/values'
 import { searchable } from '../edits/plain-signs'
-import { plainNumber, tablesIn } from './read-tables'
+import { plainNumber } from './numbers'
+import { type Table, tablesIn } from './read-tables'
 
 export interface ColumnSums {
   /** Of the table: the file's path, and the sheet where there are several. */
@@ -20,7 +21,7 @@ const longestText = 5_000_000
  */
 export function columnSums(path: string, text: string, query = ''): ColumnSums[] {
   if (text.length > longestText) return []
-  return tablesIn(path, text).flatMap(({ name, rows, separator }) => sumsOf(name, rows, separator, query))
+  return tablesIn(path, text).flatMap(table => sumsOf(table, query))
 }
 
 /** So many lines a model can add up by itself. */
@@ -37,19 +38,23 @@ export function sumsOfAll(path: string, text: string): string {
 const mostSums = 50
 const longestTitle = 80
 
-function sumsOf(name: string, table: string[][], separator: string, query: string): ColumnSums[] {
+/** A cell as a number, by its column. */
+type ReadNumber = (cell: string, column: number) => string | null
+
+function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums[] {
+  const read: ReadNumber = (cell, column) => plainNumber(cell, styles?.[column] ?? 'either')
   const start = table.findIndex(([, ...cells]) => cells.some(cell => cell.trim())) // below a title over all columns
   const all = table.slice(Math.max(0, start)).filter(row => row.length > 1)
   const [first = []] = all
-  const numbers = first.filter(cell => plainNumber(cell, separator) !== null && !isName(cell))
+  const numbers = first.filter((cell, column) => read(cell, column) !== null && !isName(cell))
   const hasNames = numbers.length === 0
   if (!hasNames && numbers.every(cell => /^\d+$/.test(cell))) return [] // these may be names or amounts
-  const rows = withoutTotals(all.slice(hasNames ? 1 : 0), separator).filter(row =>
+  const rows = withoutTotals(all.slice(hasNames ? 1 : 0), read).filter(row =>
     row.some(cell => searchable(cell).includes(query)),
   )
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
-    const sum = sumOf(cells, separator)
+    const sum = sumOf(cells, cell => read(cell, column))
     return sum === null ? [] : `${(hasNames && ellipsize(title.trim(), longestTitle)) || column + 1} ${sum}`
   })
   return sums.length > 0 ? [{ name, rows: rows.length, sums: sums.slice(0, mostSums).join('; ') }] : []
@@ -70,11 +75,11 @@ export const isTotal = (row: readonly string[]) => total.test(row.find(cell => c
 const countOf = (row: readonly string[] = []) => row.filter(cell => cell.trim()).length
 
 /** Whatever a row is called: where its amounts are the sums of those above, they must not count twice. */
-function withoutTotals(rows: readonly string[][], separator: string): string[][] {
+function withoutTotals(rows: readonly string[][], read: ReadNumber): string[][] {
   const sums: number[] = []
   const filled = rows.filter(row => !isTotal(row) && row.some(cell => cell.trim()))
   return filled.filter((row, i) => {
-    const amounts = row.map(cell => Number(plainNumber(cell, separator) ?? Number.NaN))
+    const amounts = row.map((cell, column) => Number(read(cell, column) ?? Number.NaN))
     const given = amounts.flatMap((amount, column) => (amount ? [{ amount, sum: sums[column] ?? 0 }] : []))
     // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
     const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
@@ -91,9 +96,9 @@ function withoutTotals(rows: readonly string[][], separator: string): string[][]
 }
 
 /** Null where not all are amounts. */
-function sumOf(cells: string[], separator: string): string | null {
+function sumOf(cells: string[], read: (cell: string) => string | null): string | null {
   if (cells.length < 2 || cells.every(isName)) return null
-  const amounts = cells.map(cell => plainNumber(cell, separator))
+  const amounts = cells.map(read)
   if (!amounts.every(amount => amount !== null)) return null
   const decimals = amounts.reduce((most, amount) => Math.max(most, Math.min(6, amount.split('.')[1]?.length ?? 0)), 0)
   const unit = 10 ** decimals // whole numbers add up without rounding

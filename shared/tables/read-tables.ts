@@ -1,19 +1,20 @@
 import { officeKind } from '../basics/file-types'
 import { csvRows } from './csv'
+import { type NumberStyle, numberStyles } from './numbers'
 
 export interface Table {
   /** The file's, and the sheet's where there are several. */
   name: string
   rows: string[][]
-  /** What stood between the cells. */
-  separator: string
+  /** Of each column. Workbooks have none: there, each text may be written in its own way. */
+  styles?: NumberStyle[]
 }
 
 /** The tables in the text of a file; none in what is no table. */
 export function tablesIn(path: string, text: string): Table[] {
   if (/\.[ct]sv$/i.test(path)) {
-    const separator = separatorOf(text)
-    return [{ name: path, rows: csvRows(text, separator), separator }]
+    const { rows, separator } = separatedRows(text)
+    return [{ name: path, rows, styles: numberStyles(rows, separator) }]
   }
   if (!/\.(?:xls|ods)$/i.test(path) && officeKind(path) !== 'xlsx') return []
   // Workbooks are read as text, with tabs between the cells.
@@ -21,28 +22,25 @@ export function tablesIn(path: string, text: string): Table[] {
   return sheets.flatMap((sheet, i) => {
     if (i % 2 === 0) return []
     const rows = sheet.split('\n').map(line => line.split('\t'))
-    return { name: sheets.length > 2 ? `${path} (${sheets[i - 1]})` : path, rows, separator: '\t' }
+    return { name: sheets.length > 2 ? `${path} (${sheets[i - 1]})` : path, rows }
   })
 }
 
-/** Of a table, by its first line. */
-export function separatorOf(text: string): string {
-  const [first = ''] = text.split('\n', 1)
-  const countOf = (sign: string) => first.split(sign).length
-  return [',', ';', '\t'].reduce((best, sign) => (countOf(sign) > countOf(best) ? sign : best))
+/** The rows of a .csv or .tsv file. "sep=;" in the first line is for Excel. */
+export function separatedRows(text: string): { rows: string[][]; separator: string } {
+  const [mark = '', given] = /^\ufeff?sep=(.)\r?\n/.exec(text) ?? []
+  const separator = given ?? separatorOf(text)
+  return { rows: csvRows(text.slice(mark.length), separator), separator }
 }
 
-const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
-
-/** "£1,234.50" → "1234.50", "1.2万元" → "12000". Where commas don't separate the cells, they may stand before the decimals. */
-export function plainNumber(cell: string, separator: string): string | null {
-  const text = cell.trim().normalize('NFKC') // Chinese input methods also type wide digits
-  const [, amount = '', unit = ''] = /^(.*\d)\s*([万亿])元?$/.exec(text) ?? []
-  const counted = amount && plainNumber(amount, separator)
-  if (counted) return String(Number((Number(counted) * (chineseUnits[unit] ?? 1)).toPrecision(15)))
-  const bare = text.replace(/^([-+−]?)\s*[$£€¥]\s*|\s*[€元]$/g, '$1').replace('−', '-')
-  if (/^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
-  if (separator !== ',' && /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare))
-    return bare.replaceAll('.', '').replace(',', '.')
-  return null
+/** What stands equally often in the most of the first lines. Above a table there may be a title. */
+export function separatorOf(text: string): string {
+  const lines = text.split('\n', 20).map(line => line.replace(/"[^"]*"/g, ''))
+  const ranks = ['\t', ';', ',', '|'].map(sign => {
+    const counts = lines.map(line => line.split(sign).length - 1).filter(Boolean)
+    const alike = (count: number) => counts.filter(one => one === count).length
+    const usual = counts.reduce((best, count) => (alike(count) > alike(best) ? count : best), 0)
+    return { sign, lines: alike(usual), usual }
+  })
+  return ranks.reduce((a, b) => ((b.lines - a.lines || b.usual - a.usual) > 0 ? b : a)).sign
 }

@@ -1,4 +1,5 @@
 import { csvRows } from '../../../shared/tables/csv'
+import { numberStyles } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange } from './arrange/arrange'
@@ -70,22 +71,21 @@ function tablesIn(text: string): WrittenTable[] {
     const name = freeName(title, names)
     names.add(name.toLowerCase())
     const { rows, wishes } = takeRules(table.trim().split('\n'))
-    const separator = rows[0]?.includes('\t') ? '\t' : separatorOf(rows[0] ?? '')
+    const separator = rows[0]?.includes('\t') ? '\t' : separatorOf(rows.join('\n'))
     const cells = csvRows(withQuotes(rows.join('\n'), separator).trim(), separator)
-    return { name, wishes, rows: separator === ';' ? withPoints(cells) : cells }
+    return { name, wishes, rows: separator === ';' ? withPoints(cells, separator) : cells }
   })
 }
 
-/** Where semicolons stand between the cells, it is for the comma in "1.200,50 €". Then the points group thousands. */
-function withPoints(rows: string[][]): string[][] {
+/** "1.200,50 €" → "1200.50 €" in the columns that are written so. */
+function withPoints(rows: string[][], separator: string): string[][] {
   const amount = /^([-+−]?\s?[€$£]?\s?)(\d+|[1-9]\d{0,2}(?:\.\d{3}){1,3})(?:,(\d+))?(\s?(?:[€$£%]|EUR|CHF)?)$/
-  const hasCommas = rows.flat().some(cell => amount.exec(cell.trim())?.[3])
-  if (!hasCommas) return rows
+  const styles = numberStyles(rows, separator)
   const plain = (cell: string) =>
     cell.trim().replace(amount, (_, before: string, whole: string, part: string | undefined, unit: string) => {
       return before + whole.replaceAll('.', '') + (part ? `.${part}` : '') + unit
     })
-  return rows.map(row => row.map(plain))
+  return rows.map(row => row.map((cell, column) => (styles[column] === 'commas' ? plain(cell) : cell)))
 }
 
 export function freeName(title: string, taken: ReadonlySet<string>): string {

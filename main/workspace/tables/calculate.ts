@@ -2,7 +2,8 @@ import { basename, join } from 'node:path'
 import { anyOf } from '../../../shared/basics/any-of'
 import { ellipsize, valueText } from '../../../shared/basics/values'
 import { csvRows } from '../../../shared/tables/csv'
-import { plainNumber, type Table, tablesIn } from '../../../shared/tables/read-tables'
+import { type NumberStyle, numberStyles, plainNumber } from '../../../shared/tables/numbers'
+import { type Table, tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
@@ -53,11 +54,17 @@ const message = 'message'
 /** In a long chat the message itself may no longer be sent. */
 const pastedIn = ({ request }: Turn) => pastedText(request.messages) || (request.earlier?.pasted ?? '')
 
+interface Source extends Table {
+  /** A row for each line of a text, which stays as it is. */
+  isText?: true
+}
+
 /** The table in it, or a row for each line. */
-function tableInMessage(text: string): Table {
+function tableInMessage(text: string): Source {
   const table = copiedTable(text)
-  if (table) return { name: message, rows: csvRows(table, '\t'), separator: '\t' }
-  return { name: message, rows: text.split('\n').map(line => [line]), separator: '\n' }
+  if (!table) return { name: message, rows: text.split('\n').map(line => [line]), isText: true }
+  const rows = csvRows(table, '\t')
+  return { name: message, rows, styles: numberStyles(rows, '\t') }
 }
 
 /** Commands run only in folders. */
@@ -154,7 +161,7 @@ const longestAnswer = 20_000
 /** The engine has a limit of its own, but its built-in functions don't look at it. */
 const longestRun = 15_000
 
-async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Table[]> {
+async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Source[]> {
   const sent = lastNamed(turn.request.tables ?? [], name)
   const pasted = !sent && name === message && pastedIn(turn)
   if (pasted) return [tableInMessage(pasted)]
@@ -163,7 +170,7 @@ async function tablesOf(name: string, turn: Turn, { attachments }: Program): Pro
   const { bytes } = file
   if (!tableName.test(name) && !looksBinary(bytes)) {
     const lines = decodeTextBytes(bytes).trimEnd().split(/\r?\n/)
-    return [{ name, rows: lines.map(line => [line]), separator: '\n' }]
+    return [{ name, rows: lines.map(line => [line]), isText: true }]
   }
   const isPlain = /\.[ct]sv$/i.test(name)
   const tables = tablesIn(name, isPlain ? decodeTextBytes(bytes) : await turn.readDocument(basename(name), bytes))
@@ -171,19 +178,19 @@ async function tablesOf(name: string, turn: Turn, { attachments }: Program): Pro
   return tables.map(table => ({ ...table, rows: table.rows.filter(row => row.some(cell => cell.trim())) }))
 }
 
-function cellsOf({ rows, separator }: Table): Cell[][] {
-  if (separator === '\n') return rows // lines of a text stay as they are
-  return rows.map(row => row.map(cell => cellOf(cell.trim(), separator)))
+function cellsOf({ rows, styles, isText }: Source): Cell[][] {
+  if (isText) return rows
+  return rows.map(row => row.map((cell, column) => cellOf(cell.trim(), styles?.[column] ?? 'either')))
 }
 
 /** Numbers of accounts and telephones stay as they are written. */
-function cellOf(text: string, separator: string): Cell {
-  const number = /^0\d|\d{16}/.test(text) ? null : plainNumber(text, separator)
+function cellOf(text: string, style: NumberStyle): Cell {
+  const number = /^0\d|\d{16}/.test(text) ? null : plainNumber(text, style)
   return number === null ? text || null : Number(number)
 }
 
 /** What the code was about. The last row may hold totals, which are not to be added up again. */
-function legend(tables: Table[]): string {
+function legend(tables: Source[]): string {
   return tables
     .slice(0, 20)
     .map(table => {

@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../shared/office/write-xml'
 import { columnName, lastColumn, lastRow, parseFormula } from '../../../../shared/sheets/formula'
 import { withNewLines } from '../../../../shared/sheets/sheet-text'
 import { type Scalar, truthText } from '../../../../shared/sheets/values'
-import { plainNumber } from '../../../../shared/tables/read-tables'
+import { plainNumber } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from '../sheet-xml'
@@ -34,7 +34,7 @@ const isTruth = (text: string) => text === truthText(true) || text === truthText
 function asMeant(text: string, own: string): string {
   const typed = text.trim()
   if (own === 'General' || typed.startsWith('=') || cellOf(typed).format) return text
-  return (isTime(own) ? datesIn([typed]).read(typed)?.iso : plainNumber(typed, ';')) ?? text
+  return (isTime(own) ? datesIn([typed]).read(typed)?.iso : plainNumber(typed, 'either')) ?? text
 }
 
 /** Puts a text into a cell as if it were typed there. */

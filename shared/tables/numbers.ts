@@ -1,0 +1,71 @@
+/** How a column writes its numbers: 1,200.50 or 1.200,50. "either": each cell may do it in its own way. */
+export type NumberStyle = 'points' | 'commas' | 'either'
+
+const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
+
+/** "£1,234.50" → "1234.50", "1.2万元" → "12000". */
+export function plainNumber(cell: string, style: NumberStyle): string | null {
+  const text = cell.trim().normalize('NFKC') // Chinese input methods also type wide digits
+  const [, amount = '', unit = ''] = /^(.*\d)\s*([万亿])元?$/.exec(text) ?? []
+  const counted = amount && plainNumber(amount, style)
+  if (counted) return String(Number((Number(counted) * (chineseUnits[unit] ?? 1)).toPrecision(15)))
+  const bare = withoutSigns(text)
+  if (style !== 'commas' && /^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
+  const decimals = style === 'commas' ? /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/ : germanAmount
+  if (style !== 'points' && decimals.test(bare)) return bare.replaceAll('.', '').replace(',', '.')
+  return null
+}
+
+const germanAmount = /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/
+
+/** Accounts write what is taken off as "55,35-", too. */
+const withoutSigns = (text: string) =>
+  text
+    .replace(/^([-+−]?)\s*[$£€¥]\s*|\s*[€元]$/g, '$1')
+    .replace('−', '-')
+    .replace(/^(\d[\d.,]*[.,]\d\d)-$/, '-$1')
+
+/** What the cells of a column tell of its numbers. "short" and "long": whole ones, below a thousand or not. */
+type Signs = Set<'points' | 'commas' | '1.200' | '1,200' | 'short' | 'long'>
+
+/**
+ * How each column of a text writes its numbers. 1.200 may be a thousand or little more than one: the others in its column
+ * tell, or else those in the other columns.
+ */
+export function numberStyles(rows: readonly (readonly string[])[], separator: string): NumberStyle[] {
+  const columns: Signs[] = []
+  for (const row of rows) {
+    for (const [i, cell] of row.entries()) {
+      columns[i] ??= new Set()
+      const sign = signOf(cell, separator)
+      if (sign) columns[i].add(sign)
+    }
+  }
+  const [hasCommas, hasPoints] = [
+    columns.some(signs => signs.has('commas')),
+    columns.some(signs => signs.has('points')),
+  ]
+  return columns.map(signs => {
+    if (signs.has('points')) return signs.has('commas') ? 'either' : 'points'
+    if (hasCommas) return 'commas'
+    if (separator === ',') return 'points'
+    if (signs.has('1.200') === signs.has('1,200')) return 'either'
+    // Thousands stand beside hundreds.
+    if (signs.has('short') && !signs.has('long')) return signs.has('1.200') ? 'commas' : 'points'
+    // Semicolons stand between the cells where commas stand before the decimals.
+    return separator === ';' && !hasPoints ? 'commas' : 'either'
+  })
+}
+
+function signOf(cell: string, separator: string): (Signs extends Set<infer Sign> ? Sign : never) | undefined {
+  const text = withoutSigns(cell.trim()).replace(/^[-+]|\s?(?:%|EUR|CHF)$/g, '')
+  if (/^[1-9]\d*$/.test(text)) return text.length < 4 ? 'short' : 'long'
+  if (/^[1-9]\d{0,2}\.\d{3}$/.test(text)) return '1.200'
+  if (/^[1-9]\d{0,2},\d{3}$/.test(text)) return '1,200'
+  // Between quotes in a file with commas, "1,5" may also be a list.
+  if (separator === ',' ? /^\d{1,3}(?:\.\d{3})+,\d+$/.test(text) : hasDecimals(text)) return 'commas'
+  return hasDecimals(text.replace(/[.,]/g, sign => (sign === '.' ? ',' : '.'))) ? 'points' : undefined
+}
+
+/** Behind a comma, or has groups with points. */
+const hasDecimals = (text: string) => /^(?:\d+|\d{1,3}(?:\.\d{3})+),\d+$|^\d{1,3}(?:\.\d{3}){2,}$/.test(text)
