@@ -54,5 +54,5 @@ test('each part of a finished slide has the icon that its new words ask for wher
   ]
   expect(await iconsFor(['ArrowUUpLeft', 'delivery truck'])).toEqual([[first, second], []])
   expect(await iconsFor(['truck'])).toEqual([[], [expect.stringContaining('needs 2 icons')]])
-  expect(await iconsFor(['owlery', 'truck'])).toEqual([[], [expect.stringContaining('"owlery"')]])
+  expect(await iconsFor(['owlery', 'truck'])).toEqual([[first, second], [expect.stringContaining('"owlery"')]])
 })

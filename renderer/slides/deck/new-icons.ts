@@ -11,30 +11,72 @@ const alsoCalled: Record<string, string> = {
   alert: 'warning',
   analytics: 'chart-line-up',
   award: 'medal',
+  battery: 'battery-high',
   bike: 'bicycle',
   bolt: 'lightning',
+  box: 'package',
   building: 'buildings',
   cart: 'shopping-cart',
   close: 'x',
+  cog: 'gear',
+  cost: 'coins',
+  costs: 'coins',
+  data: 'database',
+  delivery: 'truck',
+  doctor: 'stethoscope',
+  document: 'file-text',
   dollar: 'currency-dollar',
+  eco: 'leaf',
+  education: 'graduation-cap',
   email: 'envelope',
+  energy: 'lightning',
   euro: 'currency-eur',
+  global: 'globe',
+  goal: 'target',
   growth: 'trend-up',
   home: 'house',
   idea: 'lightbulb',
+  innovation: 'lightbulb',
+  law: 'scales',
+  legal: 'scales',
   location: 'map-pin',
+  machine: 'gear-six',
   mail: 'envelope',
+  maintenance: 'wrench',
   message: 'chat-circle',
+  oil: 'drop',
+  partnership: 'handshake',
   people: 'users',
   person: 'user',
+  planning: 'calendar-check',
+  production: 'factory',
+  quality: 'seal-check',
+  report: 'file-text',
+  road: 'road-horizon',
+  safety: 'hard-hat',
+  savings: 'piggy-bank',
+  science: 'flask',
   search: 'magnifying-glass',
   secure: 'shield-check',
   security: 'shield-check',
   settings: 'gear',
+  ship: 'boat',
+  shipping: 'truck',
+  shop: 'storefront',
+  solar: 'solar-panel',
+  speed: 'gauge',
+  store: 'storefront',
+  support: 'headset',
+  sustainability: 'leaf',
   team: 'users-three',
   time: 'clock',
   tools: 'wrench',
+  training: 'chalkboard-teacher',
+  transport: 'truck',
+  turbine: 'windmill',
   water: 'drop',
+  web: 'globe',
+  world: 'globe',
 }
 
 type Outlines = Record<string, string>
@@ -69,15 +111,18 @@ export async function withNewIcons<Job extends { deck: DeckSpec; template?: Temp
     const design = template.designs?.find(({ name }) => slide.layout === 'design' && name === slide.design)
     if (!design || icons.length === 0) return slide
     const { parts = [], shown = parts.length, oldIcons } = design
-    const newIcons = icons.slice(0, shown).map(icon => outlineOf(icon, outlines))
-    const unknown = icons.filter((_, at) => at < shown && !newIcons[at])
+    const found = icons.slice(0, shown).map(icon => outlineOf(icon, outlines))
+    const unknown = icons.filter((_, at) => at < shown && !found[at])
+    // A dot among icons is less of a gap than a row without any.
+    const isMostlyKnown = unknown.length <= found.length / 2
+    const newIcons = found.map(icon => icon ?? (isMostlyKnown ? outlineOf('circle', outlines) : undefined))
     const fault = !oldIcons
       ? 'its design has no icons'
       : unknown.length > 0
         ? `there is no icon called ${unknown.map(name => JSON.stringify(name)).join(', ')} — give other names`
         : newIcons.length < shown && `it needs ${shown} icons, one for each part`
     if (fault) faults.set(i, fault)
-    if (fault) return slide
+    if (!oldIcons || newIcons.filter(Boolean).length < shown) return slide
     const name = `${design.name} with ${icons.join()}`
     own.push({ ...design, name, newIcons: newIcons.flatMap(icon => (icon ? [icon] : [])) })
     return { ...slide, design: name }
