@@ -430,6 +430,11 @@ test.each([
     '--- 工作表：May ---\na\ta\nb\nb',
   ],
   [
+    'sales.ods',
+    '<office:spreadsheet><table:table table:name="May"><table:table-row><table:table-cell office:value="1200"><text:p>1.200</text:p></table:table-cell><table:table-cell office:value="0.5"><text:p>0,500 kg</text:p></table:table-cell><table:table-cell office:date-value="2026-05-03"><text:p>03.05.26</text:p></table:table-cell><table:table-cell office:date-value="2026-05-03T14:30:00"><text:p>14.30</text:p></table:table-cell></table:table-row></table:table></office:spreadsheet>',
+    '--- 工作表：May ---\n1200\t0.5\t2026-05-03\t2026-05-03 14:30',
+  ],
+  [
     'talk.odp',
     '<office:presentation><draw:page><text:p>Bees</text:p><presentation:notes><text:p>slow</text:p></presentation:notes></draw:page><draw:page/></office:presentation>',
     '--- 幻灯片 1 ---\nBees\n\n--- 幻灯片 2 ---',

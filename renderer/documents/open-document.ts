@@ -28,6 +28,8 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
   let sheets = 0
   let slides = 0
   let repeated = 1
+  /** What the open cell of a sheet holds, however it is shown. */
+  let stored: string | undefined
   const add = (line: string) => {
     budget.take(line.length)
     const row = rows.at(-1)
@@ -51,6 +53,7 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
       } else if (name === 'table:table-cell' || name === 'table:covered-table-cell') {
         repeated = Math.min(mostRepeated, number('table:number-columns-repeated'))
         rows.at(-1)?.push('')
+        stored = isSpreadsheet ? storedValue(attributes) : undefined
       } else if (name === 'table:table' && isSpreadsheet) {
         heading(`--- 工作表：${attributeOf(attributes, 'table:name') ?? `Sheet${++sheets}`} ---`)
       } else if (name === 'draw:page') heading(`--- 幻灯片 ${++slides} ---`)
@@ -66,6 +69,8 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
         paragraph = null
       } else if (name === 'table:table-cell' || name === 'table:covered-table-cell') {
         const row = rows.at(-1)
+        if (row && stored !== undefined) row[row.length - 1] = stored
+        stored = undefined
         for (let i = 1; i < repeated; i++) row?.push(row.at(-1) ?? '')
         repeated = 1
       } else if (name === 'table:table-row') {
@@ -77,4 +82,13 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
   })
   const text = lines.join('\n').trim()
   return slides > 0 ? { text, pages: slides } : { text }
+}
+
+/** A number or day as Excel's files have it: 1.200 is a thousand in one country, and little more than one in others. */
+function storedValue(attributes: string): string | undefined {
+  const value = attributeOf(attributes, 'office:value')
+  if (value) return String(Number(Number(value).toPrecision(15)))
+  return attributeOf(attributes, 'office:date-value')
+    ?.replace('T', ' ')
+    .replace(/(?: 00:00:00|(?<=:\d\d):00)(?:\.0+)?$/, '')
 }
