@@ -443,6 +443,19 @@ test.each([
   expect(await extractText(name, archive({ 'content.xml': `<office:body>${body}</office:body>` }))).toBe(text)
 })
 
+test.each([
+  ['a page', '<table><tr><th colspan=2>Wer<th>Netto<tr><td>Groß &amp; Co<td><td>1.200<tr><td>A<td><td>950</table>'],
+  ['text with tabs', 'Wer\t\tNetto\r\nGroß & Co\t\t1.200\r\nA\t\t950\r\n'],
+  [
+    'XML',
+    '<?xml version="1.0"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="Sheet1"><Table><Row><Cell><Data>Wer</Data></Cell><Cell ss:Index="3"><Data>Netto</Data></Cell></Row><Row><Cell><Data>Groß &amp; Co</Data></Cell><Cell ss:Index="3"><Data>1200</Data></Cell></Row><Row><Cell><Data>A</Data></Cell><Cell/><Cell><Data>950</Data></Cell></Row></Table></Worksheet></Workbook>',
+  ],
+])('what a bookkeeping program calls an Excel file is read as one, though it is %s', async (_, text) => {
+  expect(await extractText('a.xls', new TextEncoder().encode(text))).toBe(
+    '--- 工作表：Sheet1 ---\nWer\t\tNetto\nGroß & Co\t\t1200\nA\t\t950',
+  )
+})
+
 test('a saved mail is read in its own words, and so is what is attached', async () => {
   const base64 = (text: string) => Buffer.from(text).toString('base64')
   const mail = [

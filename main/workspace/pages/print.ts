@@ -105,11 +105,12 @@ async function asNewer(
   if (converted) return { bytes: converted, missing: [] }
   if (to === 'pptx') return null
   const written = decodeTextBytes(bytes)
-  const isPage = !looksBinary(bytes) && isWebPage(ext, written) // as letters for Word may be
+  const isText = !looksBinary(bytes)
+  const isPage = to === 'docx' && isText && isWebPage(ext, written) // as letters for Word may be
   const text = isPage ? written : await textIn({ bytes, ext }, context)
   const html = isPage || to === 'xlsx' ? text : text.replace(/.+/g, line => `<p>${escapeXml(line)}</p>`)
   const made = await printAs(ending, { html, path: resolveToolPath(`text${ending}`, context.roots) }, context)
-  return isPage ? made : { ...made, note: translate('。只有文字，原来的排版没有了：这台电脑上没有 LibreOffice') }
+  return isText ? made : { ...made, note: translate('。只有文字，原来的排版没有了：这台电脑上没有 LibreOffice') }
 }
 
 /** The first sheet that holds something, with the results of its formulas. */

@@ -46,8 +46,14 @@ test('a table with semicolons and German amounts has its cells and sums', async 
   await space.run('write_file', { path: 'a.xlsx', content })
   const text = xlsxText(readFileSync(space.path('a.xlsx')))
   expect(text).toContain('Artikel\tPreis\tMenge\nTür, weiß\t1399.5\t1000\nLeiste\t-12.5\t2\n\t1387\t1000')
-  await space.run('write_file', { path: 'b.xlsx', content: 'Kunde;Umsatz\nA;1.200\nB;950\n;=SUM(B2:B3)' })
-  expect(xlsxText(readFileSync(space.path('b.xlsx')))).toContain('A\t1200\nB\t950\n\t2150')
+  for (const [content, rows] of [
+    ['Kunde;Umsatz\nA;1.200\nB;950\n;=SUM(B2:B3)', 'A\t1200\nB\t950\n\t2150'],
+    ['sep=|\nKonto|Saldo\nA|1.200,50\nB|0,25-', 'Konto\tSaldo\nA\t1200.5\nB\t-0.25'],
+    ['Artikel\tkg\nA\t1.125\nB\t3', 'A\t1.125\nB\t3'],
+  ]) {
+    await space.run('write_file', { path: 'b.xlsx', content })
+    expect(xlsxText(readFileSync(space.path('b.xlsx')))).toContain(`\n${rows}`)
+  }
 })
 
 test('amounts as they are written in Chinese count in a sum, and look as they were written', async () => {

@@ -63,7 +63,7 @@ interface WrittenTable {
 
 /** Several sheets stand under their names, as the model reads those of a file. */
 function tablesIn(text: string): WrittenTable[] {
-  const [first = '', ...others] = text.replace(/^\ufeff/, '').split(/^--- (?:工作表：)?(.+?) ---\r?\n/m)
+  const [first = '', ...others] = text.replace(/^\ufeff?(?:sep=.\r?\n)?/, '').split(/^--- (?:工作表：)?(.+?) ---\r?\n/m)
   const tables = first.trim() ? [['Sheet1', first]] : []
   for (let i = 0; i < others.length; i += 2) tables.push([others[i] ?? '', others[i + 1] ?? ''])
   const names = new Set<string>()
@@ -73,17 +73,19 @@ function tablesIn(text: string): WrittenTable[] {
     const { rows, wishes } = takeRules(table.trim().split('\n'))
     const separator = rows[0]?.includes('\t') ? '\t' : separatorOf(rows.join('\n'))
     const cells = csvRows(withQuotes(rows.join('\n'), separator).trim(), separator)
-    return { name, wishes, rows: separator === ';' ? withPoints(cells, separator) : cells }
+    return { name, wishes, rows: withPoints(cells, separator) }
   })
 }
 
-/** "1.200,50 €" → "1200.50 €" in the columns that are written so. */
+/** "1.200,50 €" → "1200.50 €" and "55,35-" → "-55.35" in the columns that are written so. */
 function withPoints(rows: string[][], separator: string): string[][] {
-  const amount = /^([-+−]?\s?[€$£]?\s?)(\d+|[1-9]\d{0,2}(?:\.\d{3}){1,3})(?:,(\d+))?(\s?(?:[€$£%]|EUR|CHF)?)$/
+  // With tabs, the model copies what it has read of a workbook: there, 1.200 is little more than one.
+  if (separator === '\t' && !rows.some(row => row.some(cell => /\d,\d\d?(?:\s?€)?$/.test(cell)))) return rows
+  const amount = /^([-+−]?\s?[€$£]?\s?)(\d+|[1-9]\d{0,2}(?:\.\d{3}){1,3})(?:,(\d+))?(-?)(\s?(?:[€$£%]|EUR|CHF)?)$/
   const styles = numberStyles(rows, separator)
   const plain = (cell: string) =>
-    cell.trim().replace(amount, (_, before: string, whole: string, part: string | undefined, unit: string) => {
-      return before + whole.replaceAll('.', '') + (part ? `.${part}` : '') + unit
+    cell.trim().replace(amount, (_, before: string, whole: string, part = '', minus: string, unit: string) => {
+      return minus + before + whole.replaceAll('.', '') + (part && `.${part}`) + unit
     })
   return rows.map(row => row.map((cell, column) => (styles[column] === 'commas' ? plain(cell) : cell)))
 }

@@ -30,7 +30,12 @@ async function open(files: Record<string, string>, commands = false) {
 test('code reckons over tables, where no command can, and reaches nothing else', async () => {
   const takings = 'Day,Cash,Phone\n2026-11-01,"£1,200.10",0171\n2026-11-02,,0172\n2026-12-06,0.2,0173\n'
   const bookList = '@book{b,\n}\n\n@book{a,\n}\n'
-  const offer = await open({ 'shop/takings.csv': takings, 'who.csv': 'Phone;Name\n0173;Zoë', 'a.bib': bookList })
+  const offer = await open({
+    'shop/takings.csv': takings,
+    'who.csv': 'Phone;Name\n0173;Zoë',
+    'a.bib': bookList,
+    'erp.xls': 'Wer\tNetto\nA\t1.200\nB\t1,5\n',
+  })
   const run = async (code: string, ...files: string[]) => {
     const { text } = (await offer?.run({ args: { files, code } } as unknown as ToolRun)) ?? {}
     return text?.replace(/\n\ntables\[0\][\s\S]*/, '')

@@ -9,6 +9,7 @@ import { Table } from '../sheets/table'
 import { type Sheet, sheetsText, xlsxSheets } from '../sheets/xlsx'
 import type { TextBudget } from '../text-budget'
 import { isZip } from '../zip'
+import { writtenSheets } from './written-sheets'
 
 /** Kinds of records, by the names that their format has for them. */
 const kinds = {
@@ -28,7 +29,9 @@ interface XlsRecord {
 
 /** The text of an Excel file of before 2007. Web pages and plain tables go by the same name. */
 export function xlsText(bytes: Uint8Array, budget: TextBudget): string {
-  return isZip(bytes) || isCompoundFile(bytes) ? sheetsText(xlsSheets(bytes, budget)) : decodeText(bytes)
+  if (isZip(bytes) || isCompoundFile(bytes)) return sheetsText(xlsSheets(bytes, budget))
+  const text = decodeText(bytes)
+  return sheetsText(writtenSheets(text, budget)) || text
 }
 
 /** Its sheets, as far as the budget goes; of each, at most so many rows are read. */
