@@ -38,8 +38,9 @@ function isLoneQuote(slide: Fields, designs: NamedDesign[]): boolean {
 /** Another layout whose slide says what stands in further places goes into the design for a title and anything below. */
 function designAround(slide: Fields, designs: NamedDesign[]): NamedDesign | undefined {
   return Array.isArray(slide.places) && (layoutToPlace(slide) || isFree(slide))
-    ? (designs.find(({ places }) => places.some(({ kind }) => kind === 'room') && places.length > 2) ??
-        usualDesign(designs))
+    ? (designs.find(
+        ({ places }) => places.some(({ kind, isBeside }) => kind === 'room' && !isBeside) && places.length > 2,
+      ) ?? usualDesign(designs))
     : undefined
 }
 
@@ -175,7 +176,12 @@ const hasOneContent = (places: DesignPlace[]) =>
 
 /** Where slides go that name none: for a title, one large thing and perhaps small ones around it. */
 export const usualDesign = (designs: NamedDesign[]) =>
-  designs.find(({ places, slide }) => !slide && hasOneContent(places.filter(({ kind }) => kind !== 'title')))
+  designs.find(
+    ({ places, slide }) =>
+      !slide &&
+      places.every(({ isBeside }) => !isBeside) &&
+      hasOneContent(places.filter(({ kind }) => kind !== 'title')),
+  )
 
 const takesLayouts = ({ kind }: DesignPlace) => kind === 'content' || kind === 'room'
 

@@ -128,6 +128,9 @@ function unplaced(written: Fields, slide: Fields): Unplaced[] {
     /\d/.test(figure) && !lettersOf(figure) && !counting.test(name) && !lines.some(line => line.includes(figure))
   const missingIn = (record: Fields, isEntry = false): Unplaced[] =>
     Object.entries(record).flatMap(([name, value]): Unplaced[] => {
+      // Its labels may stand among the words.
+      if (name === 'chart' && isRecord(value) && !hasChart.test(JSON.stringify(slide)))
+        return [[name, linesWithin(value)[0] ?? name]]
       const figure = typeof value === 'object' ? '' : asText(value).trim()
       if (isEntry && !unsaid.test(name) && isLost(name, figure)) return [[name, figure]]
       if (typeof value === 'string') {
@@ -148,6 +151,8 @@ function unplaced(written: Fields, slide: Fields): Unplaced[] {
   const isSaid = (text: string) => !!lettersOf(text) && isPlaced(text)
   return missingIn(written).slice(0, 5)
 }
+
+const hasChart = /"chart":\{/
 
 const ofMedia = /^(image|picture|photo|video)$/i
 

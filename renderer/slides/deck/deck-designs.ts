@@ -80,7 +80,9 @@ export function usualDesign(
     designs.filter(design => !design.slide && sheetOf(design, template)?.master.part === master)
   if (!most || countOf(most) < 2 || partsOf(most).some(({ part }) => part === content.part)) return undefined
   return partsOf(most).find(
-    design => !isForFewWords(design) && design.places.every(({ kind }) => kind === 'title' || kind === 'room'),
+    design =>
+      !isForFewWords(design) &&
+      design.places.every(({ kind, isBeside }) => kind === 'title' || (kind === 'room' && !isBeside)),
   )
 }
 

@@ -141,7 +141,9 @@ export function usualFooter({ slides }: LoadedTemplate['parts']): string {
 /** Where titles stand beside the content, a page with one over it has more room. */
 function freeText(free: Box, { size, designs = [] }: LoadedTemplate['parts']): string {
   const rooms = designs.flatMap(({ name, places }) =>
-    places.flatMap(({ kind, box }) => (kind === 'room' && box ? { name, box: inPoints(box, size) } : [])),
+    places.flatMap(({ kind, box, isBeside }) =>
+      kind === 'room' && box && !isBeside ? { name, box: inPoints(box, size) } : [],
+    ),
   )
   const wider = rooms.filter(({ box }) => box.w > 1.2 * free.w).slice(0, 4)
   const elsewhere = wider.map(({ name, box }) => `in ${JSON.stringify(name)}: ${sidesOf(box)}`).join('; ')

@@ -8,7 +8,8 @@ import { type Leaf, leavesOf, treeOf } from './leaves'
 import { markPlaces } from './mark-places'
 import type { OwnSlides } from './own-slides'
 import { extentOf, frameOf, isAt, overlaps } from './places'
-import { layoutOf } from './read-designs'
+import { isForContent, layoutOf } from './read-designs'
+import { usedRoom } from './used-room'
 
 /** With what the house's own slides show in their layouts' places for pictures, where that is part of the page. */
 export function withHousePictures(
@@ -36,7 +37,9 @@ export function withHousePictures(
       ...iconPlaces(layout, read, size),
       ...markPlaces(layout, read, size),
     ]
-    return { ...design, places: [...design.places.map(withPicture), ...drawnOn] }
+    const all = { ...design, places: [...design.places.map(withPicture), ...drawnOn] }
+    const room = isForContent(layout.root) ? usedRoom(all, layout.shapes, { read, size }) : []
+    return { ...all, places: [...all.places, ...room] }
   })
 }
 

@@ -127,8 +127,16 @@ function grown(place: ReadPlace, all: ReadPlace[], { cx, cy }: TemplateParts['si
 const upright = /<p:sldLayout [^<>]*type="vert/
 const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/
 
-/** What has the title of a cover or of a chapter has no content, and nor has what ends a talk. */
-const titlePages = ['title', 'secHead']
+/** What has the title of a cover or of a chapter has none, and nor has what ends a talk. */
+export function isForContent(layout: XmlElement | undefined): boolean {
+  const name = attributeOf(childOf(layout, 'p:cSld')?.attributes ?? '', 'name') ?? ''
+  const type = attributeOf(layout?.attributes ?? '', 'type') ?? ''
+  return (
+    !['title', 'secHead'].includes(type) &&
+    !named.end.test(name) &&
+    placeholdersIn(layout).every(place => place.type !== 'ctrTitle')
+  )
+}
 
 function roomIn(
   layout: XmlElement | undefined,
@@ -136,10 +144,8 @@ function roomIn(
   ofMaster: Placeholder[],
   size: TemplateParts['size'],
 ): ReadPlace[] {
-  const name = attributeOf(childOf(layout, 'p:cSld')?.attributes ?? '', 'name') ?? ''
-  if (titlePages.includes(attributeOf(layout?.attributes ?? '', 'type') ?? '') || named.end.test(name)) return []
+  if (!isForContent(layout)) return []
   const own = placeholdersIn(layout)
-  if (own.some(({ type }) => type === 'ctrTitle')) return []
   const boxOf = ({ shape }: Placeholder) => frameOf(childOf(shape, 'p:spPr', 'a:xfrm')) ?? []
   const feet = [...own, ...ofMaster].filter(({ type }) => standing.includes(type)).flatMap(boxOf)
   const [body, title] = ['body', 'title'].map(kind => ofMaster.filter(({ type }) => type === kind).flatMap(boxOf)[0])
@@ -171,7 +177,8 @@ export interface Placeholder {
 /** Where a design comes from. The `order` of its places counts these `shapes`. */
 export function layoutOf({ part }: NamedDesign, sheets: TemplateDesign[]) {
   const layout = sheets.flatMap(({ layouts }) => layouts).find(one => one.part === part)
-  return layout && { ...layout, shapes: placeholdersIn(elementsOf(parseXml(layout.xml))[0]).map(({ shape }) => shape) }
+  const root = elementsOf(parseXml(layout?.xml ?? ''))[0]
+  return layout && { ...layout, root, shapes: placeholdersIn(root).map(({ shape }) => shape) }
 }
 
 export function placeholdersIn(sheet: XmlElement | undefined): Placeholder[] {

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { block, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { OwnSlides } from './own-slides'
+import { withHousePictures } from './pictures-in-layouts'
+import { readDesigns } from './read-designs'
+
+const size = { cx: 12192000, cy: 6858000 }
+
+/** What is told of a layout with a text at its left, on which each slide has these things. */
+function roomBeside(...slides: string[][]) {
+  const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
+  const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 120, 400, 340])]
+  const layout = { part: 'layout', rels: {}, xml: sheet('sldLayout', places, { name: 'Text' }) }
+  const sheets = [{ theme: '', look: '', master, layouts: [layout] }]
+  const filled = slides.map((drawn, i) => {
+    const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Owls'), ...drawn])
+    return { part: `slide${i}`, layout: 'layout', rels: {}, xml }
+  })
+  const [design] = withHousePictures(readDesigns(sheets, size), sheets, new OwnSlides(sheets, filled, size))
+  return design?.places.flatMap(({ kind, extent }) => (kind === 'room' ? extent : []))
+}
+
+test('beside the texts of a layout there is free room where the slides on it have pictures or drawings of their own', () => {
+  const photograph = picture('own', [460, 96, 500, 444])
+  const drawn = [block([470, 120, 200, 300]), words('Owls', [700, 120, 220, 300])]
+  expect(roomBeside([photograph])).toEqual([{ w: 500, h: 444 }])
+  // As much as all of them have there, in line with the title.
+  expect(roomBeside([photograph], drawn)).toEqual([{ w: 450, h: 300 }])
+  expect([roomBeside(), roomBeside([photograph], []), roomBeside([block([500, 120, 100, 100])])]).toEqual([[], [], []])
+})
