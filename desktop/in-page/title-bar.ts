@@ -59,6 +59,7 @@ export function drawTitleBar(actions: TitleBarActions): (state: TitleBarState) =
   }
   part('div', 'line')
   const buttons = part('div', 'buttons')
+  buttons.ariaHidden = 'true' // a screen reader has the system's own ways to close a window
   for (const name of ['minimise', 'maximise', 'close'] as const) {
     const button = part('button', name, buttons)
     button.innerHTML = `<svg><path/></svg>`
