@@ -25,7 +25,7 @@ type Choice = AppTier | 'no'
 /** Asks which programs the model may use, and how far it may go in each. */
 export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprovalProps) {
   const { apps, detail, missing = [] } = approval
-  const card = useRef<HTMLDivElement>(null)
+  const card = useRef<HTMLElement>(null)
   const [choices, setChoices] = useState<Record<string, Choice>>({})
   const [remember, setRemember] = useState(false)
   const [answered, setAnswered] = useState(false)
@@ -49,8 +49,13 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
   const byEnter = useEnterKey(card, allow)
 
   return (
-    <div ref={card} className="approve risk-computer" data-id={part.id}>
-      <div className="approve-head">
+    <section
+      ref={card}
+      className="approve risk-computer"
+      data-id={part.id}
+      aria-label={translate('模型想操作电脑上的这些应用')}
+    >
+      <div className="approve-head" role="alert" aria-live="polite">
         <ComputerIcon />
         {translate('模型想操作电脑上的这些应用')}
       </div>
@@ -102,7 +107,7 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
           {translate('拒绝')}
         </Button>
       </div>
-    </div>
+    </section>
   )
 }
 

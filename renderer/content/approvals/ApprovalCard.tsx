@@ -1,4 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
+import { ellipsize } from '../../../shared/basics/values'
 import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate, translateParts } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest, WriteApproval } from '../../../shared/tools/tool'
@@ -53,7 +54,7 @@ export function ApprovalCard({ part, onAnswer: given }: ApprovalCardProps) {
 
 /** What the call wants, and three answers. */
 function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { approval: ApprovalRequest }) {
-  const card = useRef<HTMLDivElement>(null)
+  const card = useRef<HTMLElement>(null)
   const [answered, setAnswered] = useState(false)
   const answer = (decision: ApprovalDecision) => {
     if (answered) return
@@ -65,8 +66,13 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
   const texts = approvalTexts(approval, part)
   const RiskIcon = (approval.risk === 'computer' && actionIcons[approval.kind]) || icons[approval.risk]
   return (
-    <div ref={card} className={`approve risk-${approval.risk}`} data-id={part.id}>
-      <div className="approve-head">
+    <section
+      ref={card}
+      className={`approve risk-${approval.risk}`}
+      data-id={part.id}
+      aria-label={ellipsize(revealDirectionSigns(subjectOf(approval)), 300) || texts.headline}
+    >
+      <div className="approve-head" role="alert" aria-live="polite">
         <RiskIcon />
         {texts.headline}
       </div>
@@ -96,7 +102,7 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
           {texts.deny}
         </Button>
       </div>
-    </div>
+    </section>
   )
 }
 
@@ -180,6 +186,9 @@ function Written({ approval: { diff = [], page, sheets = [] } }: { approval: Wri
     </>
   )
 }
+
+/** What whoever comes to the buttons by keyboard has to know. */
+const subjectOf = ({ risk, title, detail = '' }: ApprovalRequest) => (risk === 'command' ? detail : title)
 
 const hasArguments = (detail: string) => !/^\s*(?:\{\s*\})?\s*$/.test(detail)
 
