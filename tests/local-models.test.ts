@@ -73,7 +73,7 @@ test('the engine installs although the program is killed again and again, answer
   await say(program.page, 'Hi')
   await program.page.getByRole('status').filter({ hasText: "Loading Kilnor's model" }).waitFor()
   practice.wishes.holdAt = undefined
-  await program.page.getByText('Hello from the engine').waitFor()
+  await program.page.locator('.thread').getByText('Hello from the engine').waitFor()
   await program.page.getByRole('img', { name: "Kilnor's model is loaded, ready to answer" }).waitFor()
   await program.stop()
   expect(isRunning(practice.told('server')[0]?.pid)).toBe(false)
@@ -108,6 +108,6 @@ test('Ollama’s settings show what is on the graphics card, and free it', async
   await expect.poll(() => readFileSync(join(program.root, 'orva-data/settings.json'), 'utf8')).toContain('"ctx": 32768')
   await page.keyboard.press('Escape')
   await say(page, 'Hi')
-  await page.getByText('Hello! 你好！').waitFor()
+  await page.locator('.thread').getByText('Hello! 你好！').waitFor()
   expect(ollama.requests.find(({ path }) => path === '/api/chat')?.body).toMatchObject({ options: { num_ctx: 32_768 } })
 })

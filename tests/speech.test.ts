@@ -74,14 +74,14 @@ test('an attached video is heard; its subtitles are corrected in their card and 
   )
   await attach(page, { name: 'talk.mp4', mimeType: 'video/mp4', buffer })
   await say(page, 'Subtitles, please')
-  await page.getByText('Done.').waitFor()
+  await page.locator('.thread').getByText('Done.').waitFor()
   expect(JSON.stringify(service.requests[0]?.body.messages)).toContain('Hello world.')
 
   const line = page.locator('.cue textarea')
   expect(await line.inputValue()).toBe('Hello world.')
   await line.fill('██████')
   await page.locator('.subs .btn').click()
-  await page.getByText('Done.').nth(1).waitFor()
+  await page.locator('.thread').getByText('Done.').nth(1).waitFor()
   const attachments = join(program.root, 'orva-data/attachments')
   const stored = (end: string) =>
     readdirSync(attachments).flatMap(name => (name.endsWith(end) ? [readFileSync(join(attachments, name))] : []))

@@ -17,6 +17,7 @@ import { Guard } from '../kit/Guard'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion/motion'
 import { useStore } from '../state'
 import { AssistantMessage } from './answer/AssistantMessage'
+import { SpokenAnswer } from './answer/SpokenAnswer'
 import { CitationCard } from './citations/CitationCard'
 import { guessHeight, MessageSlot, OpeningContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
@@ -76,6 +77,7 @@ export function Thread({ conv }: { conv: Conversation }) {
       <ScrollDownButton show={!nearEnd && !question} live={busy} onClick={follow} />
       {question && <QuestionButton onClick={() => seek(question)} />}
       <CitationCard />
+      <SpokenAnswer conv={conv} />
     </div>
   )
 }

@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react'
+import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
+import { ToldTexts } from './told-texts'
+
+/** Screen readers fetch a text some time after it came. Then it goes, or it would be found once more below the chat. */
+const keptMs = 10_000
+
+/** Has a screen reader say what the model writes. The drawn answer can't: it grows by a few letters at a time. */
+export function SpokenAnswer({ conv }: { conv: Conversation }) {
+  const [told] = useState(() => new ToldTexts())
+  const [said, setSaid] = useState<{ number: number; texts: string[] }>({ number: 0, texts: [] })
+  const message = conv.messages.at(-1)
+  const variant = message?.role === 'assistant' ? activeVariant(message) : undefined
+
+  useEffect(() => {
+    const texts = variant ? told.next(variant) : []
+    if (texts.length > 0) setSaid(({ number }) => ({ number: number + 1, texts }))
+  }, [variant, told])
+  useEffect(() => {
+    if (said.texts.length === 0) return
+    const timer = setTimeout(() => setSaid(({ number }) => ({ number, texts: [] })), keptMs)
+    return () => clearTimeout(timer)
+  }, [said])
+
+  return (
+    <div className="only-spoken" role="log">
+      {said.texts.map((text, i) => (
+        <p key={`${said.number} ${i}`}>{text}</p>
+      ))}
+    </div>
+  )
+}

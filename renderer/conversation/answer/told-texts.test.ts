@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { type MessagePart, type MessageVariant, newVariant } from '../../../shared/chat/conversation'
+import { ToldTexts } from './told-texts'
+
+const text = (text: string): MessagePart => ({ type: 'text', text })
+const thought: MessagePart = { type: 'reasoning', text: 'hm', startedAt: 0 }
+const call: MessagePart = { type: 'tool', id: 'a', name: 'list_directory', args: '{}', status: 'done', startedAt: 0 }
+const answer = { ...newVariant('model', 'Service') }
+const at = (parts: MessagePart[], status: MessageVariant['status'] = 'streaming') => ({ ...answer, parts, status })
+
+test('each text of an answer is told once, when it is complete', () => {
+  const told = new ToldTexts()
+  const steps: [MessageVariant, string[]][] = [
+    [at([]), []],
+    [at([thought]), ['正在思考']],
+    [at([thought, text('I **lo')]), []],
+    [at([thought, text('I **look**.'), call]), ['I look.']],
+    [at([thought, text('I **look**.'), call, thought]), []],
+    [at([thought, text('I **look**.'), call, thought, text('Two fi')]), []],
+    [at([thought, text('I **look**.'), call, thought, text('Two files.')], 'done'), ['Two files.']],
+    [at([thought, text('I **look**.'), call, thought, text('Two files.')], 'done'), []],
+  ]
+  for (const [variant, texts] of steps) expect(told.next(variant)).toEqual(texts)
+})
+
+test.each<[string, MessageVariant['status'], MessagePart[], string[]]>([
+  ['work alone', 'done', [call], ['做完了']],
+  ['the user', 'stopped', [text('Half a sen')], ['Half a sen', '已停止生成']],
+  ['an error, which has its card', 'error', [call], []],
+  ['very many words', 'done', [text('x'.repeat(5000))], [`${'x'.repeat(1200)}… 其余的在对话里。`]],
+])('an answer that is ended by %s', (_, status, parts, texts) => {
+  const told = new ToldTexts()
+  told.next(at([]))
+  expect(told.next(at(parts, status))).toEqual(texts)
+})
+
+test('of an answer that is only looked at nothing is told, and of one that goes on what comes from now on', () => {
+  expect(new ToldTexts().next(at([text('Old.')], 'done'))).toEqual([])
+  const told = new ToldTexts()
+  told.next(at([text('Old.'), call, text('N')]))
+  expect(told.next(at([text('Old.'), call, text('New.')], 'done'))).toEqual(['New.'])
+})
