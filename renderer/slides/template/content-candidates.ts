@@ -62,7 +62,10 @@ export function contentCandidates(layouts: TemplateLayout[], { contents, opening
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     // Ornaments of a title are worth that it holds fewer words.
     const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
-    const isDesigned = slide.looks.length > 0 || !!slide.bg
+    // Few slides on a colour of their own are exceptions.
+    const isSoPainted = ({ bg }: DesignedSlide) => JSON.stringify(bg) === JSON.stringify(slide.bg)
+    const hasPaper = !!slide.bg && 3 * contents.filter(isSoPainted).length >= contents.length
+    const isDesigned = slide.looks.length > 0 || hasPaper
     const design = isDesigned ? 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments : 0.05
     return own ? [{ ...placed(own), bonus: bonus + design - lost(slide.looks, slide.layout) }, plain] : [plain]
   })

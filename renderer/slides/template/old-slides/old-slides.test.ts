@@ -68,6 +68,13 @@ describe('example slides', () => {
     expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
   })
 
+  test('one slide on a colour of its own is no usual page', async () => {
+    const usual = ['One', 'Two', 'Three', 'Four'].map(text => ({ shapes: [heading(text), body] }))
+    const pale = { bg: background('FFE0D0'), shapes: [heading('Five'), body] }
+    const { content } = await framesOf(design('m', plain), [cover, ...usual, pale, thanks])
+    expect(content.colors?.background).toBe('#FFFFFF')
+  })
+
   test('a cover that hides what its master draws for the other pages does so in the new deck', async () => {
     const own = { ...cover, shapes: [middle, ...cover.shapes], attributes: 'showMasterSp="0"' }
     const frames = await framesOf(design('m', plain, [band]), [own, page, page])

@@ -43,8 +43,8 @@ export function isOnOwnPlate(leaf: Leaf, leaves: Leaf[]): boolean {
   return leaf.kind === 'picture' && isAlone && leaves.some(isPlate)
 }
 
-export const isOfOneSize = ({ box }: Leaf, other: Leaf) =>
-  Math.abs(other.box.w - box.w) <= 0.05 * box.w && Math.abs(other.box.h - box.h) <= 0.05 * box.h
+export const isOfOneSize = ({ box }: Leaf, other: Leaf, more = 0.05) =>
+  Math.abs(other.box.w - box.w) <= more * box.w && Math.abs(other.box.h - box.h) <= more * box.h
 
 /** A few words in its very middle, as in a wheel. */
 const isInMiddleOf = (plate: Box) => (leaf: Leaf) =>

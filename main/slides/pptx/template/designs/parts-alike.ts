@@ -185,7 +185,8 @@ function haveMarks(texts: Leaf[], drawn: Leaf[], near: number): boolean {
   const isNextTo = ({ box: text }: Leaf, { x, y, w, h }: Box) =>
     Math.max(text.x - x - w, x - text.x - text.w, text.y - y - h, y - text.y - text.h) < near
   return drawn.some(mark => {
-    const alike = drawn.filter(one => isOfOneSize(mark, one))
-    return alike.length === texts.length && texts.every((text, i) => isNextTo(text, (alike[i] ?? mark).box))
+    // Some are drawn by hand.
+    const alike = drawn.filter(one => isOfOneSize(mark, one, 0.15))
+    return alike.length === texts.length && texts.every(text => alike.some(({ box }) => isNextTo(text, box)))
   })
 }

@@ -40,7 +40,8 @@ function isGrid(places: Place[], columns: Place[][], { beside, below }: Record<'
   const rows = apart(places, down, below.gap / 2)
   if (rows.length < 2 || !areAlike(rows, ['x', 'w', 'h'])) return false
   const halves = [columns.slice(0, beside.at), columns.slice(beside.at)].map(half => half.flat())
-  const areLists = [columns, halves].some(parts => areAlike(parts, ['y', 'w', 'h']))
+  const isBroad = columns.length > 2 && rows.length < 4
+  const areLists = !isBroad && [columns, halves].some(parts => areAlike(parts, ['y', 'w', 'h']))
   return !areLists || beside.gap < 2 * below.gap + 1e4
 }
 
