@@ -145,11 +145,20 @@ export function decodeOlder(bytes: Uint8Array, isCut = false): string {
   }
 }
 
-/** Windows in Chinese writes the names in archives in its own encoding, which unpackers take for Western letters. */
+/** Windows writes the names in archives in encodings of its own, which unpackers take for Western letters. */
 export function nameInArchive(name: string): string {
-  if (/[^\x00-\xff]/.test(name) || !/[\x80-\xff]{2}/.test(name)) return name
-  return decodeOlder(Uint8Array.from(name, letter => letter.charCodeAt(0)))
+  if (/[^\x00-\xff]/.test(name) || !/[\x80-\xff]/.test(name)) return name
+  const isOdd = (text: string) => /[\x80-\x9f]/.test(text) // no name has these
+  const ofDos = isOdd(name) ? name.replace(dosLetters, letters => [...letters].map(dosLetter).join('')) : name
+  if (ofDos !== name && !isOdd(ofDos)) return ofDos
+  return /[\x80-\xff]{2}/.test(name) ? decodeOlder(Uint8Array.from(name, letter => letter.charCodeAt(0))) : name
 }
+
+/** One or two of them in a word: Chinese has its signs in pairs of others. */
+const dosLetters = /(?<![\x80-\xff])(?:(?<=[a-z])[\x80-\xa5\xe1]{1,2}|[\x80-\xa5\xe1]{1,2}(?=[a-z]))(?![\x80-\xff])/gi
+/** From 0x80 on. */
+const lettersOfDos = 'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑ'
+const dosLetter = (byte: string) => (byte === '\xe1' ? 'ß' : (lettersOfDos[byte.charCodeAt(0) - 0x80] ?? byte))
 
 /** What page scripts call a code page of Windows. */
 export function charsetOf(codePage: number | string = 1252): string {
