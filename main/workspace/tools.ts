@@ -3,7 +3,7 @@ import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
 import { failedCall } from '../../shared/tools/tool-failure'
 import { mediaListText, type ToolFamily, type ToolRun, type Turn } from '../chat'
-import type { Program } from '../shell'
+import { answeringFolders, type Program } from '../shell'
 import { approverOf, fileContextOf, type SlidesHelp, shellContextOf } from './call-context'
 import { WorkReview } from './checks/work-review'
 import { runCommandTask } from './commands/command-task'
@@ -90,6 +90,9 @@ interface Means {
 async function runCall({ program, registry, slides, known }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
   const { name, args } = call
   if (!args) return brokenArguments()
+  const answering = await answeringFolders(turn.roots, turn.signal)
+  const silent = turn.roots.filter(folder => !answering.includes(folder))
+  if (silent.length > 0) return silentFolders(silent)
   if (isFileTool(name)) return runFileTool(name, args, { ...fileContextOf(program, turn, call, slides), known })
   return runCommand(args, {
     ...approverOf(turn, call),
@@ -120,6 +123,14 @@ export function monitorTools({ platform }: Program, registry: TaskRegistry): Too
       }
     },
   }
+}
+
+function silentFolders(folders: string[]): ToolResult {
+  const text = translate(
+    'Error: 打开的文件夹没有反应：{0}。它所在的网络驱动器可能断开了，请告诉用户',
+    folders.join(', '),
+  )
+  return failedCall(text, translate('文件夹没有反应'))
 }
 
 function brokenArguments(): ToolResult {

@@ -4,7 +4,7 @@ import { formatCount, translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { toolFacts } from '../../../shared/tools/tool-facts'
 import { appendNoThink, effortRefusedHosts, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
-import { existingFolders, log } from '../../shell'
+import { answeringFolders, existingFolders, log } from '../../shell'
 import {
   addBackgrounds,
   addFamilyGuidance,
@@ -45,7 +45,7 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
   openTask(turn)
   chooseThinking(turn)
   const takesTools = await prepareOllama(turn)
-  openFolders(turn)
+  await openFolders(turn)
   turn.measureLimits()
   if (!turn.sub) turn.ledger.limit = turn.limits.budget
   warnOfSmallWindow(turn)
@@ -104,13 +104,14 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   return info?.tools !== false
 }
 
-function openFolders(turn: RunningTurn): void {
-  const { request, sub, settings } = turn
+async function openFolders(turn: RunningTurn): Promise<void> {
+  const { request, sub, settings, signal } = turn
   if (sub?.roots) {
-    turn.opened = sub.roots
+    turn.opened = await answeringFolders(sub.roots, signal)
     return
   }
-  turn.opened = existingFolders(request.folders, settings.workspace.folders)
+  const answering = await answeringFolders(request.folders, signal)
+  turn.opened = existingFolders(answering, settings.workspace.folders)
   const missing = request.folders.filter(folder => !turn.roots.includes(folder))
   if (missing.length === 0) return
   turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join(translate('、'))))

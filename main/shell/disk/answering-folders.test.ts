@@ -1,0 +1,26 @@
+import { access } from 'node:fs/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { answeringFolders } from './answering-folders'
+
+vi.mock('node:fs/promises', () => ({ access: vi.fn() }))
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('a folder whose drive is away is left out after a while, and only as long as it is away', async () => {
+  let answer = () => {}
+  const away = new Promise<void>(resolve => (answer = resolve))
+  vi.mocked(access).mockImplementation(async folder => {
+    if (folder === '/away') await away
+    if (folder === '/missing') throw new Error('ENOENT')
+  })
+  const folders = ['/away', '/here', '/missing']
+  const first = answeringFolders(folders)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await first).toEqual(['/here', '/missing'])
+  const again = answeringFolders(folders)
+  await vi.advanceTimersByTimeAsync(0) // nobody waits for it twice
+  expect(await again).toEqual(['/here', '/missing'])
+  answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await answeringFolders(folders)).toEqual(folders)
+})

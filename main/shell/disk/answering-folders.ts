@@ -1,0 +1,39 @@
+import { access } from 'node:fs/promises'
+import { Slots } from '../../../shared/pacing/slots'
+import { within } from '../../../shared/pacing/within'
+
+const patienceMs = 8000
+/** A look that is held up keeps one of the four threads that do all such work. */
+const slots = new Slots(2)
+const looks = new Map<string, { done: Promise<true>; since: number }>()
+/** A thread that is held up would keep the program from ending, and so from being started again. */
+let endsAnyway = false
+
+/**
+ * Those that can be looked at. On a network drive whose server is away a look takes minutes, or never ends, and all else
+ * that the program does would wait for it.
+ */
+export async function answeringFolders(folders: readonly string[], signal?: AbortSignal): Promise<string[]> {
+  const answers = await Promise.all(
+    folders.map(folder => {
+      const { done, since } = looks.get(folder) ?? lookAt(folder)
+      return within(Math.max(0, since + patienceMs - Date.now()), done, () => false, signal)
+    }),
+  )
+  return folders.filter((_, i) => answers[i])
+}
+
+function lookAt(folder: string) {
+  if (!endsAnyway) process.on('exit', () => looks.size > 0 && process.kill(process.pid, 'SIGKILL'))
+  endsAnyway = true
+  const done = slots
+    .use(() => access(folder))
+    .catch(() => {}) // what is missing answers, too
+    .then((): true => {
+      looks.delete(folder)
+      return true
+    })
+  const look = { done, since: Date.now() }
+  looks.set(folder, look)
+  return look
+}
