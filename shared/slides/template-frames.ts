@@ -96,6 +96,8 @@ export interface TemplateFrames extends HouseHabits {
   count?: TitleCount
   /** What moves on from slide to slide. */
   moving?: MovingMark
+  /** So may the slide's number: where its middle stands on the one of this number, from 1, among so many. */
+  numberAt?: (number: number, count: number) => number
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** As the model was told. */
   colors?: DeckTheme['told']

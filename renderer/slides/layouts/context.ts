@@ -44,6 +44,8 @@ export interface LayoutContext {
   mark?: { text: string; look: PlaceLook; shapes?: OwnShapes }
   /** What moves on from slide to slide. */
   moving?: MovingMark
+  /** So may the slide's number: where its middle stands on the one of this number. */
+  numberAt?(number: number): number
   /** What titles have at most, so that all are of one size. */
   titleSize?: number
   /** What points and columns of words have at most, so that all are of one size. */

@@ -52,6 +52,7 @@ export function layoutDeck(
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
   const result: LayoutResult = { slides: [], page, warnings: [], notes: [], theme }
+  const numberAt = template?.numberAt
   const shared = {
     m,
     theme,
@@ -63,6 +64,7 @@ export function layoutDeck(
     languages: languagesOf(deck),
     quotes: template ? template.quotes : { lang: '' },
     moving: template?.moving,
+    numberAt: numberAt && ((number: number) => numberAt(number, deck.slides.length)),
     isLeftwards: isLeftwards(deck),
     today,
   }

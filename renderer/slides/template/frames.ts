@@ -110,6 +110,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     habits,
     quotes: quotesOn(slides),
     moving: house.moving,
+    numberAt: house.numberAt,
     count: titleCount(examples.contents) ?? countBeside(house.oldSlides, parts, page, usualOnes.content.num),
     colors: mainColors(parts),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },

@@ -7,6 +7,7 @@ import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { type Layer, layers } from '../pieces/shapes'
 import { spaced, textAt } from '../pieces/text'
+import { numberAlong } from './number-along'
 import { placeWords } from './placed-words'
 
 /** The file has it with the place. */
@@ -55,7 +56,8 @@ export function countedRuns(number: number, { around = ['', ''] }: Pick<FrameBox
 }
 
 /** With what the template writes around it. */
-export function numberAtFoot(number: number, look: PlaceLook, context: LayoutContext): Layer {
+export function numberAtFoot(number: number, usual: PlaceLook, context: LayoutContext): Layer {
+  const look = numberAlong(usual, number, context)
   const sample = look.sample.includes('#') ? look.sample : '#'
   // A 0 stands only before a single digit.
   const text = number > 9 ? sample.replace('0#', '#') : sample

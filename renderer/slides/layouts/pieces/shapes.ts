@@ -56,14 +56,19 @@ export function station(
   return { t: 'ellipse', ...box, fill: last ? theme.accent : theme.bg, stroke: theme.accent, strokeW }
 }
 
-export function movedDown(element: SlideElement, down: number): SlideElement {
-  if (element.t === 'line') return { ...element, y1: element.y1 + down, y2: element.y2 + down }
-  if (element.t !== 'path') return { ...element, y: element.y + down }
+export const movedDown = (element: SlideElement, down: number) => movedBy(element, 0, down)
+
+export function movedBy(element: SlideElement, across: number, down: number): SlideElement {
+  if (element.t === 'line') {
+    const { x1, y1, x2, y2 } = element
+    return { ...element, x1: x1 + across, y1: y1 + down, x2: x2 + across, y2: y2 + down }
+  }
+  const moved = <One extends Pick<Box, 'x' | 'y'>>(one: One) => ({ ...one, x: one.x + across, y: one.y + down })
+  if (element.t !== 'path') return moved(element)
   const { preset, segs } = element
   return {
-    ...element,
-    y: element.y + down,
-    segs: movedPath(segs, 0, down),
-    ...(preset && { preset: { ...preset, box: { ...preset.box, y: preset.box.y + down } } }),
+    ...moved(element),
+    segs: movedPath(segs, across, down),
+    ...(preset && { preset: { ...preset, box: moved(preset.box) } }),
   }
 }

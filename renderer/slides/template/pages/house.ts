@@ -1,12 +1,12 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import type { CoverText, MovingMark } from '../../../../shared/slides/template-frames'
+import type { CoverText, MovingMark, TemplateFrames } from '../../../../shared/slides/template-frames'
 import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
-import { movingMark, withoutMark } from '../old-slides/grounds/moving-mark'
+import { movingMark, movingNumber, withoutMark } from '../old-slides/grounds/moving-mark'
 import { withoutContent } from '../old-slides/grounds/own-looks'
 import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
 import { lineLook } from '../old-slides/tables/line-look'
@@ -29,6 +29,7 @@ export interface House {
   /** All that its people wrote on their cover, where they have built that by hand. */
   cover?: CoverText[]
   moving?: MovingMark
+  numberAt?: TemplateFrames['numberAt']
   /** The masters whose themes have the colours that the house draws in, and not those that some program left there. */
   colored: Set<string>
   /** None of its slides has a word in a colour. */
@@ -69,6 +70,7 @@ export function readHouse(parts: TemplateParts, page: Box): House {
     examples: sortExamples(slides, hasCover),
     cover,
     moving,
+    numberAt: movingNumber(read),
     colored: new Set(colored.map(({ master }) => master.part)),
     isPlain: isWrittenPlainly(designs, parts),
     line,

@@ -83,3 +83,21 @@ test('in a row of dots, each new slide has the next one in colour and all others
   const expected = (slide: number) => xs.map((x, i) => [x, i === slide ? '#AA0001' : '#DDDDDD'])
   expect(dots.slice(1)).toEqual([1, 2, 3].map(expected))
 })
+
+test('the number of a slide goes along a line as on the old ones, past what a page draws there', async () => {
+  const number = (at?: At) => placeholder('sldNum', at, '‹#›')
+  const layouts = { obj: [...plain.obj, number([40, 80, 30, 30])] }
+  const old = [undefined, 40, 120, 200, 280].map((x, i) => ({
+    shapes: [placeholder('title', undefined, `Title ${i}`), ...(x ? [number([x, 80, 30, 30])] : [])],
+  }))
+  const frames = await framesOf(design('m', layouts), old)
+  const numbersOn = (one: TemplateFrames) =>
+    laidOn(one, 4).slides.flatMap(({ els }) =>
+      els.flatMap(one => (one.t === 'text' && one.name === 'Slide Number' ? [one.x, one.inherits?.outer?.x] : [])),
+    )
+  expect(numbersOn(frames)).toEqual([40, 40, 120, 120, 200, 200])
+  const branch = { t: 'rect' as const, x: 30, y: 90, w: 20, h: 100, tpl: true }
+  const { content } = frames
+  const branched = { ...frames, content: { ...content, under: [...content.under, branch] } }
+  expect(numbersOn(branched)).toEqual([120, 120, 120, 120, 200, 200])
+})

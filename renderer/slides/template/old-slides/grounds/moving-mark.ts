@@ -1,7 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { MovingMark, OwnShapes, TemplateFrame } from '../../../../../shared/slides/template-frames'
-import { bottomOf, limited, middleDown } from '../../../layouts/pieces/geometry'
+import { bottomOf, limited, middleAcross, middleDown } from '../../../layouts/pieces/geometry'
 import type { PartContext } from '../../drawing/theme'
 import { child, rootOf } from '../../nodes'
 import type { ExampleSlide, SlidePiece } from '../example-slide'
@@ -15,8 +15,16 @@ interface Stop {
   look: SlideLook
 }
 
+interface MeasuredStop {
+  slide: number
+  look: Pick<SlideLook, 'box'>
+}
+
 /** What is measured from slide to slide: where it stands, or how wide it is. */
 type Side = 'x' | 'w'
+
+/** What that comes to on the slide of this number, from 1, among so many. */
+type Way = (number: number, count: number) => number
 
 /**
  * What most slides of a finished deck have at one height, a little further on each time: a pawn on its track, a bar that
@@ -34,11 +42,21 @@ export function movingMark(slides: ExampleSlide[], { slides: parts }: TemplatePa
     tried.add(keyOf(first))
     for (const side of ['x', 'w'] as const) {
       const stops = stopsLike(first, side, looks)
-      const steps = stops && stepsIn(stops, side)
-      if (stops && steps) return markAt(stops, side, steps, slides, parts)
+      const way = stops && wayOf(stops, side, slides.length)
+      if (stops && way) return markAt(stops, side, way, slides, parts)
     }
   }
   return undefined
+}
+
+/** Where the middle of the slide's number stands, if that goes along a line like a station of the talk. */
+export function movingNumber(slides: ExampleSlide[]): Way | undefined {
+  const stops = slides.flatMap(({ pieces }, slide) => {
+    const number = pieces.flatMap(({ words }) => words).find(({ ph }) => ph === 'sldNum')
+    return number ? { slide, look: { box: { ...number.box, x: middleAcross(number.box) } } } : []
+  })
+  const isLevel = stops.every(({ look }) => Math.abs(look.box.y - (stops[0]?.look.box.y ?? 0)) < 2)
+  return isLevel && stops.length >= 4 ? wayOf(stops, 'x', slides.length) : undefined
 }
 
 /** Without the mark, as if nobody had drawn it. */
@@ -78,15 +96,31 @@ function isSameBar(one: SlideLook, other: SlideLook): boolean {
   )
 }
 
-/** How many steps it takes: one with each slide, or with each that has the mark. None where it moves unevenly. */
-function stepsIn(stops: Stop[], side: Side): number | undefined {
+/** `slides`: how many the old deck has. None where it moves unevenly. */
+function wayOf(stops: MeasuredStop[], side: Side, slides: number): Way | undefined {
+  const [first, last] = [stops[0], stops.at(-1)]
+  const steps = stepsIn(stops, side)
+  if (!first || !last || !steps) return undefined
+  const [from, to] = [first.look.box[side], last.look.box[side]]
+  const start = first.slide + 1
+  return (number, count) => {
+    const share = ((number - start) / (count - start || 1)) * ((slides - start) / (last.slide + 1 - start))
+    // A bar is full at the end, while a pawn takes a whole step, and as few slides as need it share one.
+    const isSpread = side === 'w' || count > slides
+    const done = isSpread ? share * steps : number - start
+    return from + (to - from) * limited((side === 'x' ? Math.round(done) : done) / steps, 0, 1)
+  }
+}
+
+/** How many steps it takes: one with each slide, or with each that has the mark. */
+function stepsIn(stops: MeasuredStop[], side: Side): number | undefined {
   const [first, last] = [stops[0], stops.at(-1)]
   if (!first || !last) return undefined
   const way = last.look.box[side] - first.look.box[side]
-  const countings = [({ slide }: Stop) => slide - first.slide, (stop: Stop) => stops.indexOf(stop)]
+  const countings = [({ slide }: MeasuredStop) => slide - first.slide, (stop: MeasuredStop) => stops.indexOf(stop)]
   const even = countings.find(stepsTo => {
     const by = way / stepsTo(last)
-    const isThere = (stop: Stop) =>
+    const isThere = (stop: MeasuredStop) =>
       Math.abs(stop.look.box[side] - first.look.box[side] - by * stepsTo(stop)) < Math.abs(by) / 4
     return Math.abs(by) > 3 && stops.every(isThere)
   })
@@ -96,14 +130,13 @@ function stepsIn(stops: Stop[], side: Side): number | undefined {
 function markAt(
   stops: Stop[],
   side: Side,
-  steps: number,
+  way: Way,
   slides: ExampleSlide[],
   parts: TemplateParts['slides'],
 ): MovingMark | undefined {
-  const [first, last] = [stops[0], stops.at(-1)]
+  const [first] = stops
   const [slide, part] = [slides[first?.slide ?? 0], parts[first?.slide ?? 0]]
-  if (!first || !last || !slide || !part) return undefined
-  const [from, to] = [first.look.box[side], last.look.box[side]]
+  if (!first || !slide || !part) return undefined
   const boxes = new Map(stops.map(stop => [slides[stop.slide]?.part ?? '', stop.look.box]))
   const [, ...inner] = slides
   const isUsualOn = (layout: string) => {
@@ -118,12 +151,7 @@ function markAt(
     layouts: new Set(inner.map(({ layout }) => layout.part).filter(isUsualOn)),
     on(number, count, beneath = '') {
       if (number < start) return undefined
-      const share = ((number - start) / (count - start || 1)) * ((slides.length - start) / (last.slide + 1 - start))
-      // A bar is full at the end, while a pawn takes a whole step, and as few slides as need it share one.
-      const isSpread = side === 'w' || count > slides.length
-      const done = isSpread ? share * steps : number - start
-      const way = limited((side === 'x' ? Math.round(done) : done) / steps, 0, 1)
-      const now = from + (to - from) * way
+      const now = way(number, count)
       const mark = at(first.look, { [side]: now })
       const left = boxes.get(beneath)
       const idle = (left ? [left] : [...boxes.values()]).filter(({ x }) => Math.abs(x - now) > 2)
