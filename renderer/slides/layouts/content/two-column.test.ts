@@ -41,3 +41,22 @@ test('points of two columns are as far from each other, though some take more li
   const lists = slides[0]?.els.flatMap(one => (one.t === 'text' && one.name === 'Column' ? [one.paras[1]?.before] : []))
   expect(lists).toEqual([expect.any(Number), lists?.[0]])
 })
+
+test('tables side by side begin at one height and have one size, though one has more rows', async () => {
+  const table = (count: number) => ({
+    header: ['Owl', 'Mice'],
+    rows: Array<string[]>(count).fill(['Barn owl', '1,200']),
+  })
+  const columns = {
+    layout: 'two-column' as const,
+    title: 'Owls',
+    left: { table: table(7) },
+    right: { table: table(3) },
+  }
+  const template = inThemeOf(deck, await framesOf(design('m', plain)))
+  const theme = template.content.theme ?? pickDeckTheme(deck)
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
+  const { slides } = layoutDeck({ ...deck, slides: [columns] }, theme, new Map(), options)
+  const [left, right] = slides[0]?.els.flatMap(one => (one.t === 'table' ? [[one.y, one.size]] : [])) ?? []
+  expect(right).toEqual(left)
+})

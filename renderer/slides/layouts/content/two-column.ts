@@ -3,7 +3,7 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
-import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
+import { bottomOf, boxHeight, contentTop, isUpright, middleAcross, rightOf, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { forColumn, forSides, headingBar, panelAt, panelWords } from '../pieces/panels'
 import { peopleIn, withBoldName } from '../pieces/people'
@@ -13,7 +13,7 @@ import { sizeByRows, squeezeTable, withFiguresAtEnds } from '../pieces/table-siz
 import { apart, given, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
 import { largestWords, pointsApart, usualSize } from './open-columns'
 
-const gap = 40
+const usualGap = 40
 
 /** Around a few words, which stand on panels: alone they would leave most of the slide free. */
 const panelPad = 24
@@ -29,7 +29,9 @@ type Arrangement = (slide: SlideOf<'two-column'>, room: Box, context: LayoutCont
 
 const sideBySide: Arrangement = (slide, room, context) => {
   const [isLeftWide, isRightWide] = [slide.left, slide.right].map(side => needsWidth(side, room, context))
-  const share = isLeftWide === isRightWide ? 0.5 : isLeftWide ? 0.58 : 0.42
+  const second = secondHead(room, context)
+  const gap = second ? room.w - 2 * (rightOf(room) - second.x) : usualGap
+  const share = second || isLeftWide === isRightWide ? 0.5 : isLeftWide ? 0.58 : 0.42
   const leftW = (room.w - gap) * share
   const sides = [
     { content: slide.left, name: slide.leftTitle, x: room.x, w: leftW },
@@ -51,7 +53,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const fitted = (largest?: number, inset?: number) => {
     const quiet = { ...context, warn() {} }
     const tried = layIn(quiet, mostHead, largest, inset).columns
-    const size = Math.max(12, Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords))))
+    const size = Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords)))
     // Side by side, points are as far from each other, though some take more lines.
     const apart = Math.min(...layIn(quiet, headOver(size), size, inset).columns.flatMap(distanceOfPoints))
     return layIn(context, headOver(size), size, inset, apart)
@@ -82,7 +84,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
     return [left, withStep(1, context, right)]
   }
   const [left, right] = columns.map(({ content, head, x, w, els, h: used }) => {
-    const down = content.bullets || content.text ? 0 : (h - used) / 2
+    const down = content.bullets || content.text || content.table ? 0 : (h - used) / 2
     const box = { ...room, x, w }
     return [
       head &&
@@ -95,6 +97,12 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const rule = !isOpen && line([middle, y + 2], [middle, y + h], context.theme.line, 1)
   return [left, withStep(1, context, right), rule]
 }
+
+/** Where the page itself has a heading over each half, the columns stand below these. */
+const secondHead = ({ x, y, w }: Box, { design }: LayoutContext) =>
+  design?.places
+    .map(({ box }) => box)
+    .find(box => Math.abs(bottomOf(box) - y) < 36 && Math.abs(box.x - middleAcross({ x, w })) < usualGap)
 
 /** A chart does where a title at its side leaves both columns narrow. */
 const needsWidth = ({ table, chart }: ColumnContent, room: Box, { frame }: LayoutContext) =>
@@ -117,7 +125,7 @@ function largestAiry<Tried extends { y: number; columns: Column[] }>(
 
 /** The second begins where the first ends. */
 const underEachOther: Arrangement = (slide, room, context) => {
-  const most = (room.h - gap) / 2
+  const most = (room.h - usualGap) / 2
   const largest = largestSize(19, room, context)
   const columnAt = (y: number, content: ColumnContent, name: string | undefined): Column => {
     const head = columnTitle(name, room.w, context, headOver(largest))
@@ -126,8 +134,8 @@ const underEachOther: Arrangement = (slide, room, context) => {
     return { els: [subheadAt('Column Title', head, room.x, y, context.theme), els], h: above + h }
   }
   const first = columnAt(room.y, slide.left, slide.leftTitle)
-  const middle = room.y + first.h + gap / 2
-  const second = columnAt(middle + gap / 2, slide.right, slide.rightTitle)
+  const middle = room.y + first.h + usualGap / 2
+  const second = columnAt(middle + usualGap / 2, slide.right, slide.rightTitle)
   const rule = line([room.x, middle], [room.x + room.w, middle], context.theme.line, 1)
   return [first.els, withStep(1, context, second.els), rule]
 }
@@ -154,7 +162,8 @@ interface Column {
 
 const tooMuchText = 'too much text in a column'
 
-const sizeOfWords = (element: SlideElement) => (element.name === 'Column' && element.t === 'text' ? element.size : [])
+const sizeOfWords = (element: SlideElement) =>
+  element.t === 'table' || (element.name === 'Column' && element.t === 'text') ? element.size : []
 
 const distanceOfPoints = ({ content, els }: Column & { content: ColumnContent }) =>
   layers(els).flatMap(one => {
@@ -201,7 +210,12 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
     return captioned({ t: 'chart', ...room, h, chart }, h)
   }
   if (!table) return { els: [], h: 0 }
-  const [sized, fits] = squeezeTable(table, room, { start: sizeByRows(table), flat: 12, least: 9 }, context)
+  const [sized, fits] = squeezeTable(
+    table,
+    room,
+    { start: Math.min(sizeByRows(table), largest), flat: Math.min(12, largest), least: 9 },
+    context,
+  )
   if (!fits)
     context.warn(
       'the table in a column has too many rows to fit — keep the rows that matter, or give it a slide of its own',
