@@ -1,6 +1,7 @@
 import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
 import type { FontTriple } from './fonts'
 import type { BulletMark } from './house/form-looks'
+import type { TableLook } from './house/table-look'
 import type { OwnGround } from './own-ground'
 import type { PathSegment } from './paths'
 import type { TalkLines } from './talk-lines'
@@ -458,7 +459,7 @@ export interface TableElement extends ElementBase, Box {
   /** The column that the slide is about. */
   picked?: number
   /** What stands in the middle of its columns, as in a house's own tables. `none`: figures don't end there, either. */
-  centred?: 'figures' | 'besideNames' | 'all' | 'none'
+  centred?: TableLook['centred']
   /** From its edges to its words, where that isn't the usual. */
   inset?: number
   ground?: OwnGround

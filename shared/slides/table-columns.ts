@@ -56,7 +56,9 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     if (centred === 'none') return { align: rtl ? 'r' : 'l', ...usual }
     const isCentred =
       centred === 'all' || (centred === 'besideNames' && column !== names && Math.max(...said) <= longestCentred)
-    if (kind === 'marks' || isCentred || (kind === 'amounts' && centred)) return { align: 'c', left: side, right: side }
+    const isLong = centred === 'shortFigures' && !cellsIn(column).every(isShortFigure)
+    if (kind === 'marks' || isCentred || (kind === 'amounts' && centred && !isLong))
+      return { align: 'c', left: side, right: side }
     // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
     if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
     // What ends a column is far enough from the words that begin the next one.
@@ -65,6 +67,9 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     return { align: 'r', left: side, right: column === cols.length - 1 && inset < side ? inset : end }
   })
 }
+
+/** In the middle of a column, only these stand as if they ended below each other. */
+export const isShortFigure = (text: string) => text.length <= 3
 
 /** Beside nothing but figures, a column that mostly says something else tells of them, and isn't compared with them. */
 function hasRemarks(columns: string[][]): boolean {
@@ -103,8 +108,8 @@ const thingCounted = /^(?!\p{Lu}{1,3}\P{L})\p{L}[^\p{Nd}]+(?=\p{Nd})/u
 
 const isTick = /^[✓✔☑✗✘●○◐]$/u
 
-/** "3–5", "9:00–10:30", "4 to 12 kg" */
-const isRange = /\p{Nd}(?: ?[–-] ?| (?:to|bis|à|a) )\p{Nd}/u
+/** "3–5", "9:00–10:30", "4 to 12 kg", and the minutes of a timetable: "02 17 32" */
+const isRange = /\p{Nd}(?: ?[–-] ?| (?:to|bis|à|a) )\p{Nd}|^\p{Nd}{1,2}(?:\s+\p{Nd}{1,2})+$/u
 
 /** "–", "n/a", "k. A." */
 const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u

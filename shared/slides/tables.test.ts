@@ -22,6 +22,8 @@ test('columns of words begin at the left, amounts end below each other, and shor
   expect(aligns(words)).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'r'])
   expect(columnLooks(words)[5]).toEqual({ align: 'r', left: 10, right: 20 })
   expect(aligns({ ...words, centred: 'figures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
+  // A house that centres its short figures says nothing of longer ones.
+  expect(aligns({ ...words, centred: 'shortFigures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'c'])
   expect(aligns({ ...words, centred: 'besideNames' })).toEqual(['l', 'c', 'c', 'c', 'l', 'c', 'c'])
   expect(aligns({ ...words, centred: 'all' })).toEqual(rows[0]?.map(() => 'c'))
   expect(aligns({ ...words, rtl: true })).toEqual(['r', 'r', 'r', 'c', 'r', 'r', 'r'])
@@ -54,6 +56,7 @@ test('amounts are known with their units in any language, and stand clear of the
     [['Class 5–7', '8–10', '10–13'], 'l'],
     [['4 to 280 kg', '6 to 90 kg', '8 to 12 kg'], 'l'],
     [['✓', '–', '£14'], 'c'],
+    [['02 17 32 47', '05 35', '05 20 35'], 'l'],
   ]
   const table = {
     cols: columns.map(() => 90),

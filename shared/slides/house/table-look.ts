@@ -50,7 +50,7 @@ export interface TableLook {
    */
   column?: { fill: string; ink?: string; frame?: TableRule; head?: string }
   /** What stands in the middle of its columns. Else words begin there, and figures end. `none`: these begin there, too. */
-  centred?: 'figures' | 'besideNames' | 'all' | 'none'
+  centred?: 'figures' | 'shortFigures' | 'besideNames' | 'all' | 'none'
   /** Those that it lacks aren't drawn. None: the usual ones are. */
   lines?: TableLines
   /** Where it begins and ends on the page. */

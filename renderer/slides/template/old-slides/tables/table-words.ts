@@ -2,7 +2,7 @@
 
 import { commonest } from '../../../../../shared/basics/commonest'
 import type { TableLook } from '../../../../../shared/slides/house/table-look'
-import { holdChanges, holdsAmounts } from '../../../../../shared/slides/table-columns'
+import { holdChanges, holdsAmounts, isShortFigure } from '../../../../../shared/slides/table-columns'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import { textOf } from '../../drawing/text'
 import { attribute, child, descendants, flag } from '../../nodes'
@@ -121,5 +121,6 @@ function centredIn(rows: CellWords[][]): TableLook['centred'] {
   const figures = columns.slice(1).filter(cells => cells.length > 0 && holdsAmounts(cells.map(({ text }) => text)))
   const cells = figures.flat()
   if (cells.length > 5 && cells.every(({ align }) => !align || align === 'l')) return 'none'
-  return cells.length > 2 && cells.filter(isCentred).length > 0.8 * cells.length ? 'figures' : undefined
+  if (cells.length < 3 || cells.filter(isCentred).length <= 0.8 * cells.length) return undefined
+  return cells.every(({ text }) => isShortFigure(text)) ? 'shortFigures' : 'figures'
 }
