@@ -38,6 +38,8 @@ export function headedLines(shape: Element): HeadedLines | undefined {
     lines.every(({ paragraph }) => !whole(child(paragraph, 'pPr'), 'lvl'))
   if (!text || !head || !isInTurns || start > 1) return undefined
   const old = lines.map((line, i): LineRole => (i === 0 ? 'first' : isHead(line, i) ? 'head' : 'text'))
+  // The last one may go on in a new line.
+  const broken = children(lines.at(-1)?.paragraph, 'br').length
   const most = Math.max(30, ...heads.map(({ words }) => 1.5 * words.length))
   const isShort = (words: string) => words.length <= most && (!sentenceEnd.test(words) || sentenceEnd.test(head.words))
   return {
@@ -46,9 +48,9 @@ export function headedLines(shape: Element): HeadedLines | undefined {
     count: heads.length,
     isUnderLine: start > 0,
     rolesOf(said) {
-      const isAlike =
-        said.length === old.length && said.every((one, i) => i < start || old[i] === 'text' || isShort(one))
-      if (isAlike) return old
+      const roles = said.map((_, i) => old[i] ?? 'text')
+      const isAsLong = said.length >= old.length && said.length <= old.length + broken
+      if (isAsLong && said.every((one, i) => i < start || roles[i] === 'text' || isShort(one))) return roles
       // One head below a line may be whom to ask: nothing tells where that stands among others.
       return heads.length === 1 && start > 0
         ? said.map(() => 'first')

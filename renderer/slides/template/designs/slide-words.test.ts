@@ -104,6 +104,15 @@ test('heads and what stands under them keep their two looks, also where there ar
   expect(looksIn(old, ['All of this is only one long sentence about owls.'])).toEqual([t])
 })
 
+test('the line over a cover’s small ones stays large, also where these were one paragraph', () => {
+  const small = line('Town Hall', 'sz="1600"').replace(
+    '</a:p>',
+    '<a:br/><a:r><a:rPr sz="1600"/><a:t>5 May</a:t></a:r></a:p>',
+  )
+  const said = ['All owls of the town come', 'The old barn', '6 June']
+  expect(headedLines(shapeWith([line('From Sunday', ''), small]))?.rolesOf(said)).toEqual(['first', 'text', 'text'])
+})
+
 test('whom to ask keeps the gap above it under a sentence', () => {
   const old = [line('The door is open.', ''), line('Bo Finch, 0123', 'b="1"'), line('bo@owls.example', '')]
   const gap = '<a:pPr><a:spcBef><a:spcPts val="800"/></a:spcBef></a:pPr>'
