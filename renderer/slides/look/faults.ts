@@ -10,6 +10,7 @@ import { svgSize } from '../drawings/svg'
 import { holdsWords } from '../layouts/design/placed-words'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { white } from '../layouts/pieces/ink'
+import { housePanel } from '../layouts/pieces/plates'
 import { describeElement } from '../layouts/pieces/warnings'
 import { newCanvas } from '../pictures/canvas'
 import { readableOn } from './colors-on'
@@ -169,7 +170,7 @@ export function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): voi
     if (
       element.tpl ||
       isAslant(element) ||
-      ornaments.includes(element.name ?? '') ||
+      [...ornaments, housePanel].includes(element.name ?? '') ||
       element.t === 'line' ||
       element.t === 'path'
     )

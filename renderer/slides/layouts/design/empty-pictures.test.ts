@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import { housePanel } from '../pieces/plates'
 import { fieldsForPictures } from './empty-pictures'
 
 test("half a page without its picture has that place's own colour, and a small place stays empty", () => {
@@ -15,7 +16,7 @@ test("half a page without its picture has that place's own colour, and a small p
   const own = { t: 'image' as const, ...half.outer, src: 'tpl:sea.png' }
   expect(fieldsForPictures([{ ...half, housePicture: own }], [], usualPage)).toEqual([{ ...own, fills: {} }])
   // What the house drew on it for words is there for new ones.
-  const panel = { t: 'rect' as const, x: 300, y: 0, w: 180, h: 540, fill: '#101010' }
+  const panel = { t: 'rect' as const, name: housePanel, x: 300, y: 0, w: 180, h: 540, fill: '#101010' }
   const withPanel = { ...half, housePicture: own, panels: [panel] }
   const textAt = (x: number) => [{ t: 'text', x, y: 40, w: 100, h: 40 } as SlideElement]
   const drawn = [textAt(320), textAt(40)].map(on => fieldsForPictures([withPanel], [], usualPage, on).length)

@@ -1,6 +1,7 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import { areaOf, overlapOf } from '../pieces/geometry'
+import { areaOf, boxOf, overlapOf } from '../pieces/geometry'
+import { housePanel } from '../pieces/plates'
 import { layers } from '../pieces/shapes'
 import { rimOf } from './placed-visual'
 
@@ -14,8 +15,9 @@ export function fieldsForPictures(
   page: Box,
   drawnOn: SlideElement[] = [],
 ): SlideElement[] {
-  const holdsWords = (panel: SlideElement) =>
-    'h' in panel && drawnOn.some(one => one.t === 'text' && areaOf(overlapOf(one, panel)) > 0.5 * areaOf(one))
+  const isNeeded = (panel: SlideElement) =>
+    panel.name !== housePanel ||
+    drawnOn.some(one => one.t === 'text' && areaOf(overlapOf(one, boxOf(panel))) > 0.5 * areaOf(one))
   const isAlongPage = ({ outer }: PlaceLook) => {
     const { w, h } = overlapOf(outer, page)
     return h > 0.98 * page.h || w > 0.98 * page.w
@@ -23,7 +25,7 @@ export function fieldsForPictures(
   return places.flatMap(look => {
     if (look.kind !== 'picture' || filled.includes(look)) return []
     if (look.housePicture)
-      return layers({ ...look.housePicture, fills: look.mark }, rimOf(look), look.panels?.filter(holdsWords))
+      return layers({ ...look.housePicture, fills: look.mark }, rimOf(look), look.panels?.filter(isNeeded))
     return look.plate && isAlongPage(look) ? { ...look.plate } : []
   })
 }

@@ -37,6 +37,9 @@ const widestEdge = 8
 /** The colours of words on a plate were the template's choice. */
 export const onPlate = 'Words on Plate'
 
+/** What a company drew on its own picture for the words there. */
+export const housePanel = 'Panel'
+
 /** What a template's place for words is filled with: that keeps its colour, whatever the deck's own shapes have. */
 export const houseField = 'Field'
 

@@ -573,7 +573,8 @@ test("a house's own picture comes with the panel that its people drew on it for 
   const photo = pictureShape('photo', [0, 0, 960, 400])
   const panel = block([600, 0, 360, 400])
   const said = words('40 owls', [640, 100, 200, 60])
-  const pages = [[photo, panel, said], [photo, block([0, 0, 500, 400])], []]
+  const ruled = block([0, 80, 960, 6], 'FFD500')
+  const pages = [[photo, panel, ruled, said], [photo, block([0, 0, 500, 400])], []]
   const parts = {
     ...design('m', { pic: [placeholder('pic', [0, 0, 960, 400]), ...feet], obj: [...plain.obj, ...feet] }),
     size: { cx: 12192000, cy: 6858000 },
@@ -600,7 +601,10 @@ test("a house's own picture comes with the panel that its people drew on it for 
   }
   const designs = await readDesigns(parts, { names: ['photo', 'quote'], frames: {}, page: usualPage }, paint)
   const [place] = designs.get('photo')?.places ?? []
-  expect(place?.panels?.map(one => 'x' in one && [one.x, one.w])).toEqual([[600, 360]])
+  expect(place?.panels?.map(one => 'x' in one && [one.x, one.w])).toEqual([
+    [600, 360],
+    [0, 960],
+  ])
   const { footer, number } = designs.get('quote') ?? {}
   expect([footer?.outer.x, number?.outer.x]).toEqual([40, 440])
 })

@@ -1,7 +1,8 @@
 import type { Box, ImageElement, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import { areaOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
+import { housePanel } from '../../layouts/pieces/plates'
 import { readPicture } from '../drawing/paint'
 import { nodeBox, slideMapping } from '../drawing/placement'
 import { nodeElements } from '../drawing/shapes'
@@ -52,7 +53,10 @@ export const asShownIn = (
   panels: panelsOn(slides, picture, context),
 })
 
-/** What its people drew on such a picture for the words that stand there: these couldn't be read on the picture itself. */
+/**
+ * What its people drew on such a picture for the words that stand there: these couldn't be read on the picture itself. A line
+ * from edge to edge, which goes on from page to page, would be covered by it.
+ */
 function panelsOn(slides: TemplateParts['slides'], picture: string, context: PartContext): SlideElement[] {
   const { page } = context
   return slides.flatMap(({ xml, rels }) => {
@@ -69,11 +73,15 @@ function panelsOn(slides: TemplateParts['slides'], picture: string, context: Par
     return at < 0
       ? []
       : over.flatMap((one, i) => {
-          if (saysSomething(one) || one.localName !== 'sp') return []
+          if (saysSomething(one) || !/^(sp|cxnSp)$/.test(one.localName)) return []
           const drawn = nodeElements(one, slideMapping(context.k), shown)
           const isPanel = (el: SlideElement) =>
             'h' in el && el.t !== 'text' && areaOf(overlapOf(el, page)) > 0.08 * areaOf(page) && holdsWords(el, i)
-          return drawn.filter(isPanel).map(el => ({ ...el, tpl: undefined, name: 'Panel' }))
+          const isAcross = (el: SlideElement) => boxOf(el).w > 0.98 * page.w && boxOf(el).h < 0.04 * page.h
+          return drawn.flatMap(el => {
+            const name = isPanel(el) ? housePanel : isAcross(el) && 'Rule'
+            return name ? { ...el, tpl: undefined, name } : []
+          })
         })
   })
 }
