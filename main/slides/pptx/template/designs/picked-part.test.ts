@@ -6,14 +6,14 @@ import { describePicked, pickedPart } from './picked-part'
 const dot = (x: number, y: number, color: string) =>
   shape(`${xfrm([x, y, 12, 12])}<a:prstGeom prst="ellipse"/>${fill(color)}`)
 
-/** A date over each text, and a dot on the line between them. `ys`: how far down the dates are. */
-function pickedOn(colors: string[], ys = colors.map(() => 100), bold = -1) {
+/** A date over each text, and a dot on the line between them, or several on each other. `ys`: how far down the dates are. */
+function pickedOn(colors: string[], ys = colors.map(() => 100), bold = -1, layers = 1) {
   const shapes = colors.flatMap((color, i) => [
     words('In May', [40 + 200 * i, ys[i] ?? 0, 180, 30]).replace('sz=', i === bold ? 'b="1" sz=' : 'sz='),
-    dot(40 + 200 * i, 200, color),
+    ...Array.from({ length: layers }, () => dot(40 + 200 * i, 200, color)),
   ])
   const leaves = leavesOf(treeOf(sheet('sld', [shape(xfrm([40, 205, 900, 1])), ...shapes])))
-  const parts = colors.map((_, i) => leaves.slice(1 + 2 * i, 2 + 2 * i))
+  const parts = colors.map((_, i) => leaves.slice(1 + (1 + layers) * i, 2 + (1 + layers) * i))
   const found = pickedPart(parts, leaves, [], 9 * 12700)
   return { ...found, told: describePicked({ name: '', part: '', places: [], parts: parts.map(() => []), ...found }) }
 }
@@ -27,6 +27,10 @@ test('the one of several parts that has colours of its own is told as such', () 
   })
   // Above and below the line in turn.
   expect(pickedOn([usual, red, usual, usual], [100, 260, 100, 260]).picked).toEqual({ part: 1, rows })
+  expect(pickedOn([usual, red, usual], undefined, undefined, 2).picked?.rows).toEqual([
+    [2, 5, 8],
+    [3, 6, 9],
+  ])
   expect(pickedOn([usual, usual, usual, red]).told).toEqual([expect.stringMatching(/^its last part stands out, or/)])
   for (const colors of [
     [usual, red],

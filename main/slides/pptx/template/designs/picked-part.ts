@@ -49,17 +49,23 @@ function oddIn(row: Leaf[]): number[] {
 function rowFrom(one: Leaf, parts: Leaf[][], drawn: Leaf[], near: number): Leaf[][] {
   const [first] = parts[0] ?? []
   if (!first) return []
-  const found = parts.flatMap(([head]) => {
+  const likeAt = ([head]: Leaf[]) => {
     const apart = (leaf: Leaf) =>
       (['x', 'y'] as const).map(side => {
         const own = middleOf(leaf, side) - middleOf(one, side)
         return Math.min(Math.abs(own), Math.abs(own - (head ? middleOf(head, side) - middleOf(first, side) : 0)))
       })
-    const isLike = (leaf: Leaf) =>
-      apart(leaf).every(distance => distance < near) &&
-      (['w', 'h'] as const).every(side => Math.abs(leaf.box[side] - one.box[side]) <= 0.5 * one.box[side])
-    const isOwn = (leaf: Leaf) => head === first || leaf !== one
-    return drawn.filter(leaf => isOwn(leaf) && isLike(leaf)).slice(0, 1)
+    return drawn.filter(
+      leaf =>
+        apart(leaf).every(distance => distance < near) &&
+        (['w', 'h'] as const).every(side => Math.abs(leaf.box[side] - one.box[side]) <= 0.5 * one.box[side]),
+    )
+  }
+  // One may lie on another, as part of a ring does on the whole.
+  const here = likeAt([first])
+  const found = parts.flatMap(part => {
+    const there = part[0] === first ? here : likeAt(part).filter(leaf => !here.includes(leaf))
+    return there[here.indexOf(one)] ?? []
   })
   return found[0] === one && new Set(found).size === parts.length ? [found] : []
 }
