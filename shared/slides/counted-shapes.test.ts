@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { drawnNumbersIn, showsCount } from './drawn-numbers'
+import { showsShare } from './drawn-rings'
 import { stretchesFor } from './redrawn-numbers'
 
 type Drawn = Parameters<typeof drawnNumbersIn>[0][number]
@@ -56,6 +57,18 @@ test('rings go as far round as new percentages say, and the parts of a pie follo
     [270, 126],
   ])
   expect(arcsFor(rings, { 1: '25 owls', 3: '60 owls' })).toEqual([])
+  const measured = [
+    ...rings.map((one, i) => (i % 2 ? { ...one, lines: i === 1 ? '40' : '3,2 h' } : one)),
+    ...['goal 30\n60 last year', 'at least 1,6'].map((lines, i) => leaf(100 + 200 * i, 220, 100, { lines })),
+  ]
+  expect(arcsFor(measured, { 1: '10', 3: '60%', 4: 'of 40 owls', 5: 'in 3 nests' })).toEqual([
+    [270, 0],
+    [270, 126],
+  ])
+  expect(arcsFor(measured, { 1: '10', 3: '60%', 4: 'of all owls', 5: 'in 3 nests' })).toEqual([])
+  // Nobody knows what this one is a share of.
+  const gauge = [leaf(100, 100, 100, {}), ...rings].map(one => ({ ...one, words: one.lines.replace('%', ' owls') }))
+  expect([showsShare(gauge), showsShare(gauge.slice(1))]).toEqual([true, false])
   const pie = [
     ...[degrees(0, 180), degrees(180, 270), degrees(270, 0)].map(arc => leaf(100, 100, 200, { arc })),
     ...['£40', '£20', '£20'].map((lines, i) => leaf(400, 100 + 50 * i, 40, { lines })),

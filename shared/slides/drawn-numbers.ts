@@ -66,7 +66,8 @@ export function drawnNumbersIn(leaves: Leaf[], places: number[]): DrawnNumbers |
   })
   const counted = countedShapes(shapes, numbers)
   if (counted) return { places: counted.colors.flatMap(({ place }) => place ?? []), counted }
-  const rings = drawnArcs(shapes, numbers)
+  const said = places.flatMap(order => (leaves[order] ? [{ ...leaves[order], order }] : []))
+  const rings = drawnArcs(shapes, numbers, said)
   if (rings) return { places: rings.arcs.map(({ place }) => place), rings }
   if (numbers.length < 2) return undefined
   const all = leaves.map((leaf, order) => ({ ...leaf, order, isSaid: places.includes(order) }))

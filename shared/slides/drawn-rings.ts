@@ -1,5 +1,6 @@
 // Rings and pies that were drawn by hand, as far round as their numbers say.
 import { type Amount, sumOf } from './amounts'
+import { targetIn } from './drawn-targets'
 import { type Box, holdsMiddle } from './elements'
 
 /** Where an arc begins and ends, clockwise, in the file's measure. */
@@ -9,6 +10,8 @@ export interface DrawnArc {
   order: number
   /** The place of its number. */
   place: number
+  /** And that of the words that tell what it is measured by: "of 140", "goal: 20". */
+  beside?: number
   from: number
 }
 
@@ -26,17 +29,32 @@ interface Shape {
 
 type Numbered = Shape & Amount
 
+interface Said extends Pick<Shape, 'order' | 'box'> {
+  lines: string
+}
+
 const round = 21_600_000
 
 const shareOf = ([from, to]: Arc) => ((to - from + round) % round || round) / round
 
-export function drawnArcs(shapes: Shape[], numbers: Numbered[]): DrawnArcs | undefined {
+/** Of two numbers, the smaller is a part of the other one, whichever is the goal. */
+const ratioOf = (one: number, other: number) => Math.min(one, other) / Math.max(one, other)
+
+/** `said`: all words that a new slide has others for. */
+export function drawnArcs(shapes: Shape[], numbers: Numbered[], said: Said[]): DrawnArcs | undefined {
   const arcs = shapes.flatMap(({ order, box, arc }) => (arc ? [{ order, box, from: arc[0], share: shareOf(arc) }] : []))
   const rings = arcs.flatMap(({ order, box, from, share }): DrawnArc[] => {
-    const isSaid = ({ value, unit, box: words }: Numbered) =>
-      unit === '%' && Math.abs(value / 100 - share) < 0.02 && holdsMiddle(box, words)
-    const number = numbers.find(isSaid)
-    return number ? [{ order, place: number.order, from }] : []
+    const inside = numbers.filter(number => holdsMiddle(box, number.box))
+    const number = inside.find(({ value, unit }) => unit === '%' && Math.abs(value / 100 - share) < 0.02)
+    if (number) return [{ order, place: number.order, from }]
+    const distance = (one: Said) => Math.hypot(one.box.x - box.x, one.box.y - box.y)
+    const others = said.toSorted((one, other) => distance(one) - distance(other))
+    return inside.slice(0, 1).flatMap(({ order: place, value }) => {
+      const isSaid = ({ order, lines }: Said) =>
+        order !== place && Math.abs(ratioOf(value, targetIn(lines) ?? 0) - share) < 0.01
+      const beside = others.find(isSaid)?.order
+      return beside === undefined ? [] : [{ order, place, beside, from }]
+    })
   })
   if (rings.length > 0) return { arcs: rings }
   const pie = arcs
@@ -54,12 +72,28 @@ export function drawnArcs(shapes: Shape[], numbers: Numbered[]): DrawnArcs | und
   return pie.length > 1 && isWhole && parts.length === pie.length ? { arcs: parts, isPie: true } : undefined
 }
 
-/** The arcs for new numbers. Of a single part, only a share in 100 % can be drawn. */
+/** Part of a ring over the whole of it, around a figure. */
+export function showsShare(leaves: (Omit<Shape, 'order'> & { words: string })[]): boolean {
+  return leaves.some(({ box, arc }, order) => {
+    const isSame = (one: { box: Box }) =>
+      (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(one.box[side] - box[side]) < 30_000)
+    const isFigure = ({ box: inner, words }: { box: Box; words: string }) =>
+      /^\d/.test(words) && holdsMiddle(box, inner)
+    return !!arc && shareOf(arc) < 0.97 && leaves.slice(0, order).some(isSame) && leaves.some(isFigure)
+  })
+}
+
+/** The arcs for new numbers. Of a single part, only a share in 100 % or in a number beside it can be drawn. */
 export function redrawnArcs(
   { arcs, isPie }: DrawnArcs,
   amountAt: (place: number) => Amount | undefined,
+  textOf: (place: number) => string,
 ): Map<number, { arc: Arc }> | undefined {
-  const amounts = arcs.map(({ place }) => amountAt(place) ?? { value: 0, unit: '%' })
+  const amounts = arcs.map(({ place, beside = -1 }): Amount => {
+    const { value, unit } = amountAt(place) ?? { value: 0, unit: '%' }
+    const other = unit === '%' ? undefined : targetIn(textOf(beside))
+    return other ? { value: 100 * ratioOf(value, other), unit: '%' } : { value, unit }
+  })
   const whole = isPie ? sumOf(amounts.map(({ value }) => value)) : 100
   if (!isPie && amounts.some(({ unit, value }) => unit !== '%' || value > 100)) return undefined
   let at = arcs[0]?.from ?? 0

@@ -27,10 +27,12 @@ export function stretchesFor(drawn: DrawnNumbers, textOf: (place: number) => str
   const amounts = new Map(places.map(place => [place, amountIn(textOf(place))]))
   const known = [...amounts.values()].flatMap(amount => amount ?? [])
   const isTold = places.every(place => amounts.get(place) || !textOf(place))
-  if (!isTold || !haveOneUnit(known) || known.every(({ value }) => value === 0)) return undefined
+  // Each ring is measured by itself.
+  const isOneScale = (drawn.rings && !drawn.rings.isPie) || haveOneUnit(known)
+  if (!isTold || !isOneScale || known.every(({ value }) => value === 0)) return undefined
   const valueAt = (place: number) => amounts.get(place)?.value ?? 0
   if (drawn.counted) return recounted(drawn.counted, valueAt)
-  if (drawn.rings) return redrawnArcs(drawn.rings, place => amounts.get(place))
+  if (drawn.rings) return redrawnArcs(drawn.rings, place => amounts.get(place), textOf)
   if (known.length < 2) return undefined
   if (drawn.areas) return redrawnAreas(drawn.areas, valueAt)
   const parts = known[0]?.unit === '%' ? 100 : drawn.isOfSum ? sumOf(known.map(({ value }) => value)) : 0

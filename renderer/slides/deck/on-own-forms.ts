@@ -21,7 +21,8 @@ export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplatePart
     !!signs ||
     labelsOf !== undefined ||
     places.some(({ housePicture, person, prompt }) => person || (housePicture && prompt))
-  const isUsable = (one: NamedDesign) => !!one.slide && !!one.parts && !one.hasBlankRow && !showsPicture(one)
+  const isUsable = (one: NamedDesign) =>
+    !!one.slide && !!one.parts && !one.hasBlankRow && !one.isUntold && !showsPicture(one)
   const drawn = job.template?.designs?.filter(isUsable) ?? []
   const forAgenda = drawn.filter(form => isForAgenda(form, job.template?.slides[1]?.part))
   const layouts = job.template?.designs?.filter(one => !one.slide && !isBare(one, job.template)) ?? []

@@ -1,4 +1,5 @@
 import { ellipsize } from '../../../../../shared/basics/values'
+import type { DrawnNumbers } from '../../../../../shared/slides/drawn-numbers'
 import type { Size } from '../../../../../shared/slides/elements'
 import { named } from '../../../../../shared/slides/layout-names'
 import { manySlides, namesLogo } from '../../../../../shared/slides/old-pictures'
@@ -160,24 +161,31 @@ function describeShared(
 
 function describeDrawn(design: NamedDesign): string[] {
   const { drawn, parts = [] } = design
-  if (asksForIcons(design)) return [`${parts.length} icons`]
-  if (!drawn) return []
-  const { counted, rings } = drawn
+  return [
+    ...(asksForIcons(design) ? [`${parts.length} icons`] : []),
+    ...(drawn ? [describeNumbers(drawn, design)] : []),
+  ]
+}
+
+function describeNumbers({ counted, rings, areas, bars }: DrawnNumbers, { places }: NamedDesign): string {
   if (counted) {
     const isWhole = counted.colors.every(({ place }) => place !== undefined)
     const [all, sum] = [counted.orders.length, isWhole ? ', which must be as many in all' : '']
-    return [`of its ${all} shapes, as many will have each colour as your numbers say${sum}`]
+    return `of its ${all} shapes, as many will have each colour as your numbers say${sum}`
   }
-  if (rings)
-    return [rings.isPie ? 'its pie will show your numbers' : 'its rings will show your numbers: give percentages']
-  if (drawn.areas) return ['its shapes will be as large as your numbers say: give all in one unit']
-  return drawn.bars
-    ? ['its bars will be as long as your numbers say: give all in one unit']
-    : ['its shapes stay as large as these numbers were: only for others in the same order']
+  if (rings?.isPie) return 'its pie will show your numbers'
+  const measured = places.find(({ order }) => rings?.arcs.some(({ beside }) => beside === order))
+  if (measured)
+    return `its rings will show each figure as a share of the first number in the text that has ${JSON.stringify(ellipsize(measured.prompt ?? '', 20))} now: say there what it is measured by ("of 140"), or give percentages`
+  if (rings) return 'its rings will show your numbers: give percentages'
+  if (areas) return 'its shapes will be as large as your numbers say: give all in one unit'
+  return bars
+    ? 'its bars will be as long as your numbers say: give all in one unit'
+    : 'its shapes stay as large as these numbers were: only for others in the same order'
 }
 
 /** Its old ones told of old words. */
-const asksForIcons = ({ oldIcons, parts = [], drawn }: NamedDesign) => !!oldIcons && parts.length > 0 && !drawn
+const asksForIcons = ({ oldIcons, parts = [] }: NamedDesign) => !!oldIcons && parts.length > 0
 
 /** As many write English titles. */
 function hasTitleCase(designs: NamedDesign[]): boolean {

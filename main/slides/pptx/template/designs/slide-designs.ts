@@ -1,5 +1,6 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import { type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
+import { showsShare } from '../../../../../shared/slides/drawn-rings'
 import type { Box } from '../../../../../shared/slides/elements'
 import { isOfficeIcon } from '../../../../../shared/slides/old-pictures'
 import { isStamp } from '../../../../../shared/slides/old-talk'
@@ -153,7 +154,7 @@ export function designsOn(
         ...(icons.length > 0 && { oldIcons: icons }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
         ...(drawn && { drawn }),
-        ...((showsPalette(leaves) || (!drawn?.counted && showsCount(leaves))) && { isUntold: true }),
+        ...((showsPalette(leaves) || showsOtherNumbers(leaves, drawn)) && { isUntold: true }),
         places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
       },
@@ -171,6 +172,10 @@ function downBars(places: ReadPlace[], { bars = [], isStack, isUpright }: Partia
 
 /** The house's colours with their codes are for who draws its slides: a talk in all of them at once would be too much. */
 const showsPalette = (leaves: Leaf[]) => leaves.filter(({ words }) => /#[\dA-F]{6}\b/i.test(words)).length >= 3
+
+/** What nobody knows how to draw for new ones. */
+const showsOtherNumbers = (leaves: Leaf[], { counted, rings }: Partial<DrawnNumbers> = {}) =>
+  (!counted && showsCount(leaves)) || (!rings && showsShare(leaves))
 
 /** New ones may be as long as the company's own was there. */
 function lettersOfTitle({ letters, prompt = '' }: ReadPlace): number {
