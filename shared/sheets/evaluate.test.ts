@@ -42,6 +42,7 @@ test.each<[string, Scalar]>([
   ['DATEDIF(C2,C5,"Y")&"年"&DATEDIF(C2,C5,"YM")', '1年11'],
   ['TEXT(EOMONTH(C2,1),"yyyy年m月d日 aaaa")', '2024年2月29日 星期四'],
   ['TEXT(-1234.5,"#,##0.00;(#,##0.00)")', '(1,234.50)'],
+  ['NUMBERVALUE("1.234,5",",",".")+NUMBERVALUE("")', 1234.5],
   ['NETWORKDAYS(C2,C3)+WEEKDAY(C2,2)', 25],
   ['REPLACE("13812345678",4,4,"****")', '138****5678'],
   ['TEXTJOIN(", ",TRUE,A2:A4)', 'Anna, Bob, 李雷'],

@@ -120,7 +120,11 @@ export const textFunctions: Record<string, Step> = {
     return at < pieces.length ? pieces.slice(0, at).join(found) + textOf(next) + pieces.slice(at).join(found) : all
   },
   VALUE: (text = null) => numberOf(typeof text === 'string' ? text.replace(/^\s*[$¥￥£€]/, '') : text),
-  NUMBERVALUE: (text = null) => numberOf(text),
+  NUMBERVALUE(text = null, decimal = '.', group = ',') {
+    if (typeof text !== 'string') return numberOf(text)
+    const [point = '.', comma = ','] = [textOf(decimal)[0], textOf(group)[0]]
+    return numberOf(text.replace(/\s/g, '').replaceAll(comma, '').replace(point, '.') || 0)
+  },
   N: (value = null) => (typeof value === 'string' ? 0 : numberOf(value)),
   T: (value = null) => (typeof value === 'string' ? value : ''),
   TEXT: (value = null, format = null) => {
