@@ -15,6 +15,8 @@ export interface SheetCells {
   /** Undefined for what isn't known. */
   at(column: number, row: number): Scalar | FormulaCell | undefined
   isHidden?(row: number): boolean
+  /** Where `at` gives the result of a formula: whether that is a sum of its own, which counts in no other one. */
+  isSubtotal?(column: number, row: number): boolean
   /** Its hidden rows are those that a filter leaves out. */
   isFiltered?: boolean
 }
@@ -132,11 +134,14 @@ export class Reckoner {
         const sheet = sheetOf(name)
         const content = sheet?.at(column, row)
         const isOut = sheet?.isHidden?.(row) && !(evenHidden && !sheet.isFiltered)
-        return !isOut && !(isFormulaCell(content) && /\bSUBTOTAL\(/i.test(content.formula))
+        const isSubtotal = isFormulaCell(content) ? sumsPart(content.formula) : sheet?.isSubtotal?.(column, row)
+        return !isOut && !isSubtotal
       },
     }
   }
 }
+
+export const sumsPart = (formula: string) => /\bSUBTOTAL\(/i.test(formula)
 
 const isFormulaCell = (content: Scalar | FormulaCell | undefined): content is FormulaCell =>
   typeof content === 'object' && content !== null && 'formula' in content

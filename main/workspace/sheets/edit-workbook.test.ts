@@ -274,6 +274,22 @@ test('whatever a row of sums is called, it stays below a list that is sorted', a
   }
 })
 
+test('a list is sorted without the table beside it, and a sum counts none of the sums in it', async () => {
+  const list = ['Wer\tEuro\t\tWer\tSumme', 'Zoe\t5\t\tAnna\t=SUMIF(A:A,D2,B:B)', 'Anna\t1', 'Zoe\t5', 'Bert\t2']
+  const { file } = await writeWorkbook(`${list.join('\n')}\n\nA\t=SUBTOTAL(9,B2:B5)\nB\t7\nAll\t=SUBTOTAL(9,B2:B8)`)
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const next = text.replace(' ---\n', ' ---\nsheet {unique: A; sort: B}\n').replace('B\t7', 'B\t8')
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(next)
+  expect(
+    xlsxText((await changed?.bytes()) ?? bytes)
+      .split('\n')
+      .slice(1),
+  ).toEqual([
+    ...['Wer\tEuro\t\tWer\tSumme', 'Anna\t1\t\tAnna\t1', 'Bert\t2', 'Zoe\t5', '\t', '', 'A\t8', 'B\t8', 'All\t16'],
+  ])
+})
+
 test('a date is the same day in a workbook that counts from 1904', async () => {
   const { file } = await writeWorkbook('Day\tSum\n2026-03-01\t5')
   const main = await file.text('xl/workbook.xml')

@@ -1,7 +1,7 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { piecesOf } from '../../../../shared/sheets/formula'
-import { Reckoner, type SheetCells } from '../../../../shared/sheets/reckon'
+import { Reckoner, type SheetCells, sumsPart } from '../../../../shared/sheets/reckon'
 import { CellError, type Scalar, truthText } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
@@ -97,13 +97,15 @@ function viewOf(
     xml.rows.filter(row => /\shidden="(?:1|true)"/.test(row.attributes)).map(row => row.number - 1),
   )
   const rows: Map<number, ReturnType<SheetCells['at']>>[] = []
+  const subtotals = new Set<string>()
   for (const { number, cells } of xml.rows) {
     const contents = new Map<number, ReturnType<SheetCells['at']>>()
     for (const cell of cells) {
       if (!cell.inner) continue
       const formula = formulas.get(cell)
-      const isKnown =
-        /<v[\s>]/.test(cell.inner) && !stale.has(keyOf({ sheet: name, column: cell.column, row: number - 1 }))
+      const key = keyOf({ sheet: name, column: cell.column, row: number - 1 })
+      if (formula && sumsPart(formula.text)) subtotals.add(key)
+      const isKnown = /<v[\s>]/.test(cell.inner) && !stale.has(key)
       const content = formula?.array?.includes(':')
         ? undefined
         : formula && { formula: formula.text, array: Boolean(formula.array) }
@@ -119,6 +121,7 @@ function viewOf(
     ),
     rows: rows.length,
     isHidden: row => hidden.has(row),
+    isSubtotal: (column, row) => subtotals.has(keyOf({ sheet: name, column, row })),
     isFiltered: xml.rest.includes('<filterColumn') || tables.some(table => table.sheet === name && table.isFiltered),
     at(column, row) {
       const contents = rows[row]

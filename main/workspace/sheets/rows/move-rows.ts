@@ -235,14 +235,14 @@ async function changePart(file: OfficePackage, part: string, change: (xml: strin
 export async function moveNotes(
   file: OfficePackage,
   { part }: Sheet,
-  placeOf: (row: number) => number | undefined,
+  placeOf: (row: number, column: number) => number | undefined,
 ): Promise<void> {
   for (const link of await file.linksOf(part)) {
     if (/^(?:comments|threadedComment)$/.test(link.kind)) {
       await changePart(file, link.part, xml =>
         xml.replace(/<(comment|threadedComment)\s(?:(?!<\/\1>)[\s\S])*<\/\1>/g, note => {
           const area = areaOf(/\sref="([^"]*)"/.exec(note)?.[1] ?? 'A1')
-          const top = placeOf(area.top)
+          const top = placeOf(area.top, area.left)
           return top === undefined
             ? ''
             : note.replace(/\sref="[^"]*"/, ` ref="${cellsText({ ...area, top, bottom: top })}"`)
@@ -252,7 +252,8 @@ export async function moveNotes(
       await changePart(file, link.part, xml =>
         xml.replace(/<v:shape\s(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g, shape => {
           const row = Number(/<x:Row>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
-          const next = Number.isNaN(row) ? row : placeOf(row)
+          const column = Number(/<x:Column>(\d+)</.exec(shape)?.[1])
+          const next = Number.isNaN(row) ? row : placeOf(row, column)
           if (next === undefined) return ''
           const anchor = (all: string, list: string) => {
             const numbers = list.split(',').map((one, i) => Number(one) + (i === 2 || i === 6 ? next - row : 0))

@@ -129,17 +129,27 @@ export class RowWriter {
     return sorted.slice(-rows.length).reverse()
   }
 
-  /** Answers the rows as they stand then. */
-  async sort(order: readonly Row[]): Promise<Row[]> {
+  /** Answers the rows as they stand then. The columns in `beside` stay as they are. */
+  async sort(order: readonly Row[], beside: ReadonlySet<number> = new Set()): Promise<Row[]> {
     const inPlace = [...order].sort((a, b) => a.number - b.number)
     const start = order.findIndex((row, i) => row !== inPlace[i])
     if (start < 0) return inPlace
     const end = order.length - [...order].reverse().findIndex((row, i) => row !== inPlace[order.length - 1 - i])
     const numbers = inPlace.map(({ number }) => number)
-    await sortRows(this.book, this.sheet, order.slice(start, end))
+    await sortRows(this.book, this.sheet, order.slice(start, end), beside)
     const sorted = numbers.map(number => this.sheet.xml.rowAt(number))
     for (const { cells } of sorted.slice(start, end)) for (const cell of cells) this.changed.add(cell)
     return sorted
+  }
+
+  /** Empties the rows, but for the columns in `beside`. */
+  clear(rows: readonly Row[], beside: ReadonlySet<number>): void {
+    for (const cell of rows.flatMap(({ cells }) => cells)) {
+      if (beside.has(cell.column) || !cell.inner) continue
+      cell.inner = ''
+      setType(cell, undefined)
+      this.changed.add(cell)
+    }
   }
 
   async add(rows: readonly string[][], above: Row | undefined, below: Row | undefined): Promise<void> {

@@ -11,8 +11,14 @@ import { moveNotes } from './move-rows'
 /**
  * Puts rows into another order: `order` has them as they shall stand, in the places that they take up now. A formula goes
  * along with its row and speaks of that. One that needs the rows around it, such as a running balance, stays in its place.
+ * So do the columns in `beside`.
  */
-export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: readonly Row[]): Promise<void> {
+export async function sortRows(
+  { file }: WorkbookFile,
+  sheet: Sheet,
+  order: readonly Row[],
+  beside: ReadonlySet<number>,
+): Promise<void> {
   const places = order.map(({ number }) => number).sort((a, b) => a - b)
   const [first = 0, last = 0] = [places[0], places.at(-1)]
   const formulas = formulasIn(sheet.xml.rows)
@@ -25,6 +31,7 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
   const staying = new Set<number>()
   for (const row of order) {
     for (const cell of row.cells) {
+      if (beside.has(cell.column)) continue
       changeReferences(formulas.get(cell)?.text ?? '', area => {
         const isWhole = area.top <= first - 1 && area.bottom >= last - 1
         const isHere = !area.sheet || area.sheet === sheet.name
@@ -39,6 +46,7 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
       throw new ToolInputError(translate('这些行不能换顺序：有的公式要用到别的行。请用户在 Excel 里排序'))
     }
   }
+  for (const column of beside) staying.add(column)
   const slots = places.map(number => order.find(row => row.number === number))
   const next = order.map((row, i): Row => {
     const number = places[i] ?? 0
@@ -71,14 +79,14 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
   sheet.xml.changeRest(xml =>
     xml.replace(/<(mergeCell|hyperlink)(\s[^<>]*?)?\sref="([^"]*)"/g, (all, name, before = '', cells) => {
       const area = areaOf(cells)
-      if (!isWithin(area)) return all
+      if (!isWithin(area) || beside.has(area.left)) return all
       if (area.top !== area.bottom)
         throw new ToolInputError(translate('这些行不能换顺序：有合并的单元格。请用户在 Excel 里排序'))
       const top = placeOf(area.top) - 1
       return `<${name}${before} ref="${cellsText({ ...area, top, bottom: top })}"`
     }),
   )
-  await moveNotes(file, sheet, row => placeOf(row) - 1)
+  await moveNotes(file, sheet, (row, column) => (beside.has(column) ? row : placeOf(row) - 1))
   // A group of formulas may have had its text in one of these rows.
   for (const { cells } of sheet.xml.rows) {
     for (const cell of cells) {

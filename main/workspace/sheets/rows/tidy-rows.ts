@@ -1,4 +1,4 @@
-import { columnOf } from '../../../../shared/sheets/formula'
+import { columnName, columnOf } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
@@ -16,18 +16,26 @@ export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique 
   const reckoner = renewResults(book, [])
   const view = reckoner.sheets[book.sheets.indexOf(sheet)]
   const valueAt: ValueAt = (row, column) => (view && reckoner.resultAt(view, column, row.number - 1)) ?? null
-  const rows = dataRows(sheet, book)
+  const { head, rows } = dataRows(sheet, book)
   const by = columnsIn(sort ?? '')
   if (sort !== undefined && by.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
   const values = new Map(rows.map(row => [row, by.map(({ column }) => valueAt(row, column))])) // before any row moves
   const doubles = unique === undefined ? [] : doublesIn(rows, columnsIn(unique), valueAt)
+  const beside = columnsBeside([...(head ? [head] : []), ...rows], [...by, ...columnsIn(unique ?? '')])
+  const left = rows.filter(row => !doubles.includes(row))
   if (unique !== undefined) {
-    await writer.remove(doubles)
+    if (beside.size === 0) await writer.remove(doubles)
+    else writer.clear((await writer.sort([...left, ...doubles], beside)).slice(left.length), beside)
     book.notes.push(` ${doubles.length} duplicate rows taken out.`)
   }
-  if (sort !== undefined) {
-    const left = rows.filter(row => !doubles.includes(row))
-    await writer.sort(left.sort((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by)))
+  if (sort !== undefined)
+    await writer.sort(
+      left.sort((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by)),
+      beside,
+    )
+  if (beside.size > 0) {
+    const [first = 0, last = 0] = [Math.min(...beside), Math.max(...beside)]
+    book.notes.push(` What stands beside the list, in ${columnName(first)}:${columnName(last)}, stayed where it is.`)
   }
   return writer.changed
 }
@@ -66,6 +74,25 @@ function orderOf(ones: readonly Scalar[], others: readonly Scalar[], by: readonl
   return 0
 }
 
+/**
+ * Those of other tables: behind an empty column, and not filled in the same rows as the list. `of`: columns of the list,
+ * which else is the first one.
+ */
+function columnsBeside(rows: readonly Row[], of: readonly SortColumn[]): ReadonlySet<number> {
+  const filled = rows.map(({ cells }) => new Set(cells.flatMap(({ column, inner }) => (inner ? column : []))))
+  const tables: number[][] = []
+  for (const column of [...new Set(filled.flatMap(columns => [...columns]))].sort((a, b) => a - b)) {
+    const last = tables.at(-1)
+    if (last?.at(-1) === column - 1) last.push(column)
+    else tables.push([column])
+  }
+  const own = tables.filter((table, i) => (of.length > 0 ? of.some(({ column }) => table.includes(column)) : i === 0))
+  const holds = (columns: ReadonlySet<number>, table: readonly number[]) => table.some(column => columns.has(column))
+  const isBeside = (table: number[]) =>
+    !own.includes(table) && filled.some(columns => holds(columns, table) !== holds(columns, own.flat()))
+  return new Set(tables.filter(isBeside).flat())
+}
+
 /** "C desc, A" */
 function columnsIn(list: string): SortColumn[] {
   return [...list.matchAll(/\b([A-Z]{1,3})\b(?:\s*(desc|降序))?/g)].map(([, letters = '', down]) => ({
@@ -75,7 +102,7 @@ function columnsIn(list: string): SortColumn[] {
 }
 
 /** Below the titles, down to an empty row or the sums. */
-function dataRows({ xml }: Sheet, { strings }: WorkbookFile): Row[] {
+function dataRows({ xml }: Sheet, { strings }: WorkbookFile): { head: Row | undefined; rows: Row[] } {
   const filled = (row: Row) => row.cells.filter(({ inner }) => inner)
   const rows = [...xml.rows].sort((a, b) => a.number - b.number)
   const head = rows.findIndex(row => filled(row).length > 1)
@@ -95,5 +122,5 @@ function dataRows({ xml }: Sheet, { strings }: WorkbookFile): Row[] {
     if (isApart || filled(row).length === 0 || isSum(row)) break
     found.push(row)
   }
-  return found
+  return { head: hasHead ? rows[head] : undefined, rows: found }
 }
