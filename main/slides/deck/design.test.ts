@@ -45,6 +45,20 @@ test("a picture for a slide that keeps the company's own leaves the words in the
   expect(notes).toEqual([expect.stringContaining("isn't shown")])
 })
 
+test('points in a place may come with a heading of their own', () => {
+  const page = {
+    w: 960,
+    h: 540,
+    designs: [{ name: 'Two', part: 'f', places: [title, { ...line, kind: 'content' as const }] }],
+  }
+  const written = { layout: 'bullets', title: 'Why they leave', bullets: ['Too cold', 'Too wet'] }
+  const made = read({ layout: 'design', design: 'Two', title: 'T', places: [written] }, page)
+  expect(made).toMatchObject({
+    notes: [],
+    places: [{ bullets: [{ text: 'Why they leave', sub: ['Too cold', 'Too wet'] }] }],
+  })
+})
+
 test("words stay in their order after a place that keeps the company's own picture", () => {
   const picture: DesignPlace = { kind: 'picture', order: 3, letters: 100, housePicture: 'owl.png' }
   const night: NamedDesign = { name: 'Night', part: 'f', places: [title, picture, line, { ...line, order: 2 }] }

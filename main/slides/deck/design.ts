@@ -279,11 +279,19 @@ function contentFor(written: unknown, place: DesignPlace | undefined, where: Pla
   if (isRecord(written) && Object.keys(written).length === 0) return {}
   const isId = place?.kind === 'picture' && /^@?[iv]\d+$/i.test(asText(written))
   const content = normalizeColumnContent(
-    isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : inOneText(written, place),
+    isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : underHeading(inOneText(written, place)),
     where,
   )
   const sizes = lineSizes(written)
   return sizes.some(Boolean) && sizes.length === content.bullets?.length ? { ...content, sizes } : content
+}
+
+/** Points that come with a heading stand under it. */
+function underHeading(written: unknown): unknown {
+  if (!isRecord(written)) return written
+  const text = textOf(written, 200, 'title', 'heading')
+  const sub = listOf(present(written, 'bullets', 'points', 'items'))
+  return text && sub.length > 0 && sub.every(point => typeof point === 'string') ? [{ text, sub }] : written
 }
 
 /** An empty line among others parts them, which no list can say. */

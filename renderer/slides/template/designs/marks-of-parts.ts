@@ -27,7 +27,16 @@ export function marksOfParts(drawn: Drawn[], parts: Box[], isRow: boolean): Map<
   const edges = isRow ? [({ x }: Box) => x, middleAcross, rightOf] : [({ y }: Box) => y, middleDown, bottomOf]
   const middle = isRow ? middleAcross : middleDown
   const inOrder = parts.toSorted((one, other) => middle(one) - middle(other))
-  const sizes = [({ w, h }: Box) => [w, h], ({ h }: Box) => [h], ({ w }: Box) => [w], () => []]
+  // Those that were drawn by hand are only about as large.
+  const firstLike = ({ w, h }: Box) =>
+    drawn.findIndex(({ box }) => Math.abs(box.w - w) < 0.2 * w + 1 && Math.abs(box.h - h) < 0.2 * h + 1)
+  const sizes = [
+    ({ w, h }: Box) => [w, h],
+    ({ h }: Box) => [h],
+    ({ w }: Box) => [w],
+    (box: Box) => [2 * firstLike(box)],
+    () => [],
+  ]
   const marks = new Map<number, PartMark>()
   for (const [i, sizeOf] of sizes.entries()) {
     const kindOf = ({ node, box }: Drawn) =>

@@ -74,10 +74,16 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(isGrid && { isGrid }),
     ...drawnAtParts(parts.map(leavesOf), leaves, 0.03 * size.cx),
     ...pickedPart(parts.map(leavesOf), leaves, design.oldIcons ?? [], 0.01 * size.cx),
-    ...(scattered && inTurn === scattered && { isLinked: true }),
+    ...(inTurn && (inTurn === scattered || followCurve(boxes, 0.02 * size.cy)) && { isLinked: true }),
     ...((inTurn || (found && reachIntoEachOther(found))) && { isFixed: true }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
+}
+
+/** On both sides of a straight line, they stand at two heights. */
+function followCurve(parts: Box[], least: number): boolean {
+  const heights = parts.filter(({ y }, i) => parts.findIndex(other => Math.abs(other.y - y) < least) === i)
+  return heights.length > 2
 }
 
 /** The places of these pictures come after all others, with what they show. */

@@ -35,7 +35,7 @@ export function usedRoom(
 function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): Box | undefined {
   const page = { x: 0, y: 0, w: cx, h: cy }
   const boxes = [...own, ...leaves.flatMap(({ isPlaced, box }) => (isPlaced ? box : []))]
-  const [left, right] = [Math.min(...boxes.map(({ x }) => x)), Math.max(...boxes.map(({ x, w }) => x + w))]
+  const [lefts, rights] = [boxes.map(({ x }) => x), boxes.map(({ x, w }) => x + w)]
   const places = boxes.map(({ x, y, w, h }) => ({
     x: x - gap * cx,
     y: y - gap * cx,
@@ -44,8 +44,7 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
   }))
   // A chart that reaches a little further out than the title was set by eye.
   const inLine = (box: Box) => {
-    const x = Math.abs(box.x - left) < 0.03 * cx ? left : box.x
-    const end = Math.abs(box.x + box.w - right) < 0.03 * cx ? right : box.x + box.w
+    const [x, end] = [nearest(lefts, box.x, 0.03 * cx), nearest(rights, box.x + box.w, 0.03 * cx)]
     return { ...box, x, w: end - x }
   }
   const drawn = leaves.flatMap(({ isPlaced, isAtFoot, box }) =>
@@ -68,6 +67,12 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
     }),
   )
   return free.toSorted((one, other) => other.w * other.h - one.w * one.h)[0]
+}
+
+/** As it is where none of these edges is near. */
+function nearest(edges: number[], own: number, most: number): number {
+  const [edge = own] = edges.toSorted((one, other) => Math.abs(one - own) - Math.abs(other - own))
+  return Math.abs(edge - own) < most ? edge : own
 }
 
 function isLarge({ w, h }: Box, { cx, cy }: TemplateParts['size']): boolean {

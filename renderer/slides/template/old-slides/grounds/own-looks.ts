@@ -2,9 +2,9 @@
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
 import { luminance } from '../../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../../shared/slides/elements'
-import { isPerson } from '../../../../../shared/slides/names'
+import { isPerson, namesHouse } from '../../../../../shared/slides/names'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
-import { isMeeting, isSecret, isStamp, isUnfinished } from '../../../../../shared/slides/old-talk'
+import { isMeeting, isOfOneDay, isSecret, isStamp, isUnfinished } from '../../../../../shared/slides/old-talk'
 import type { FrameBox } from '../../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, liesInside } from '../../../layouts/pieces/geometry'
 import type { DesignedSlide } from '../designed-slide'
@@ -128,7 +128,9 @@ export function isOfTalk(said: string, cover: DesignedSlide | undefined): boolea
     if (said.includes(text)) return !/^ \p{L}/u.test(said.slice(said.indexOf(text) + text.length))
     const at = text.indexOf(said)
     const isLine = at >= 0 && !/[\s,·|–-]$/.test(text.slice(0, at)) && !/^[\s,·|–-]/.test(text.slice(at + said.length))
-    return isLine && isPerson(said)
+    // Over the day stands what it was: "Meeting of our donors", where a house has names.
+    const isOccasion = /\s\p{Ll}{4,}/u.test(said) && isOfOneDay(text.replace(said, '')) && !namesHouse(said)
+    return isLine && (isPerson(said) || isOccasion)
   })
 }
 
