@@ -8,6 +8,8 @@ interface NearSlotProps {
   keep?: boolean
   /** About how high it is; the true height counts from the first drawing on. */
   guessHeight(): number
+  /** Tells a screen reader that there is something, also while it is a gap. */
+  heading?: ReactNode
   children: ReactNode
 }
 
@@ -15,7 +17,7 @@ interface NearSlotProps {
  * Draws its content only near the visible part of whatever it scrolls in, and where it is selected; elsewhere it is a gap
  * of the same height. So a chat may be as long as it likes.
  */
-export function NearSlot({ className, start, keep = false, guessHeight, children }: NearSlotProps) {
+export function NearSlot({ className, start, keep = false, guessHeight, heading, children }: NearSlotProps) {
   const slot = useRef<HTMLDivElement>(null)
   const [near, setNear] = useState(start)
   const [height, setHeight] = useState<number>()
@@ -25,7 +27,7 @@ export function NearSlot({ className, start, keep = false, guessHeight, children
     if (!element) return
     return observeNear(element, isNear => {
       if (!isNear && isInUse(element)) return
-      if (!isNear && element.firstElementChild) setHeight(element.offsetHeight)
+      if (!isNear && !element.style.height) setHeight(element.offsetHeight)
       setNear(isNear)
     })
   }, [])
@@ -33,6 +35,7 @@ export function NearSlot({ className, start, keep = false, guessHeight, children
   const drawn = near || keep
   return (
     <div ref={slot} className={className} style={drawn ? undefined : { height: height ?? guessHeight() }}>
+      {heading}
       {drawn && children}
     </div>
   )

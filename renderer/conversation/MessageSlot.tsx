@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { activeVariant, type Message } from '../../shared/chat/conversation'
+import { translate } from '../../shared/texts/translate'
 import { NearSlot } from '../content/NearSlot'
 import { answerText, useStore } from '../state'
 
@@ -23,6 +24,7 @@ export function MessageSlot({ message, last, children }: MessageSlotProps) {
       start={last || isOpening(message.id)}
       keep={last || sought}
       guessHeight={() => guessHeight(message)}
+      heading={from !== 'agents' && <h1 className="only-spoken">{from === 'user' ? translate('你') : 'Tavrin'}</h1>}
     >
       {children}
     </NearSlot>

@@ -60,7 +60,6 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
       )}
       data-msg={msg.id}
     >
-      <h1 className="only-spoken">Tavrin</h1>
       <div key={variant.id} ref={body} className="msg-body">
         {groupToolSteps(variant.parts).map(block => (
           <Fragment key={block.kind === 'steps' ? block.key : block.i}>{drawBlock(block, answer)}</Fragment>

@@ -43,7 +43,6 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
       className={classNames('msg msg-user', isFresh(msg.createdAt) && 'fresh', folded && 'folded', due && 'due')}
       data-msg={msg.id}
     >
-      <h1 className="only-spoken">{translate('你')}</h1>
       {scheduled && !due && <ScheduleTag timer={scheduled} />}
       {attachments.length > 0 && <Attachments attachments={attachments} numbered={hasMentions(msg.text)} />}
       {editing ? (
