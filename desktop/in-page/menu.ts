@@ -66,11 +66,14 @@ function openList(root: ShadowRoot, items: DrawnItem[], choose: (item: DrawnItem
   list.role = 'menu'
   let marked = -1
   let inner: HTMLElement | null = null
+  const depth = root.childElementCount // no two rows in the root may share their id
 
   const rows = items.map((item, index) => {
     const row = document.createElement('div')
     row.className = item.separator ? 'line' : item.items ? 'item parent' : 'item'
+    row.id = `row-${depth}-${index}`
     row.role = item.separator ? 'separator' : 'menuitem'
+    if (item.items) row.ariaHasPopup = 'menu'
     row.textContent = item.label ?? ''
     if (item.disabled) row.ariaDisabled = 'true'
     row.addEventListener('pointermove', () => index !== marked && mark(index))
@@ -86,6 +89,7 @@ function openList(root: ShadowRoot, items: DrawnItem[], choose: (item: DrawnItem
     rows[marked]?.classList.remove('on')
     marked = usable(index) ? index : -1
     rows[marked]?.classList.add('on')
+    list.setAttribute('aria-activedescendant', rows[marked]?.id ?? '') // for screen readers: the list keeps the focus
     const below = items[marked]?.items
     const row = rows[marked]
     if (!below || !row) return
