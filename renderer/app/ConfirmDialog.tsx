@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useId, useRef } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'
 import { Modal } from '../kit/layers/Modal'
@@ -12,6 +12,7 @@ export function ConfirmDialog() {
   const asked = useStore(state => state.confirm)
   const shown = useLingerValue(asked, 220)
   const yes = useRef<HTMLButtonElement>(null)
+  const messageId = useId()
 
   // Not by autofocus: a question may follow so soon that the dialog of the last one is still there.
   useEffect(() => {
@@ -22,13 +23,19 @@ export function ConfirmDialog() {
   return (
     <Modal className="confirm" open={asked !== null} onClose={() => asked?.resolve(false)}>
       <h2>{shown?.title}</h2>
-      {shown?.message && <p>{shown.message}</p>}
+      {shown?.message && <p id={messageId}>{shown.message}</p>}
       {/* Whoever holds the Enter key that led here has not read the question. */}
       <footer onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}>
         <Button variant="ghost" onClick={answer(false)}>
           {translate('取消')}
         </Button>
-        <Button ref={yes} variant={shown?.danger ? 'danger' : 'primary'} onClick={answer(true)}>
+        {/* A screen reader goes right to this button, past what it will do. */}
+        <Button
+          ref={yes}
+          variant={shown?.danger ? 'danger' : 'primary'}
+          aria-describedby={messageId}
+          onClick={answer(true)}
+        >
           {shown?.okText ?? translate('确定')}
         </Button>
       </footer>
