@@ -26,7 +26,7 @@ export function ComposerWarning({ chips, choice }: { chips: PendingAttachment[];
     : warningFor(chips, model)
   return (
     text && (
-      <p className="composer-warn">
+      <p className="composer-warn" role="alert">
         <WarningIcon />
         {text}
       </p>
