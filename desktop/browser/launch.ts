@@ -70,8 +70,13 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A terminal that closes ends its whole group at once. In one of its own, the browser stays until pages have saved.
     detached: process.platform !== 'win32',
-    // The dump of a crashed page holds chats. It would lie among the reports of the user's own browser.
-    env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports') },
+    env: {
+      ...process.env,
+      // The dump of a crashed page holds chats. It would lie among the reports of the user's own browser.
+      BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports'),
+      // On Linux, a screen reader would go to every page that is opened there, and read it out.
+      ...(options.headless && { ACCESSIBILITY_ENABLED: '0' }),
+    },
   })
   child.on('error', error => options.log('browser: did not start', error))
   let errors = ''
