@@ -101,7 +101,8 @@ function linesIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined
 
 /** Dots, seats or people, as many as its words say in all or in one colour, which no new slide has just as many of. */
 export function showsCount(leaves: Leaf[]): boolean {
-  const drawn = leaves.filter(({ kind }) => kind === 'drawn')
+  // Lines are ticks, or waves of sound.
+  const drawn = leaves.filter(({ kind, box }) => kind === 'drawn' && box.w > 0 && box.h > 0)
   const said = leaves.flatMap(({ lines }) => lines.match(/\d+%?/g) ?? [])
   return drawn.some(({ box: { w, h } }) => {
     const alike = drawn.filter(({ box }) => isNear(box.w, w) && isNear(box.h, h))

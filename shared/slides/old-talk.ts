@@ -20,6 +20,9 @@ const thanks =
 /** What a last page says: thanks, or where to write to. */
 export const isFarewell = (text: string) => thanks.test(text) || /[^\s@]@[^\s@]+\.\p{L}|\bwww\./u.test(text)
 
+/** An address or a telephone number. */
+export const saysContact = /\S@\S|www\.|\+?\d[\d /()-]{6,}\d/
+
 /** Numbers of the lines down a page, or of a scale. */
 const countsOn = /^\d+( \d+){3,}$/
 const since =

@@ -604,6 +604,14 @@ test('the pictures of a cover and a last page stay, and a large year has the new
   expect(read({ layout: 'title', title: 'Owls', ...long }, inShort)).toMatchObject({
     places: [{ text: 'Ann Lee and Bo Berg' }, { text: 'Barn Owl Trust' }],
   })
+  // The place of the old address is for the new one, and what is drawn for steps stays without words.
+  const address = { ...text, letters: 80, order: 3, prompt: 'Owl Ltd\n+44 20 5555 0100' }
+  const steps = [5, 6].map(order => ({ ...line, order, prompt: 'Say yes' }))
+  const last = { ...designOf('slide 9', text, ...steps, address), slide: 's9', end: 'last' as const, parts: [[5], [6]] }
+  const spoken = { layout: 'end', title: 'Thanks', contact: 'Ann Lee\nann@example.org' }
+  expect(read({ ...spoken, subtitle: 'Do you agree?' }, page(last))).toMatchObject({
+    places: [{ text: 'Do you agree?' }, {}, {}, { text: 'Ann Lee\nann@example.org' }],
+  })
   // What every page has at its foot doesn't make one for more than thanks.
   const contact = designOf('Contact', text, { ...text, order: 3 }, foot)
   const withFeet = page(designOf('Cover', text, foot), designOf('Text', line, foot), contact)

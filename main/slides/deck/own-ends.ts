@@ -1,7 +1,7 @@
 import { asText } from '../../../shared/basics/values'
 import type { Size } from '../../../shared/slides/elements'
 import { named } from '../../../shared/slides/layout-names'
-import { isFarewell } from '../../../shared/slides/old-talk'
+import { isFarewell, saysContact } from '../../../shared/slides/old-talk'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
 import { isAtFoot, restOf } from './better-layout'
 import { type Fields, linesOf, present } from './fields'
@@ -124,7 +124,10 @@ function wordsOnEnd(
 ): string[] | undefined {
   const all = design.places.filter(({ kind }) => kind !== 'title')
   const isOfHouse = ({ prompt = '' }: DesignPlace) => houseNames.includes(prompt)
-  const places = restOf(design).filter(place => !isOfHouse(place) && !isYear(place) && !isAtFoot(place, designs))
+  const inParts = design.parts?.flat() ?? []
+  const places = restOf(design).filter(
+    place => !isOfHouse(place) && !isYear(place) && !isAtFoot(place, designs) && !inParts.includes(place.order),
+  )
   if (places.length > 2 || places.some(({ kind }) => kind !== 'text')) return undefined
   // Where the day stands apart from the people, it does so again, with the occasion if there is room. What else is right
   // under the title, or has the layout's place there, is for more than that.
@@ -134,15 +137,17 @@ function wordsOnEnd(
     return hasYear.test(prompt) && isApart(place) && (i > 0 || isDay.test(prompt))
   }
   const dated = places.length === 2 ? places.findLast(isForDay) : undefined
-  const ofDay = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : []
+  // So does whom to ask.
+  const apart = dated ?? (places.length === 2 ? places.find(({ prompt = '' }) => saysContact.test(prompt)) : undefined)
+  const itsNames = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : apart ? ['contact'] : []
   const names = [['subtitle'], ['authors', 'affiliation'], ['venue', 'date'], ['contact']]
   const saidIn = (place: DesignPlace | undefined) =>
     names.map(row =>
       row.flatMap(
-        name => (ofDay.includes(name) === (!!dated && place === dated) && asText(written[name]).trim()) || [],
+        name => (itsNames.includes(name) === (!!apart && place === apart) && asText(written[name]).trim()) || [],
       ),
     )
-  const rest = places.filter(place => place !== dated)
+  const rest = places.filter(place => place !== apart)
   const main = rest.find(({ isOfLayout }) => isOfLayout) ?? rest[0]
   const [subtitle = [], ...more] = saidIn(main)
   const year = hasYear.exec(asText(written.date))?.[0] ?? ''
@@ -160,7 +165,7 @@ function wordsOnEnd(
   const texts = all.map(place => {
     if (isOfHouse(place)) return place.prompt ?? ''
     if (isYear(place)) return year || line
-    if (place === dated) return inRows(saidIn(place), place)
+    if (place === apart) return inRows(saidIn(place), place)
     if (place === other) return inRows(others, place)
     return place !== main ? '' : other ? inRows([first], place) : together
   })
@@ -169,9 +174,11 @@ function wordsOnEnd(
   return isHeld && (main || saidIn(main).flat().length === 0) ? texts : undefined
 }
 
-/** A line may go on in a second one. */
-const holds = ({ letters, isLine }: DesignPlace, text: string, most = mostOverfull.text) =>
-  (isLine ? Math.max(...linesOf(text).map(({ length }) => length)) : text.length) <= most * letters
+/** A line may go on in a second one, but not in a third. */
+function holds({ letters, isLine }: DesignPlace, text: string, most = mostOverfull.text): boolean {
+  const lengths = linesOf(text).map(({ length }) => length)
+  return isLine ? lengths.length < 3 && Math.max(...lengths) <= most * letters : text.length <= most * letters
+}
 
 /** More lines than it has room for would be tiny there. */
 function inRows(said: string[][], { isLine, letters, prompt = '' }: DesignPlace): string {

@@ -16,13 +16,14 @@ function treeOf(root: string, shapes: string[]): Element {
   return tree
 }
 
-test('the sign before a line goes with it, and stays where there is one', () => {
+test('the sign and the rule before a line go with it, and stay where there is one', () => {
   const shapes = [
     words('Owls', [40, 20, 800, 50]),
     block([40, 200, 30, 30], 'AA0001'),
     words('By night', [80, 200, 600, 30]),
     block([40, 300, 30, 30], 'AA0002'),
     words('Ask Anna', [80, 300, 600, 30]),
+    block([74, 270, 1, 90], 'AA0003'),
   ]
   const tree = treeOf('sld', shapes)
   const slide = {
@@ -40,7 +41,7 @@ test('the sign before a line goes with it, and stays where there is one', () => 
       'srgbClr',
     ).map(color => color.getAttribute('val'))
   expect(colorsWith(text, text, undefined)).toEqual(['AA0001'])
-  expect(colorsWith(text, text, text)).toEqual(['AA0001', 'AA0002'])
+  expect(colorsWith(text, text, text)).toEqual(['AA0001', 'AA0002', 'AA0003'])
 })
 
 test('the panel under a title stays without words of its own, and one beside it goes', () => {

@@ -131,9 +131,9 @@ function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<nu
   return idle
 }
 
-/** A small drawing where a line begins. At the foot of the page it may be the company's logo. */
+/** A small drawing where a line begins, or a rule along the side. At the foot of the page it may be the company's logo. */
 function isRightBefore({ box }: Leaf, places: Box[]): boolean {
-  if (!box || Math.max(box.w, box.h) > 60 || middleDown(box) > 0.86 * usualPage.h) return false
+  if (!box || box.w > 60 || (box.h > 60 && box.w > 2) || middleDown(box) > 0.86 * usualPage.h) return false
   const isAtHeight = ({ y, h }: Box) => middleDown(box) > y && middleDown(box) < y + h
   return places.some(place => isAtHeight(place) && place.x > rightOf(box) - 2 && place.x < rightOf(box) + 24)
 }

@@ -3,6 +3,7 @@ import type { DrawnNumbers } from '../../../../../shared/slides/drawn-numbers'
 import type { Size } from '../../../../../shared/slides/elements'
 import { named } from '../../../../../shared/slides/layout-names'
 import { manySlides, namesLogo } from '../../../../../shared/slides/old-pictures'
+import { saysContact } from '../../../../../shared/slides/old-talk'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import {
   type DesignPlace,
@@ -292,9 +293,6 @@ function describeSigns(pictures: DesignPlace[]): string {
 
 const measuresOf = ({ w, h }: Size = { w: 0, h: 0 }) => `${w} × ${h} px`
 
-/** What the old slide says of whom to ask is needed again, to the letter. */
-const saysContact = /\S@\S|www\.|\+?\d[\d /()-]{6,}\d/
-
 /** As many letters may always stand there. */
 const longestHeading = 30
 
@@ -336,6 +334,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
     : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? `, first line of up to ${Math.min(firstLine, longestHeading)} larger` : ''}${endsApart ? ', points, and perhaps a last line apart from them: whom to ask' : ''}${small}`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
+  // What the old slide says of whom to ask is needed again, to the letter.
   const told = ellipsize(prompt, saysContact.test(prompt) ? 200 : 40)
   return [kinds[kind], prompt && JSON.stringify(told), room].filter(Boolean).join(' ')
 }

@@ -21,14 +21,17 @@ export function readOwnEnds(
 ): NamedDesign[] {
   if (slides.length < 5) return []
   const read = slides.map(({ slide, leaves, chain }) => {
-    return { slide, leaves, ground: groundOf(slide), title: ownTitle(slide.xml, leaves, chain, size) }
+    return { slide, leaves, chain, ground: groundOf(slide), title: ownTitle(slide.xml, leaves, chain, size) }
   })
   return ends.flatMap((part, i) => {
     const design = designs.find(one => one.slide === part)
     const own = read.find(({ slide }) => slide.part === part)
     if (!design || !own) return []
     const form = forms.find(({ slide }) => slide === part)
-    if (i > 0 && isForContacts(form ?? design, own.leaves)) return { ...(form ?? design), end: 'last' as const }
+    const isOnlyOne = slides.filter(({ slide }) => slide.layout === own.slide.layout).length === 1
+    const isClosing = isOnlyOne && addsToTitle(own.leaves, own.chain)
+    if (i > 0 && (isClosing || isForContacts(form ?? design, own.leaves)))
+      return { ...(form ?? design), end: 'last' as const }
     const others = read.flatMap(({ leaves }) => (leaves === own.leaves ? [] : [leaves]))
     if (!saysLittle(own.leaves.filter(leaf => !isLabelInDrawing(leaf, own.leaves, others, size)))) return []
     const inner = read.slice(1, -1)
@@ -48,11 +51,17 @@ export function readOwnEnds(
       showsDrawing(own.leaves, size)
     if (isDesigned) return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
     // Its layout has that look already, whatever it is called: the model is told of that.
-    const isOnlyOne = slides.filter(({ slide }) => slide.layout === own.slide.layout).length === 1
     const isEnd = i > 0 && !form && isOnlyOne && own.leaves.some(({ words }) => isFarewell(words))
     return isEnd ? { ...design, end: 'last' as const, isUntold: true } : []
   })
 }
+
+/** Its layout has a title, not even a foot, and nothing for what people say there besides. */
+const addsToTitle = (leaves: Leaf[], { layout }: Chain) =>
+  layout.length === 1 &&
+  layout.every(shape => titleTypes.includes(said(markOf(shape), 'type'))) &&
+  leaves.some(({ kind, isPlaced }) => kind === 'words' && !isPlaced) &&
+  !leaves.some(({ kind }) => /chart|table/.test(kind))
 
 /** Several shapes that say nothing, or a picture with what is drawn around it, that take much of the page. */
 function showsDrawing(leaves: Leaf[], { cx, cy }: TemplateParts['size']): boolean {
