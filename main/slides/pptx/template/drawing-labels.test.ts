@@ -16,4 +16,7 @@ test('a drawing on a cover stays without its labels, and one that a page of cont
     cover,
   ])
   for (const page of [onPage('title', 9), onPage('ctrTitle', 3)]) expect(withoutLabels(page)).toBe(page)
+  // A scale is drawn in lines.
+  const scale = onPage('ctrTitle', 5).replace('</p:grpSp>', `${'<p:cxnSp><p:spPr/></p:cxnSp>'.repeat(6)}</p:grpSp>`)
+  expect(withoutLabels(scale)).not.toContain('Barn')
 })

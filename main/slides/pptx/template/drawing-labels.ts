@@ -8,7 +8,7 @@ const leastShapes = 8
 const leastLabels = 4
 const longestLabel = 30
 
-const shape = elementPattern('p:sp')
+const shape = elementPattern('p:sp|p:cxnSp')
 const said = elementPattern('a:r|a:fld|a:br')
 const wordsIn = (xml: string) => [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text).join('')
 

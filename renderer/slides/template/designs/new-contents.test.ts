@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { type At, block, fill, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
-import type { TextElement } from '../../../../shared/slides/elements'
+import { type At, block, fill, picture, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
+import { type TextElement, usualPage } from '../../../../shared/slides/elements'
 import { slideMapping } from '../drawing/placement'
 import { child, children, descendants, rootOf } from '../nodes'
 import { placeholdersOf } from '../placeholders'
@@ -33,6 +33,7 @@ test('the sign and the rule before a line go with it, and stay where there is on
     gone: [],
     fields: new Map(),
     above: [],
+    page: usualPage,
     k,
   }
   const colorsWith = (...contents: (TextElement | undefined)[]) =>
@@ -57,6 +58,7 @@ test('the panel under a title stays without words of its own, and one beside it 
       gone: [],
       fields: new Map(),
       above,
+      page: usualPage,
       k,
     }
     const copy = withContents(slide, [text], () => {})
@@ -70,7 +72,7 @@ test('the panel under a title stays without words of its own, and one beside it 
 test('the bar at the edge of a filled box goes with the words that were written in the box', () => {
   const box = words('Ask Anna', [40, 400, 800, 60]).replace('</p:spPr>', `${fill('EEEEEE')}</p:spPr>`)
   const tree = treeOf('sld', [words('Owls', [40, 40, 800, 60]), box, block([40, 400, 8, 60], 'AA0000')])
-  const places = { orders: [0, 1], gone: [], fields: new Map(), above: [] }
+  const places = { orders: [0, 1], gone: [], fields: new Map(), above: [], page: usualPage }
   const slide = { tree, leaves: leavesOf(tree, slideMapping(k)), ...places, k }
   const coloredWith = (...contents: (TextElement | undefined)[]) =>
     descendants(
@@ -80,12 +82,25 @@ test('the bar at the edge of a filled box goes with the words that were written 
   expect([coloredWith(text, text), coloredWith(text, undefined)]).toEqual([2, 0])
 })
 
-test('an empty card goes with its words, and no photograph on which they stood', () => {
-  const remainingOf = (at: At) => {
-    const tree = treeOf('sld', [block(at), words('Owls', [40, 460, 600, 50]), words('Ask Anna', [640, 40, 200, 100])])
-    const places = { orders: [1, 2], gone: [], fields: new Map(), above: [] }
+test('an empty card goes with its words, and neither a photograph on which they stood nor a foot with the logo', () => {
+  const remainingOf = (at: At, asking: At, ...more: string[]) => {
+    const tree = treeOf('sld', [block(at), words('Owls', [40, 260, 600, 50]), words('Ask Anna', asking), ...more])
+    const places = { orders: [1, 2], gone: [], fields: new Map(), above: [], page: usualPage }
     const copy = withContents({ tree, leaves: leavesOf(tree, slideMapping(k)), ...places, k }, [text], () => {})
-    return descendants(copy, 'srgbClr').length
+    return ['srgbClr', 'pic'].map(name => descendants(copy, name).length)
   }
-  expect([remainingOf([620, 20, 300, 200]), remainingOf([0, 0, 960, 430])]).toEqual([0, 1])
+  const logo = picture('logo', [780, 470, 140, 50])
+  const [aside, below]: [At, At] = [
+    [640, 40, 200, 100],
+    [40, 470, 600, 40],
+  ]
+  expect([remainingOf([620, 20, 300, 200], aside), remainingOf([0, 0, 960, 430], aside)]).toEqual([
+    [0, 0],
+    [1, 0],
+  ])
+  const foot: At = [0, 450, 960, 90]
+  expect([remainingOf(foot, below), remainingOf(foot, below, logo)]).toEqual([
+    [0, 0],
+    [1, 1],
+  ])
 })

@@ -1,14 +1,8 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
-import {
-  type Box,
-  type ImageElement,
-  type RectElement,
-  type TextElement,
-  usualPage,
-} from '../../../../shared/slides/elements'
+import type { Box, ImageElement, RectElement, TextElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FieldFit } from '../../../../shared/slides/template-designs'
-import { areaOf, liesInside, middleDown, middleOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, middleDown, middleOf, rightOf } from '../../layouts/pieces/geometry'
 import { fillChild } from '../drawing/paint'
 import { slideMapping } from '../drawing/placement'
 import { attribute, child, children, descendants, flag, rootOf, whole } from '../nodes'
@@ -32,6 +26,7 @@ interface OldSlide {
   above: Placeholder[][]
   /** That with its number. */
   number?: number
+  page: Box
   /** Points of our page an EMU. */
   k: number
 }
@@ -50,12 +45,12 @@ export function withContents(
   shade?: RectElement,
   fits: (FieldFit | undefined)[] = [],
 ): Element {
-  const { tree, leaves, orders, gone, fields, above, number, k } = old
+  const { tree, orders, gone, fields, above, number, k } = old
   const copy = tree.cloneNode(true) as Element
   for (const known of descendants(copy, 'cNvPr')) forget(known)
   const [title] = contents
   const subject = isText(title) ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
-  const idle = new Set([...idleAmong(leaves, orders, contents), ...gone])
+  const idle = new Set([...idleAmong(old, contents), ...gone])
   const all = leavesOf(copy, slideMapping(k))
   for (const [i, fit] of fits.entries()) {
     const [place = -1] = [orders[i]]
@@ -108,16 +103,18 @@ const isField = (node: Element) =>
   isSeen(node) || (!fillChild(child(node, 'spPr')) && !!whole(child(node, 'style', 'fillRef'), 'idx'))
 
 /** The places that nothing goes into, and the cards that then would be empty, with what is drawn on either. */
-function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<number> {
+function idleAmong({ leaves, orders, page }: OldSlide, contents: Contents): Set<number> {
   const idle = new Set(orders.filter((_, i) => !contents[i]))
   const isIn = (inner: number, outer: Box) => {
     const box = leaves[inner]?.box
     return !!box && liesInside(box, outer, 2)
   }
+  const showsPicture = (foot: Box) =>
+    leaves.some(({ node }, i) => node.localName === 'pic' && !orders.includes(i) && isIn(i, foot))
   for (const [i, { node, box }] of leaves.entries()) {
     const isCard = !orders.includes(i) || isField(node)
-    // What fills much of the page is no card, but belongs to all that is said there.
-    if (!box || !isCard || areaOf(box) > 0.4 * areaOf(usualPage)) continue
+    // What fills much of the page is no card, but belongs to all that is said there, as does a foot with the house's logo.
+    if (!box || !isCard || areaOf(box) > 0.4 * areaOf(page) || (isFoot(box, page) && showsPicture(box))) continue
     const held = orders.filter(order => isIn(order, box))
     if (held.length === 0 || held.length === orders.length || held.some(order => !idle.has(order))) continue
     for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)
@@ -125,15 +122,18 @@ function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<nu
   const empty = orders.flatMap(order => (idle.has(order) ? (leaves[order]?.box ?? []) : []))
   const filled = orders.flatMap(order => (idle.has(order) ? [] : (leaves[order]?.box ?? [])))
   for (const [i, leaf] of leaves.entries()) {
-    const isSign = !orders.includes(i) && isRightBefore(leaf, empty) && !isRightBefore(leaf, filled)
+    const isSign = !orders.includes(i) && isRightBefore(leaf, empty, page) && !isRightBefore(leaf, filled, page)
     if (isSign || isLineTo(leaf, empty)) idle.add(i)
   }
   return idle
 }
 
+/** From side to side, and down to the edge. */
+const isFoot = (box: Box, page: Box) => liesInside({ ...page, y: bottomOf(page), h: 0 }, box, 2)
+
 /** A small drawing where a line begins, or a rule along the side. At the foot of the page it may be the company's logo. */
-function isRightBefore({ box }: Leaf, places: Box[]): boolean {
-  if (!box || box.w > 60 || (box.h > 60 && box.w > 2) || middleDown(box) > 0.86 * usualPage.h) return false
+function isRightBefore({ box }: Leaf, places: Box[], page: Box): boolean {
+  if (!box || box.w > 60 || (box.h > 60 && box.w > 2) || middleDown(box) > 0.86 * page.h) return false
   const isAtHeight = ({ y, h }: Box) => middleDown(box) > y && middleDown(box) < y + h
   return places.some(place => isAtHeight(place) && place.x > rightOf(box) - 2 && place.x < rightOf(box) + 24)
 }

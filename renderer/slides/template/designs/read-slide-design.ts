@@ -103,7 +103,8 @@ export function readSlideDesign(
   const orders = design.places.map(({ order }) => order)
   const inFields = settleInFields(leaves, orders)
   const fields = fieldsOf(leaves, orders, context.page)
-  const old = { tree, leaves, orders, gone, fields, above, number: design.number?.order, k: context.k }
+  const { page, k } = context
+  const old = { tree, leaves, orders, gone, fields, above, number: design.number?.order, page, k }
   const withoutWords = (contents: Contents, shade?: RectElement, fits?: (FieldFit | undefined)[]) =>
     drawn(
       withContents(old, contents, shape => child(shape, 'txBody')?.remove(), shade, fits),
