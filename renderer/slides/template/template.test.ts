@@ -752,8 +752,8 @@ test('a badge that hardly reaches into the corner of the content leaves it as fa
 })
 
 test('tables and charts are as wide as the title over a narrow column for words, but for one at the very edge of the page or behind a mark', async () => {
-  const sidesUnder = async (x: number, drawn: string[] = [], w = 860) => {
-    const own = { obj: [placeholder('title', [x, 20, 880, 60]), placeholder('body', [50, 100, w, 380])] }
+  const sidesUnder = async (x: number, drawn: string[] = [], w = 860, left = 50, wide = 880) => {
+    const own = { obj: [placeholder('title', [x, 20, wide, 60]), placeholder('body', [left, 100, w, 380])] }
     const { master, ...others } = design('m', own, drawn)
     const atLeft = { ...master, xml: master.xml.replace('"ctr"', '"l"') }
     return (await framesOf({ ...others, master: atLeft })).content.sides
@@ -766,6 +766,8 @@ test('tables and charts are as wide as the title over a narrow column for words,
     { x: 50, w: 878 },
     undefined,
   ])
+  // Beside a broad strip along the left edge.
+  expect(await sidesUnder(110, [], 500, 110, 800)).toEqual({ x: 110, w: 800 })
 })
 
 test('on a panel, content and points keep well within its edges, under a title in the middle', async () => {

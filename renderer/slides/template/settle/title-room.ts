@@ -109,7 +109,8 @@ export function inLineWithTitle(
   const { x, w } = rules.find(rule => isNear(rule.x)) ?? whole
   const shift = Math.abs(body.x - x)
   const more = { ...boxOf(body), x: rightOf(body), w: rightOf(title) - rightOf(body) }
-  const isForLines = shift < 5 && more.w > 0.08 * ground.page.w && ground.page.w - rightOf(title) > 0.6 * title.x
+  const margin = Math.min(0.6 * title.x, 0.04 * ground.page.w)
+  const isForLines = shift < 5 && more.w > 0.08 * ground.page.w && ground.page.w - rightOf(title) > margin
   // A column no wider than lines should be is too narrow for boxes and tables.
   if (isForLines && isFree(more, under, ground)) return { x: body.x, w: rightOf(title) - body.x }
   if (shift < 5 || shift > 60 || w < 0.7 * body.w) return undefined
