@@ -229,6 +229,8 @@ export interface ParagraphShape {
   rtl: boolean
   align: Align
   indent: number
+  /** From there to where words go on after a tab. */
+  tab?: number
   mark: ParagraphMark | null
 }
 

@@ -132,6 +132,8 @@ export interface PlaceLook {
   field?: WordsField
   /** Its lines begin with a bold word and a colon. */
   hasLeads?: boolean
+  /** They end in bold after a tab, as with a date. */
+  hasBoldEnds?: boolean
   /** Of each line that stands on the old slide: its level, and how far it is below the one above. */
   distances?: { level: 0 | 1; above: number }[]
   /** Its lines are breaks of a paragraph. */
@@ -233,6 +235,8 @@ export interface LevelLook {
   /** Where words begin, and their first line with its mark, from the box's edge. */
   indent: number
   markAt: number
+  /** Where they go on after a tab. */
+  tabAt?: number
   /** From one line to the next: a share of the letters' own height, or points. */
   pitch: number | { points: number }
   before: number

@@ -5,6 +5,7 @@ import { namedMarkFont } from '../../../shared/slides/paragraphs'
 import type { LevelLook } from '../../../shared/slides/template-designs'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { withFaces } from '../deck/template-theme'
+import { tabOf } from '../layouts/design/place-paragraphs'
 import { counted } from '../layouts/values/numerals'
 import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '../markup'
 import { usualPitch } from '../stage/lowered'
@@ -100,7 +101,7 @@ export function paragraphsOf(
       // An empty one is as high as its letters would be.
       'font-size': runs.length === 0 ? look.size : 1,
       'line-height': `${pitch}`,
-      'tab-size': 914_400 * context.k,
+      'tab-size': tabOf(look, look.indent),
     })
     const words = runs.length > 0 ? runs.join('') : '\u200b'
     return tag('div', { style }, hasMark ? markHtml(look, count) : '', words)

@@ -31,7 +31,7 @@ export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme
 }
 
 function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string {
-  const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, theme)
+  const { size, line, rtl, align, indent, tab, mark } = paragraphShape(para, look, theme)
   const style = css({
     position: 'relative',
     direction: rtl && 'rtl',
@@ -42,6 +42,7 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
     'word-break': hasKorean(runsText(para.runs)) && 'keep-all',
     'font-size': size,
     'line-height': line,
+    'tab-size': tab,
   })
   const markStyle =
     mark &&

@@ -184,6 +184,12 @@ test('where lines begin with a bold word and a colon, new ones do', () => {
   expect(boldIn('Who: **Ann**')).toEqual(['Ann'])
 })
 
+test('what stands after a tab begins where the house has it, and is as bold as there', () => {
+  const marked = { ...level, tabAt: 220, mark }
+  const [line] = written({ bullets: ['Ask Ann\t4 May'] }, { hasBoldEnds: true, levels: [marked] })
+  expect(line).toMatchObject({ inherited: { indent: 20, tab: 200 }, runs: [{ text: 'Ask Ann\t' }, { bold: true }] })
+})
+
 test('lines that are too many come closer, but never touch', () => {
   const pitchOf = (pitch: number) => {
     const look = { kind: 'text', mark: {}, box, levels: [{ ...level, pitch }], sample: '' } as unknown as PlaceLook

@@ -146,11 +146,14 @@ const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
 /** The word before a colon that starts a line, and no time of day. */
 const lead = /^(\p{L}[^:：\n]{0,29}[:：])(?=\s*\S)(?!\d)/gmu
 
+const afterTab = /(?<=\S\t+)([^\t\n]+)$/gmu
+
 function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceLook): Line[] {
-  const { hasOneParagraph, hasLeads, kind, box, levels, sample } = look
+  const { hasOneParagraph, hasLeads, hasBoldEnds, kind, box, levels, sample } = look
   const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
   // Some houses have such holes themselves.
-  const withLead = (words: string) => (hasLeads && !words.includes('**') ? words.replace(lead, '**$1**') : words)
+  const bold = hasLeads ? lead : hasBoldEnds ? afterTab : undefined
+  const withLead = (words: string) => (bold && !words.includes('**') ? words.replace(bold, '**$1**') : words)
   const said = withLead(text)
   const whole = stressedByLine(hasRoom && !sample.match(hole) ? said.replace(hole, '\n') : said)
   const parts = (areParted(text, look) ? partsOf(whole) : [whole]).map(part => {
@@ -281,12 +284,16 @@ export function fontOf(
 /** From line to line, as a share of the letters' own height: nearer, they touch. */
 const closestLines = 0.85
 
+/** From where its lines begin to where they go on after a tab. */
+export const tabOf = ({ tabAt = 0 }: LevelLook, start: number) => (tabAt > start ? tabAt - start : undefined)
+
 function shapeOf(
-  { size: full, pitch, align = 'l', indent, markAt, mark, color }: LevelLook,
+  look: LevelLook,
   isUnmarked: boolean,
   number: number,
   { scale, closer, natural }: Measures,
 ): NonNullable<TextPara['inherited']> {
+  const { size: full, pitch, align = 'l', indent, markAt, mark, color } = look
   const size = full * scale
   const now =
     typeof pitch === 'number'
@@ -295,13 +302,15 @@ function shapeOf(
   const line = typeof now === 'number' ? size * natural * now : now.points
   const isCloser = typeof now === 'number' ? now !== pitch : scale !== 1
   const shape = { size, line, align, ...(isCloser && { pitch: now }) }
-  if (!mark || isUnmarked) return { ...shape, indent: isUnmarked ? 0 : markAt, mark: null }
+  const start = isUnmarked ? 0 : markAt
+  if (!mark || isUnmarked) return { ...shape, indent: start, tab: tabOf(look, start), mark: null }
   const sign = mark.counting ? counted(number, mark.counting) : mark.text
   const font = namedMarkFont(mark.typeface)
   const { picture } = mark
   return {
     ...shape,
     indent,
+    tab: tabOf(look, indent),
     mark: { text: sign, at: markAt, color: mark.color ?? color ?? '#000000', font, scale: mark.scale, picture },
   }
 }

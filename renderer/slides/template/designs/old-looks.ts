@@ -21,6 +21,7 @@ import { clipOf, inDirection, readLevel } from './place-look'
 import {
   asLevel,
   eachLineIn,
+  hasBoldEnds,
   hasLeads,
   hasOneParagraph,
   headsIn,
@@ -105,6 +106,7 @@ export const looksOnSlide =
       ...(lines > 0 && { hasSpeaker: true }),
       ...(distances && { distances }),
       ...(kind !== 'title' && hasLeads(node) && { hasLeads: true }),
+      ...(kind !== 'title' && hasBoldEnds(node) && { hasBoldEnds: true }),
       ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
       ...(kind !== 'title' && hasPlainLines({ sp: node }) && { hasPlainLines: true }),
       ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),

@@ -130,6 +130,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     turnedAlign: turnedAlign(levels),
     indent,
     markAt: Math.max(0, indent + length('indent')),
+    tabAt: (firstOf(levels, level => whole(child(level, 'tabLst', 'tab'), 'pos')) ?? 914_400) * context.k,
     pitch: space('lnSpc') || 1,
     before: gap('spcBef'),
     after: gap('spcAft'),
@@ -146,17 +147,17 @@ function turnedAlign(levels: Node[]): LevelLook['align'] {
   return align === 'r' && aligned >= directed ? 'l' : align
 }
 
-function readMark(sources: Source[], { pal }: PartContext, media: Record<string, string>): LevelLook['mark'] {
+function readMark(sources: Source[], context: PartContext, media: Record<string, string>): LevelLook['mark'] {
   const levels = sources.map(({ level }) => level)
   const signOf = (level: Node) => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0]
   const source = sources.find(({ level }) => signOf(level))
   const sign = signOf(source?.level)
   if (!sign || sign.localName === 'buNone') return undefined
-  const typeface = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
+  const typeface = firstOf(levels, level => faceOf(level, 'buFont', context)) ?? ''
   const size = firstOf(levels, level => child(level, 'buSzPct'))
   const color = colorChild(
     firstOf(levels, level => children(level, 'buClr', 'buClrTx')[0]),
-    pal,
+    context.pal,
   )?.c
   const part = sign.localName === 'buBlip' && pictureIn(sign, source?.rels ?? {})
   return {

@@ -53,6 +53,14 @@ export const hasLeads = (shape: Element): boolean =>
     return isLead && rest.length > 0 && !rest.some(isBold)
   })
 
+/** "Sign here", and after a tab the day in bold. */
+export const hasBoldEnds = (shape: Element): boolean =>
+  levelsIn(shape).some(({ paragraph }) => {
+    const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
+    const [first, last] = [runs[0], runs.at(-1)]
+    return !!first && !!last && !isBold(first) && isBold(last) && /\S\t+[^\t]+$/.test(wordsOf(paragraph))
+  })
+
 /** All its lines are one, with breaks between them. */
 export function hasOneParagraph(shape: Element): boolean {
   const spoken = children(child(shape, 'txBody'), 'p').filter(isSpoken)

@@ -25,9 +25,14 @@ export function highlightOf(run: Node, { pal }: PartContext): string | undefined
 }
 
 /** Those of the theme by their names. */
-export function faceOf(run: Node, script: 'latin' | 'ea' | 'cs', { theme }: PartContext): string | undefined {
+export function faceOf(
+  run: Node,
+  script: 'latin' | 'ea' | 'cs' | 'buFont',
+  { theme }: PartContext,
+): string | undefined {
   const typeface = attribute(child(run, script), 'typeface')
-  return typeface?.startsWith('+') ? theme[typeface.startsWith('+mj') ? 'major' : 'minor'][script] : typeface
+  const ofTheme = theme[typeface?.startsWith('+mj') ? 'major' : 'minor']
+  return typeface?.startsWith('+') ? ofTheme[script === 'buFont' ? 'latin' : script] : typeface
 }
 
 export function boldOf(run: Node): boolean | undefined {
