@@ -142,7 +142,7 @@ export interface PlaceLook {
   lead?: Partial<Pick<LevelLook, 'color' | 'size' | 'face' | 'bold' | 'italic'>> & {
     /** It is larger than all others, as a figure is over its words: how many letters it has at most. */
     letters?: number
-    /** How those under it look, one by one, and the last of them all that follow. */
+    /** How those under it look, one by one. */
     below?: LevelLook[]
     /** It has none of the marks that the others have. */
     isUnmarked?: boolean

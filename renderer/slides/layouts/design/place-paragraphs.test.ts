@@ -190,6 +190,12 @@ test('what stands after a tab begins where the house has it, and is as bold as t
   expect(line).toMatchObject({ inherited: { indent: 20, tab: 200 }, runs: [{ text: 'Ask Ann\t' }, { bold: true }] })
 })
 
+test('under a figure, a line more than the house has there is not bold as its last one is', () => {
+  const below = [level, { ...level, bold: true }]
+  const lines = written({ text: '56\nowls\nAsk Ann\nTown hall' }, { lead: { letters: 9, below } })
+  expect(lines.map(({ runs }) => !!runs[0]?.bold)).toEqual([true, false, true, false])
+})
+
 test('lines that are too many come closer, but never touch', () => {
   const pitchOf = (pitch: number) => {
     const look = { kind: 'text', mark: {}, box, levels: [{ ...level, pitch }], sample: '' } as unknown as PlaceLook

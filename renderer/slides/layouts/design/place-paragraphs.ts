@@ -121,7 +121,9 @@ function besideLead(own: LevelLook, i: number, lines: Line[], { lead }: PlaceLoo
   const { color = own.color, face, bold = own.bold, italic = own.italic, letters, below = [] } = lead
   const size = (letters && lead.size) || own.size
   if (i === 0) return { ...own, size, color, bold, italic, face: { ...own.face, ...face } }
-  return (lines.every(({ level }) => !level) && (below[i - 1] ?? below.at(-1))) || own
+  // What follows more lines than the old ones isn't stressed, as the last of these may be.
+  const usual = below.findLast(({ bold }) => !bold) ?? below.at(-1)
+  return (lines.every(({ level }) => !level) && (below[i - 1] ?? usual)) || own
 }
 
 /** Where only the first level was made smaller, points under it would be larger. */
