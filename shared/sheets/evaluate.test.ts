@@ -25,7 +25,7 @@ test.each<[string, Scalar]>([
   ['SUM(amounts)&" in "&COUNT(B2:B6)', '1465.75 in 4'],
   ['IF(B6="","none",B6)', 'none'],
   ['IFERROR(VLOOKUP("x",A2:B6,2,FALSE),"?")', '?'],
-  ['VLOOKUP("bob",A2:D6,4,0)', 'unpaid'],
+  ['VLOOKUP("bob",A2:D6,4,FALSE())', 'unpaid'],
   ['VLOOKUP(45300,C2:D5,2)', 'paid'],
   ['XLOOKUP("Anna",A2:A6,G2:G6,,0,-1)', 60],
   ['INDEX(A1:G6,MATCH("李雷",A1:A6,0),MATCH("Score",A1:G1,0))', 75],

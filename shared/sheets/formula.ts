@@ -118,8 +118,11 @@ export function parseFormula(formula: string): Node | null {
   }
 }
 
+/** In lower case. */
+export type Names = Pick<ReadonlySet<string>, 'has'>
+
 /** Whether Excel can read it. `names`: what the workbook has a name for. */
-export function isFormula(text: string, names: ReadonlySet<string> = new Set()): boolean {
+export function isFormula(text: string, names: Names = new Set()): boolean {
   const pieces = piecesOf(text)?.filter(({ kind }) => kind !== 'space') ?? []
   const isKnown = ({ kind, text }: Piece, i: number) =>
     kind !== 'name' || pieces[i + 1]?.text === '(' || /^(?:true|false)$/i.test(text) || names.has(text.toLowerCase())

@@ -290,6 +290,22 @@ test('a list is sorted without the table beside it, and a sum counts none of the
   ])
 })
 
+test('a name stands for its cells in new formulas, and a row that is gone counts no longer', async () => {
+  const { file } = await writeWorkbook('--- Cash ---\nWho\tSum\nZoe\t5\nAnna\t1\n--- All ---\n=SUM(Cash!B:B)')
+  const main = await file.text('xl/workbook.xml')
+  const names = '</sheets><definedNames><definedName name="Sums">Cash!$B$2:$B$3</definedName></definedNames>'
+  file.putXml('xl/workbook.xml', main.replace('</sheets>', names))
+  let bytes = Buffer.from(await file.bytes())
+  const rewrite = async (old: string, next: string) => {
+    const text = xlsxText(bytes)
+    const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace(old, next))
+    bytes = Buffer.from((await changed?.bytes()) ?? bytes)
+    return xlsxText(bytes)
+  }
+  expect(await rewrite('\n6', '\n6\t=SUM(sums)*2')).toMatch(/\n6\t12$/)
+  expect(await rewrite('\nZoe\t5', '')).toMatch(/\n1\t2$/)
+})
+
 test('a date is the same day in a workbook that counts from 1904', async () => {
   const { file } = await writeWorkbook('Day\tSum\n2026-03-01\t5')
   const main = await file.text('xl/workbook.xml')

@@ -27,6 +27,9 @@ export const functionsOfOne: Record<string, (...values: Scalar[]) => Scalar> = {
   ...checks,
   ISEVEN: (value = null) => Math.trunc(numberOf(value)) % 2 === 0,
   ISODD: (value = null) => Math.trunc(numberOf(value)) % 2 !== 0,
+  // So LibreOffice writes them.
+  TRUE: () => true,
+  FALSE: () => false,
   NOT: (value = null) => !truthOf(value),
   NA: () => {
     throw notFound

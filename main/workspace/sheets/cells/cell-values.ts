@@ -1,6 +1,6 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import { dayOf } from '../../../../shared/sheets/dates'
-import type { Node } from '../../../../shared/sheets/formula'
+import type { Names, Node } from '../../../../shared/sheets/formula'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { spreadingFunction, storedFormula } from '../formulas/stored-formula'
@@ -20,10 +20,10 @@ const number = /^(-?)([$£€¥]?)(-?)((?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:,\d{3})
 const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::\d{2})?)?$/
 const clock = /^([01]?\d|2[0-3]):([0-5]\d)$/
 
-/** What a text in a cell means, as if it were typed there. */
-export function cellOf(written: string): WrittenCell {
+/** What a text in a cell means, as if it were typed there. `names`: what the workbook has a name for. */
+export function cellOf(written: string, names?: Names): WrittenCell {
   const text = written.trim()
-  if (text.startsWith('=')) return formulaCell(text)
+  if (text.startsWith('=')) return formulaCell(text, names)
   const typed = text.normalize('NFKC') // Chinese input methods also type wide digits
   const [, minus, sign, inner, digits = '', rest = '', percent, unit] = number.exec(typed) ?? []
   if (digits) {
@@ -45,9 +45,9 @@ export function cellOf(written: string): WrittenCell {
 }
 
 /** Excel opens no file with a broken formula. */
-function formulaCell(text: string): WrittenCell {
+function formulaCell(text: string, names: Names | undefined): WrittenCell {
   if (leadsOut(text)) return { value: text }
-  const formula = storedFormula(text.slice(1))
+  const formula = storedFormula(text.slice(1), names)
   if (formula) return { format: 'General', value: formula.text, isFormula: true, isArray: formula.isArray }
   if (!/[A-Z]\$?\d|[A-Z]\(/i.test(text)) return { value: text }
   const spreads = spreadingFunction(text.slice(1))

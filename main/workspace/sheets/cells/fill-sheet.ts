@@ -17,7 +17,7 @@ const counts = /^=(?:COUNT\w*|DATEDIF|DAYS|RANK|X?MATCH|ROWS?|LEN|(?:NETWORK|WEE
 
 /** Puts a table into a new sheet. Its head stays in view. */
 export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: WorkbookFile): void {
-  const { styles, notes } = book
+  const { styles, notes, names } = book
   const dates = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
     datesIn(rows.map(row => row[column]?.trim() ?? '')),
   )
@@ -25,7 +25,7 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: Workb
   if (doubtful.length > 0) {
     notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
   }
-  const hasHead = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text).format)
+  const hasHead = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text, names).format)
   /** Of the last number in each column: a sum below looks like it. */
   const formats: string[] = []
   const shown = new Map<string, string | undefined>()
@@ -35,7 +35,7 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: Workb
       if (!typed) return
       const date = dates[column]?.read(typed.trim())
       const text = date?.iso ?? typed
-      const written = { ...cellOf(text), ...(date && { format: date.format }) }
+      const written = { ...cellOf(text, names), ...(date && { format: date.format }) }
       if (written.format && !written.isFormula && !isTime(written.format)) formats[column] = written.format
       const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
       const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)

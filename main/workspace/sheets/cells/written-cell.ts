@@ -1,6 +1,6 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import { escapeXml } from '../../../../shared/office/write-xml'
-import { columnName, lastColumn, lastRow, parseFormula } from '../../../../shared/sheets/formula'
+import { columnName, lastColumn, lastRow, type Names, parseFormula } from '../../../../shared/sheets/formula'
 import { withNewLines } from '../../../../shared/sheets/sheet-text'
 import { type Scalar, truthText } from '../../../../shared/sheets/values'
 import { plainNumber } from '../../../../shared/tables/numbers'
@@ -42,14 +42,17 @@ export function writeCell(
   cell: Cell,
   { number }: Row,
   text: string,
-  book: { readonly styles: Styles; readonly since1904: boolean },
+  book: { readonly styles: Styles; readonly since1904: boolean; readonly names: Names },
   { isName = false, formatAt = () => undefined }: Typing = {},
 ): void {
   if (cell.column > lastColumn || number - 1 > lastRow)
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
   const { styles } = book
   const own = styles.formatOf(styleOf(cell))
-  const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(asMeant(text, own))
+  const written =
+    (isName || own === '@') && !text.startsWith('=')
+      ? { value: text }
+      : cellOf(asMeant(text, own), text.startsWith('=') ? book.names : undefined)
   const { format, value, isFormula, isArray }: WrittenCell = written
   if (!isFormula && isTruth(value) && own !== '@') {
     if (own === 'General' && !cell.inner) setStyle(cell, styles.with(styleOf(cell), { format: truthFormat }))

@@ -70,7 +70,7 @@ export function dependentsOf(
 const anywhere: Area = { left: 0, top: 0, right: lastColumn, bottom: lastRow }
 
 /** A formula that we can't read, or that makes up its ranges itself, may hang on any cell. */
-function areasIn(formula: string, own: string, names: ReadonlyMap<string, string>, depth = 0): Area[] {
+export function areasIn(formula: string, own: string, names: ReadonlyMap<string, string>, depth = 0): Area[] {
   const pieces = piecesOf(formula)
   if (!pieces || /\b(?:OFFSET|INDIRECT)\(/i.test(formula) || depth > 5) return [anywhere]
   return pieces.flatMap(piece => {

@@ -1,6 +1,6 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
-import { piecesOf } from '../../../../shared/sheets/formula'
+import { type Area, piecesOf } from '../../../../shared/sheets/formula'
 import { Reckoner, type SheetCells, sumsPart } from '../../../../shared/sheets/reckon'
 import { CellError, type Scalar, truthText } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
@@ -8,7 +8,7 @@ import { ToolInputError } from '../../tool-failure'
 import { type Cell, setType, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { type CellFormula, formulasIn } from './cell-formulas'
-import { dependentsOf, keyOf, type Spot } from './dependents'
+import { areasIn, dependentsOf, keyOf, type Spot } from './dependents'
 import { withoutTableNames } from './table-names'
 
 /**
@@ -17,7 +17,7 @@ import { withoutTableNames } from './table-names'
  */
 export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reckoner {
   const formulas = new Map(book.sheets.map(sheet => [sheet, plainFormulas(sheet, book)]))
-  const names = new Map([...book.names].map(([name, text]) => [name, withoutTableNames(text, 0, book.tables)]))
+  const names = plainNames(book)
   const stale = dependentsOf([...changed, ...withoutResult(formulas, book)], formulas, names)
   const views = new Map(book.sheets.map(sheet => [sheet, viewOf(sheet, book, formulas.get(sheet) ?? new Map(), stale)]))
   const reckoner = new Reckoner([...views.values()], names)
@@ -32,6 +32,22 @@ export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reck
   }
   return reckoner
 }
+
+/** Formulas that speak of cells in these rows, be it by a name or as a part of a whole column. */
+export function formulasAbout(book: WorkbookFile, { name }: Sheet, from: number, to: number): Set<Cell> {
+  const names = plainNames(book)
+  const isMeant = ({ sheet, top, bottom }: Area) =>
+    (sheet ?? name).toLowerCase() === name.toLowerCase() && top < to && bottom >= from
+  const found = book.sheets.flatMap(sheet =>
+    [...plainFormulas(sheet, book)].flatMap(([cell, { text }]) =>
+      areasIn(text, sheet.name, names).some(isMeant) ? cell : [],
+    ),
+  )
+  return new Set(found)
+}
+
+const plainNames = ({ names, tables }: WorkbookFile) =>
+  new Map([...names].map(([name, text]) => [name, withoutTableNames(text, 0, tables)]))
 
 /** Excel takes a file for a damaged one where a formula names a sheet that isn't there. `cells`: those that were written. */
 export function refuseLostSheets({ sheets }: WorkbookFile, cells: Iterable<Cell>): void {

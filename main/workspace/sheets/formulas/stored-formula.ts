@@ -1,5 +1,5 @@
 import { isArrayFormula } from '../../../../shared/sheets/evaluate'
-import { isFormula, type Node, parseFormula, piecesOf } from '../../../../shared/sheets/formula'
+import { isFormula, type Names, type Node, parseFormula, piecesOf } from '../../../../shared/sheets/formula'
 
 /** How many values functions take, at least and at most. */
 const counts: [least: number, most: number, names: string][] = [
@@ -56,10 +56,10 @@ export interface StoredFormula {
 
 /**
  * As it has to stand in an Excel file. Null for one that would have Excel say that the file is damaged, and throw it out.
- * `formula`: without its "=".
+ * `formula`: without its "=". `names`: what the workbook has a name for.
  */
-export function storedFormula(formula: string): StoredFormula | null {
-  const node = isFormula(formula) ? parseFormula(formula) : null
+export function storedFormula(formula: string, names?: Names): StoredFormula | null {
+  const node = isFormula(formula, names) ? parseFormula(formula) : null
   if (!node || spreadingFunction(formula)) return null
   const all = [...nodesIn(node)]
   if (!all.every(isSound)) return null

@@ -13,6 +13,7 @@ import { translate } from '../../../../shared/texts/translate'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { ToolInputError } from '../../tool-failure'
 import { type CellFormula, formulasIn } from '../formulas/cell-formulas'
+import { formulasAbout } from '../formulas/results'
 import { type Cell, isTextCell, type Row } from '../sheet-xml'
 import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
 
@@ -22,7 +23,7 @@ import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
  */
 export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove): Promise<Set<Cell>> {
   await refuseUnsafe(book, sheet, move)
-  const changed = new Set<Cell>()
+  const changed = move.count < 0 ? formulasAbout(book, sheet, move.at, move.at - move.count) : new Set<Cell>()
   const isMeant = (area: Area, own: string) => (area.sheet ?? own).toLowerCase() === sheet.name.toLowerCase()
   const moved = (formula: string, own: string) =>
     changeReferences(formula, area => (isMeant(area, own) ? movedArea(area, move) : area))
