@@ -50,6 +50,9 @@ const unwantedFeatures = [
  */
 const staysItself = process.platform === 'win32' ? ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'] : []
 
+/** What is drawn unseen is for others, too: a user's high contrast would take the colours out of it. */
+const unseen = ['--headless=new', '--disable-blink-features=ForcedColors']
+
 /** The browser to use: the one asked for, else `TAVRIN_BROWSER`, else the first one installed. Null without any. */
 export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | null {
   if (preferred) return preferred
@@ -161,7 +164,7 @@ function switchesFor(options: LaunchOptions): string[] {
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     // Under Wayland programs cannot place, hide or raise their windows. Through its X server they can.
-    ...(options.headless ? ['--headless=new'] : process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    ...(options.headless ? unseen : process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     // The browser refuses to run as root with its sandbox; every other user has it.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...languageSwitch(),
