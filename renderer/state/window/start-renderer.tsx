@@ -9,7 +9,7 @@ import { wholeWindowPainted } from '../../kit/on-first-use'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { bootRenderer } from './boot'
 import { veiledStart } from './language'
-import { followTheme } from './theme'
+import { followTheme, takeSystemMotion } from './theme'
 import { startTitleBarTracker } from './title-bar'
 
 /** Starts the page, and draws the app as soon as there is something to show. */
@@ -20,6 +20,7 @@ export async function startRenderer(render: () => ReactNode): Promise<void> {
   try {
     await bootRenderer()
     ipcClient.hardware().then(markTier, () => {}) // not earlier: it starts programs, which holds up other answers
+    takeSystemMotion()
     followTheme()
     watchPointer()
     const root = createRoot(box)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { settingsDefaults } from '../../../shared/settings/settings'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { followTheme } from './theme'
+import { followTheme, takeSystemMotion } from './theme'
 
 test('the page follows the settings and, where they say so, the system', () => {
   let systemChanged = () => {}
@@ -27,4 +27,14 @@ test('the page follows the settings and, where they say so, the system', () => {
   }))
   expect([root.dataset.theme, root.dataset.motion, accent()]).toEqual(['light', 'reduced', '#C4633F'])
   expect(root.style.getPropertyValue('--bubble-fg')).toBe('')
+})
+
+test.each([
+  [{}, 'reduced'],
+  [{ introSeen: true }, 'full'], // it is the user's own choice by now
+])('a system with less motion and the settings %j: %s', (stored, motion) => {
+  vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(prefers-reduced-motion: reduce)' }))
+  setStoreState(() => ({ settings: { ...settingsDefaults, ...stored } }))
+  takeSystemMotion()
+  expect(getStoreState().settings?.motion).toBe(motion)
 })

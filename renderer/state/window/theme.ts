@@ -2,6 +2,7 @@ import { accentColors } from '../../../shared/settings/accent-colors'
 import type { Settings } from '../../../shared/settings/settings'
 import { bubbleColorPair } from '../../kit/colors'
 import { getStoreState, setStoreState, subscribeStore } from '../renderer-store'
+import { updateSettings } from '../settings'
 
 type Appearance = Pick<Settings, 'theme' | 'fontSize' | 'replyFont' | 'motion' | 'accent' | 'bubbleColor'>
 
@@ -29,6 +30,15 @@ export function applyTheme({ theme, fontSize, replyFont, motion, accent, bubbleC
 function setOrRemove(variable: string, value: string | undefined) {
   if (value) document.documentElement.style.setProperty(variable, value)
   else document.documentElement.style.removeProperty(variable)
+}
+
+/** Who wants less motion from all programs gets it from the very first picture on. Later the settings alone count. */
+export function takeSystemMotion(): void {
+  const { settings } = getStoreState()
+  if (settings?.onboarded || settings?.introSeen) return
+  if (window.matchMedia('(prefers-reduced-motion: reduce)').matches) {
+    updateSettings(settings => ({ ...settings, motion: 'reduced' }))
+  }
 }
 
 /** Keeps the page's look in step with the settings and with the system's dark mode, from now on. */
