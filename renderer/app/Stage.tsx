@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { translate } from '../../shared/texts/translate'
 import { Thread } from '../conversation'
 import { Guide } from '../guide'
 import { classNames } from '../kit/class-names'
@@ -36,6 +37,10 @@ export function Stage() {
         withPet && 'with-pet',
       )}
     >
+      {/* A screen reader may not notice that another message box has the focus. */}
+      <p className="only-spoken" role="status">
+        {currentId === null && translate('新对话')}
+      </p>
       {empty && (project ? <ProjectHome key={project.id} project={project} /> : <Welcome />)}
       {!empty && <Thread conv={conversation} />}
       <Dock empty={empty} project={project} />

@@ -98,6 +98,8 @@ export function useGuide(): Guide {
     },
     finish() {
       if (leaving) return
+      // With the focus on a button that disappears, a screen reader doesn't notice that the message box gets it then.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       setFinishing(true)
       leave('forward', fadeMs, () => updateSettings(settings => ({ ...settings, onboarded: true, introSeen: true })))
     },
