@@ -351,8 +351,8 @@ export interface DesignPlace {
   order: number
   /** Of these, and of a place that has more than its layout says. In EMU. */
   box?: Box
-  /** Of free room: it lies beside the layout's texts, where people put a picture, a chart or a drawing by hand. */
-  isBeside?: true
+  /** Of free room beside the layout's texts, where people put a picture, a chart or a drawing by hand: "x 36–480, y 20–500". */
+  beside?: string
   /** Its old chart went round: our own ones don't. */
   roundChart?: 'ring' | 'pie'
   /** What its designer wrote there: what it is for. */

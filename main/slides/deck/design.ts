@@ -39,7 +39,7 @@ function isLoneQuote(slide: Fields, designs: NamedDesign[]): boolean {
 function designAround(slide: Fields, designs: NamedDesign[]): NamedDesign | undefined {
   return Array.isArray(slide.places) && (layoutToPlace(slide) || isFree(slide))
     ? (designs.find(
-        ({ places }) => places.some(({ kind, isBeside }) => kind === 'room' && !isBeside) && places.length > 2,
+        ({ places }) => places.some(({ kind, beside }) => kind === 'room' && !beside) && places.length > 2,
       ) ?? usualDesign(designs))
     : undefined
 }
@@ -178,9 +178,7 @@ const hasOneContent = (places: DesignPlace[]) =>
 export const usualDesign = (designs: NamedDesign[]) =>
   designs.find(
     ({ places, slide }) =>
-      !slide &&
-      places.every(({ isBeside }) => !isBeside) &&
-      hasOneContent(places.filter(({ kind }) => kind !== 'title')),
+      !slide && places.every(({ beside }) => !beside) && hasOneContent(places.filter(({ kind }) => kind !== 'title')),
   )
 
 const takesLayouts = ({ kind }: DesignPlace) => kind === 'content' || kind === 'room'

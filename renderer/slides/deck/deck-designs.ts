@@ -82,7 +82,7 @@ export function usualDesign(
   return partsOf(most).find(
     design =>
       !isForFewWords(design) &&
-      design.places.every(({ kind, isBeside }) => kind === 'title' || (kind === 'room' && !isBeside)),
+      design.places.every(({ kind, beside }) => kind === 'title' || (kind === 'room' && !beside)),
   )
 }
 

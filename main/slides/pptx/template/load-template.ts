@@ -9,6 +9,7 @@ import { isSecret } from '../../../../shared/slides/old-talk'
 import { pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
+import { inPoints, sidesOf } from './designs/places'
 import { showsSpeaker } from './faces-and-codes'
 import type { LoadedTemplate, TemplateChoice } from './read-template'
 import type { TemplateFacts } from './template-thread'
@@ -141,24 +142,13 @@ export function usualFooter({ slides }: LoadedTemplate['parts']): string {
 /** Where titles stand beside the content, a page with one over it has more room. */
 function freeText(free: Box, { size, designs = [] }: LoadedTemplate['parts']): string {
   const rooms = designs.flatMap(({ name, places }) =>
-    places.flatMap(({ kind, box, isBeside }) =>
-      kind === 'room' && box && !isBeside ? { name, box: inPoints(box, size) } : [],
+    places.flatMap(({ kind, box, beside }) =>
+      kind === 'room' && box && !beside ? { name, box: inPoints(box, size) } : [],
     ),
   )
   const wider = rooms.filter(({ box }) => box.w > 1.2 * free.w).slice(0, 4)
   const elsewhere = wider.map(({ name, box }) => `in ${JSON.stringify(name)}: ${sidesOf(box)}`).join('; ')
   return `free for html on a page with a title: ${sidesOf(free)}${elsewhere && ` (${elsewhere})`}`
-}
-
-/** Of our page. */
-function inPoints({ x, y, w, h }: Box, size: LoadedTemplate['parts']['size']): Box {
-  const scale = pageLike(size).w / size.cx
-  return { x: x * scale, y: y * scale, w: w * scale, h: h * scale }
-}
-
-function sidesOf({ x, y, w, h }: Box): string {
-  const [left, right, top, bottom] = [x, x + w, y, y + h].map(Math.round)
-  return `x ${left}–${right}, y ${top}–${bottom}`
 }
 
 /** In small numbers: "4:3". */

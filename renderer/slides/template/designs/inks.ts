@@ -68,7 +68,7 @@ export function fadedUnder(look: PlaceLook, ground: Ground, behind: SlideElement
   if (!['title', 'text', 'content'].includes(kind) || highlight || under?.t !== 'image' || !color) return look
   const main = ground.main(box)
   const isBusy = ground.readable(main, box, 1.4) > 0.15
-  const isLost = luminance(color) < 0.15 && isBusy && ground.readable(color, box, 10) < 0.8
+  const isLost = luminance(color) < 0.15 && isBusy && ground.readable(color, box, 5) < 0.8
   return isLost ? { ...look, fade: mixColor(main, '#FFFFFF', 0.2) } : look
 }
 

@@ -248,8 +248,8 @@ function placesOn(
   ground: Ground,
 ): PlaceLook[] {
   const covers = coversOn(layout, parts)
-  const asMade = design.places.flatMap(({ kind, order, box, housePicture, marks, isBeside }) => {
-    if (box && isBeside) return { ...onDrawing(box, layout.context.k), kind }
+  const asMade = design.places.flatMap(({ kind, order, box, housePicture, marks, beside }) => {
+    if (box && beside) return { ...onDrawing(box, layout.context.k), kind }
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
     if (box && kind === 'picture' && order < 0) return { ...onDrawing(box, layout.context.k), isShown: !!housePicture }
     if (box && marks)

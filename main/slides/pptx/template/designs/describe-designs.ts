@@ -321,8 +321,8 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (place.roundChart)
     return `chart, a ${place.roundChart} (${measuresOf(extent)}; draw yours as {svg}: {chart} has none)`
-  if (place.isBeside)
-    return `free room (${measuresOf(extent)}, where its people have a picture, a chart or a drawing of their own)`
+  if (place.beside)
+    return `free room (${place.beside}, where its people have a picture, a chart or a drawing of their own)`
   if (place.isIcon) return `icon, a picture (${measuresOf(extent)})`
   if (extent && housePicture)
     return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`

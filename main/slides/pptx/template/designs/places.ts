@@ -46,6 +46,17 @@ export function extentOf({ w, h }: Box, size: TemplateParts['size']): Size {
   return { w: Math.round(scale * w), h: Math.round(scale * h) }
 }
 
+/** Of our page. */
+export function inPoints({ x, y, w, h }: Box, size: TemplateParts['size']): Box {
+  const scale = pageLike(size).w / size.cx
+  return { x: x * scale, y: y * scale, w: w * scale, h: h * scale }
+}
+
+export function sidesOf({ x, y, w, h }: Box): string {
+  const [left, right, top, bottom] = [x, x + w, y, y + h].map(Math.round)
+  return `x ${left}–${right}, y ${top}–${bottom}`
+}
+
 /** Whatever stands in such a place is cut to a circle. */
 export const isRound = (shape: XmlElement | undefined) =>
   attributeOf(childOf(shape, 'p:spPr', 'a:prstGeom')?.attributes ?? '', 'prst') === 'ellipse'

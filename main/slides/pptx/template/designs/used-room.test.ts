@@ -17,14 +17,14 @@ function roomBeside(...slides: string[][]) {
     return { part: `slide${i}`, layout: 'layout', rels: {}, xml }
   })
   const [design] = withHousePictures(readDesigns(sheets, size), sheets, new OwnSlides(sheets, filled, size))
-  return design?.places.flatMap(({ kind, extent }) => (kind === 'room' ? extent : []))
+  return design?.places.flatMap(({ beside }) => beside ?? [])
 }
 
 test('beside the texts of a layout there is free room where the slides on it have pictures or drawings of their own', () => {
   const photograph = picture('own', [460, 96, 500, 444])
   const drawn = [block([470, 120, 200, 300]), words('Owls', [700, 120, 220, 300])]
-  expect(roomBeside([photograph])).toEqual([{ w: 500, h: 444 }])
+  expect(roomBeside([photograph])).toEqual(['x 460–960, y 96–540'])
   // As much as all of them have there, in line with the title.
-  expect(roomBeside([photograph], drawn)).toEqual([{ w: 450, h: 300 }])
+  expect(roomBeside([photograph], drawn)).toEqual(['x 470–920, y 120–420'])
   expect([roomBeside(), roomBeside([photograph], []), roomBeside([block([500, 120, 100, 100])])]).toEqual([[], [], []])
 })

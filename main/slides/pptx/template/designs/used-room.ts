@@ -4,7 +4,7 @@ import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { Leaf } from './leaves'
 import type { OwnSlides } from './own-slides'
-import { extentOf, frameOf, overlaps } from './places'
+import { frameOf, inPoints, overlaps, sidesOf } from './places'
 
 /** Of the page, and of its width and height. */
 const leastArea = 0.15
@@ -28,7 +28,7 @@ export function usedRoom(
   const [first, ...others] = rooms
   const box = others.reduce((common, room) => common && room && shared(common, room), first)
   if (!box || !isLarge(box, size)) return []
-  return [{ kind: 'room', order: -1, letters: 0, extent: extentOf(box, size), box, isBeside: true }]
+  return [{ kind: 'room', order: -1, letters: 0, box, beside: sidesOf(inPoints(box, size)) }]
 }
 
 /** The largest part of what is drawn on a slide that keeps clear of its layout's places, wherever they stand there. */
