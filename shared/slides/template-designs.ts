@@ -334,6 +334,10 @@ export interface NamedDesign {
 /** Its arrows lead on from each row to the next. */
 export const isWinding = ({ isGrid, isChain }: NamedDesign) => !!isGrid && !!isChain
 
+/** The cards under its parts are the layout's, and stay where they are. */
+export const standsOnLayout = ({ isForm, parts = [], places }: NamedDesign) =>
+  !!isForm && parts.length > 0 && places.every(({ order, isOfLayout }) => isOfLayout || !parts.flat().includes(order))
+
 /** No part can take the place of another, as each shows the thing that its words name, or leads to the next. */
 export const isInOrder = (design: NamedDesign) =>
   !!design.things ||

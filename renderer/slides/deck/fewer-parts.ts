@@ -1,7 +1,7 @@
 import type { DeckSpec, PlaceContent } from '../../../shared/slides/deck'
 import { stretchesFor } from '../../../shared/slides/redrawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
-import { type DesignPlace, isInOrder, type NamedDesign } from '../../../shared/slides/template-designs'
+import { type DesignPlace, isInOrder, type NamedDesign, standsOnLayout } from '../../../shared/slides/template-designs'
 
 /**
  * A slide that leaves the last parts of its design empty is in one with as many parts as it has, and one without the line
@@ -146,7 +146,8 @@ function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [Name
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
   const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
   const count = filled.lastIndexOf(true) + 1
-  if (!title || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined
+  const isCut = count > 1 && count < parts.length && filled.indexOf(false) >= count
+  if (!title || !isCut || standsOnLayout(design)) return undefined
   const withLast = <Part>(all: Part[]) =>
     isInOrder(design) ? all.slice(0, count) : [...all.slice(0, count - 1), ...all.slice(-1)]
   const without = <Part>(all: Part[]) => (isInOrder(design) ? all.slice(count) : all.slice(count - 1, -1))

@@ -3,7 +3,7 @@ import type { ColumnContent, DeckSpec, SlideSpec } from '../../../shared/slides/
 import { manySlides } from '../../../shared/slides/old-pictures'
 import { stretchesFor } from '../../../shared/slides/redrawn-numbers'
 import type { TemplateParts } from '../../../shared/slides/template'
-import type { DesignPlace, NamedDesign } from '../../../shared/slides/template-designs'
+import { type DesignPlace, type NamedDesign, standsOnLayout } from '../../../shared/slides/template-designs'
 import { agendaTitle } from '../layouts/content/agenda'
 import { isChinese } from '../layouts/layout-deck'
 import { isContents, isHouseAtFoot } from '../template'
@@ -87,7 +87,8 @@ function onOwnForm(
     const { rank, texts: own } = inParts(said, form) ?? {}
     const spare = parts.length - said.parts.length
     // Only a slide with a title of its own can do with fewer parts than it has, and no layout.
-    const most = form.isGrid || form.isLinked || form.drawn || isUntitled || !form.slide ? 0 : mostSpare
+    const isWhole = form.isGrid || form.isLinked || form.drawn || isUntitled || !form.slide || standsOnLayout(form)
+    const most = isWhole ? 0 : mostSpare
     if (!own || rank === undefined || said.parts.length < 2 || spare < 0 || spare > most) return []
     const others = places.filter(
       ({ order, isFoot, housePicture }) => !isFoot && !housePicture && !parts.flat().includes(order),

@@ -14,7 +14,7 @@ import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineOverTitles, lineUnderTitles } from './designs/line-under-titles'
 import { withOtherLooks, withRareLooks } from './designs/looks'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
-import { readOwnForms } from './designs/own-forms'
+import { readOwnForms, withOwnIcons } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
 import { OwnSlides } from './designs/own-slides'
 import { marksOfParts } from './designs/part-marks'
@@ -210,7 +210,7 @@ function designsIn(own: OwnSlides, named: NamedMaster[], ends: (string | undefin
   const forms = onSlides.length > 0 ? [] : readOwnForms(own)
   const ownEnds = readOwnEnds(own, ends, forms)
   const pictured = withHousePictures(readDesigns(named, own.size), named, own)
-  const onLayouts = withHouseTitles(withLargerFirstLines(pictured, named, own), own)
+  const onLayouts = withOwnIcons(withHouseTitles(withLargerFirstLines(pictured, named, own), own), forms, own)
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, onLayouts, named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),

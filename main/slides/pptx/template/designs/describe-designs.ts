@@ -10,6 +10,7 @@ import {
   type DesignPlaceKind,
   keepsOwnPicture,
   type NamedDesign,
+  standsOnLayout,
 } from '../../../../../shared/slides/template-designs'
 import { mostSlides } from '../presentation'
 import { pageTopics } from './page-topics'
@@ -118,6 +119,7 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
     ...describeMarks(marked),
     ...describeDrawn(design),
     ...describePicked(design),
+    ...(standsOnLayout(design) ? ['its cards stay: fill them all'] : []),
   ].join(' · ')
   const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
   return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places

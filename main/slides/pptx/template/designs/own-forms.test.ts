@@ -10,7 +10,7 @@ import {
   xfrm,
 } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
-import { readOwnForms } from './own-forms'
+import { readOwnForms, withOwnIcons } from './own-forms'
 import { OwnSlides } from './own-slides'
 
 const part = (name: string, kind: string) => ({ part: name, rels: {}, xml: sheet(kind, [placeholder('title')]) })
@@ -265,4 +265,33 @@ test('what the house makes stays on such a slide, and a mark that is stamped on 
   const [form] = formsOn([...drawn, [...plain, ...shownFrom(500, 300, 60)]], rels)
   expect([form?.slide, form?.gone, form?.things]).toEqual(['s2', [10], boxes])
   expect(form?.places.map(({ kind }) => kind)).toEqual(['title', ...Array(6).fill('text')])
+})
+
+test('who asks for a layout onto which people put their icons gets such a slide, with new ones', () => {
+  const placesSaying = (head: string, text: string) =>
+    [0, 1, 2].flatMap(i => [
+      placeholder('body', [40 + 300 * i, 200, 280, 40], head),
+      placeholder('body', [40 + 300 * i, 260, 280, 160], text),
+    ])
+  const layouts = [['cards', ...placesSaying('', '')], ['other']].map(([name = '', ...places]) => {
+    return { part: name, rels: {}, xml: sheet('sldLayout', [placeholder('title'), ...places]) }
+  })
+  const all = ['sun', 'moon', 'heart'].map((name, i) =>
+    shape(`${xfrm([40 + 300 * i, 140, 30, 30])}<a:prstGeom prst="${name}"/>${fill('AA0000')}`),
+  )
+  const asked = (...drawn: string[][]) => {
+    const list = [title, words('More owls', [40, 120, 800, 300])]
+    const onCards = drawn.map(icons => [title, ...icons, ...placesSaying('Owls', 'They hunt by night')])
+    const slides = [...Array<string[]>(4).fill(list), ...onCards].map((shapes, i) => {
+      return { part: `s${i + 1}`, layout: i < 4 ? 'other' : 'cards', rels: {}, xml: sheet('sld', shapes) }
+    })
+    const sheetsOf = [{ theme: '', master: part('master', 'sldMaster'), layouts }]
+    const own = new OwnSlides(sheetsOf, slides, { cx: 12192000, cy: 6858000 })
+    const places = Array.from({ length: 7 }, (_, order) => ({ kind: 'text' as const, order, letters: 40 }))
+    const [design] = withOwnIcons([{ name: 'Cards', part: 'cards', places }], readOwnForms(own), own)
+    return [design?.name, design?.slide, design?.oldIcons?.length]
+  }
+  expect(asked(all)).toEqual(['Cards', 's5', 3])
+  // They also do without.
+  expect(asked(all, [])).toEqual(['Cards', undefined, undefined])
 })

@@ -31,6 +31,22 @@ export function readOwnForms({ read, designs, size }: OwnSlides): NamedDesign[] 
   })
 }
 
+/**
+ * Where people put an icon at each part of a layout by hand, that has no place for them and looks bare without: whoever asks
+ * for it gets such a slide.
+ */
+export const withOwnIcons = (designs: NamedDesign[], forms: NamedDesign[], { read }: OwnSlides): NamedDesign[] =>
+  designs.map(design => {
+    const isFilled = ({ part, oldIcons, places }: NamedDesign) =>
+      part === design.part &&
+      !!oldIcons &&
+      places.length === design.places.length &&
+      places.every(({ kind, isOfLayout }) => kind === 'title' || isOfLayout)
+    const [own, ...others] = forms.filter(isFilled)
+    const isAlways = read.filter(({ slide }) => slide.layout === design.part).length === 1 + others.length
+    return own && isAlways ? { ...own, name: design.name, isUntold: true } : design
+  })
+
 /** Over figures, numbers would say nothing: where icons stood over all words, nothing does. */
 function leavesBlankRow({ parts = [], places, oldIcons = [], hasFigures, isJoined }: NamedDesign, leaves: Leaf[]) {
   const areFigures = hasFigures && parts.flat().some(order => /^\D?\d/.test(leaves[order]?.words ?? ''))

@@ -28,8 +28,8 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const signs = mayStay ? signsAmong(held).filter(({ told }) => design.isForm || isOfficeIcon(told)) : []
   const said = held.filter(leaf => !signs.includes(leaf))
   const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
-  // On a form over a usable layout, what only fills the layout's own places is no part.
-  const isDrawn = said.length >= 4 && (!design.isForm || !said.every(({ isPlaced }) => isPlaced))
+  // On a form over a usable layout, what only fills the layout's own places is no part, unless each has its icon.
+  const isDrawn = said.length >= 4 && (!design.isForm || !!design.oldIcons || !said.every(({ isPlaced }) => isPlaced))
   const found = isDrawn ? partsAmong(said, marks, size) : undefined
   const inFile = (all: Leaf[][]) => all.map(part => part.map(leaf => leaves.indexOf(leaf)))
   const isLeftwards = runsLeftwards(said.map(({ words }) => words).join(' '))
