@@ -16,7 +16,7 @@ export const SteerQueue = memo(function SteerQueue() {
   const shown = useLingerValue(waiting)
   return (
     <Collapse open={waiting !== null}>
-      <div className="steer-queue">
+      <div className="steer-queue" role="log">
         <ul>
           {shown?.map(({ id, text }) => (
             <li key={id}>
