@@ -8,6 +8,7 @@ import { CloseIcon, DownloadIcon, LeftIcon, OpenOutsideIcon, RightIcon } from '.
 import { Modal } from '../../kit/layers/Modal'
 import { useWindowKeys } from '../../kit/use-window-keys'
 import { DeckImage } from './DeckImage'
+import { SpokenSlide } from './SpokenSlide'
 
 interface DeckViewerProps {
   meta: SlidesToolMeta
@@ -26,6 +27,7 @@ export function DeckViewer({ meta, pictures, open, at, onGo, onClose }: DeckView
   return (
     <Modal open={open} onClose={onClose} className="slides-viewer">
       <h2 hidden>{meta.title || name}</h2>
+      <SpokenSlide src={src} number={(meta.previews?.indexOf(pictures[at] ?? '') ?? at) + 1} />
       <div className="deck-viewer-stage" onClick={event => event.target === event.currentTarget && onClose()}>
         <IconButton tip={translate('上一页')} disabled={at === 0} onClick={() => onGo(at - 1)}>
           <LeftIcon weight="bold" />

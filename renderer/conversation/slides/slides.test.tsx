@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { strToU8, zipSync } from 'fflate'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ToolPart } from '../../../shared/chat/conversation'
 import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { fakeBridge } from '../../../tests/fake-bridge'
@@ -24,8 +25,14 @@ test.each<[ToolPart, string[]]>([
   expect(line()).toEqual(expected)
 })
 
-test('a deck is leafed through by its keys, and its card stays at the slide last shown', async () => {
+const slideXml = (text: string) => strToU8(`<p:sld><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:sld>`)
+
+test('a deck is leafed through by its keys, is read out, and its card stays at the slide last shown', async () => {
   const previews = ['a', '', 'b', 'c']
+  const deck = zipSync(
+    Object.fromEntries(['A', 'B', 'C', 'D'].map((text, i) => [`ppt/slides/slide${i + 1}.xml`, slideXml(text)])),
+  )
+  vi.stubGlobal('fetch', async () => new Response(deck))
   showCall(call('make_slides', {}, { meta: slides({ src: 'a.pptx', previews, changed: [2] }) }))
   const thumbs = () => [...document.querySelectorAll('.deck-thumb')].map(({ className }) => className.includes('on'))
   const counts = () =>
@@ -35,6 +42,7 @@ test('a deck is leafed through by its keys, and its card stays at the slide last
   const press = (key: string, target: Element = document.body) => act(() => fireEvent.keyDown(target, { key }))
   for (const key of ['End', 'Enter', 'ArrowLeft']) press(key)
   expect(counts()).toEqual(['2 / 3', '2 / 3'])
+  await vi.waitFor(() => expect(screen.getByRole('status').textContent).toBe('第 3 页C'))
   press('Enter', screen.getByRole('button', { name: '关闭' }))
   fireEvent.click(screen.getByRole('button', { name: '关闭' }))
   press('End')
