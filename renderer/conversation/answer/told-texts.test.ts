@@ -40,3 +40,24 @@ test('of an answer that is only looked at nothing is told, and of one that goes 
   told.next(at([text('Old.'), call, text('N')]))
   expect(told.next(at([text('Old.'), call, text('New.')], 'done'))).toEqual(['New.'])
 })
+
+test('a long text is told as soon as all is there that will be read of it, and so is its end', () => {
+  const told = new ToldTexts()
+  const grown = (length: number) => told.next(at([text('x'.repeat(length))]))
+  expect([0, 900, 1500, 3000].map(grown)).toEqual([[], [], [`${'x'.repeat(1200)}… 其余的在对话里。`], []])
+  expect(told.next(at([text('x'.repeat(4000))], 'done'))).toEqual(['做完了'])
+})
+
+test('in a long silence each work is named once, and nothing while the user is asked', () => {
+  const told = new ToldTexts()
+  const running = { ...call, args: '{"path":"src"}', status: 'running' } as const
+  const works = [[], [], [running], [running], [{ ...running, status: 'waiting' } as const], [running]]
+  expect(works.map(parts => told.afterSilence(at(parts)))).toEqual([
+    ['正在思考'],
+    [],
+    ['浏览 src'],
+    [],
+    [],
+    ['浏览 src'],
+  ])
+})

@@ -1,17 +1,23 @@
-import type { MessageVariant } from '../../../shared/chat/conversation'
+import type { MessageVariant, TextPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { toolStepTitle } from '../../content/steps/step-title'
 import { plainPreview } from '../navigator/plain-preview'
 
 /** Whoever wants more goes to the answer itself, which has headings, lists and tables to go by. */
 const mostSpoken = 1200
+/** So much has to come before a long text is looked at again. */
+const nextLook = 400
 
-/** Finds what is to be read out of an answer while it is written: each text once, and when it is complete. */
+/** Finds what is to be read out of an answer while it is written: each text once, when all that is read of it is there. */
 export class ToldTexts {
   private variant: string | undefined
   /** So many of its parts are dealt with. */
   private parts = 0
   /** It was seen while it was written. Others are only looked at again. */
   private live = false
+  /** How long the growing text was when it was last looked at. */
+  private looked = 0
+  private work = ''
 
   /** What is new since the last look. */
   next(variant: MessageVariant): string[] {
@@ -25,15 +31,31 @@ export class ToldTexts {
     if (!this.live) return []
     this.live = streaming
 
-    const complete = streaming && parts.at(-1)?.type === 'text' ? parts.length - 1 : parts.length
     const texts: string[] = []
-    for (; this.parts < complete; this.parts++) {
+    for (; this.parts < parts.length; this.parts++) {
       const part = parts[this.parts]
-      if (part?.type === 'text') texts.push(spoken(part.text))
-      else if (part?.type === 'reasoning' && this.parts === 0) texts.push(translate('正在思考'))
+      if (part?.type === 'text') {
+        if (streaming && this.parts === parts.length - 1 && !this.isLong(part)) return texts
+        this.looked = 0
+        texts.push(spoken(part.text))
+      } else if (part?.type === 'reasoning' && this.parts === 0) texts.push(translate('正在思考'))
     }
-    if (!streaming) texts.push(ending(variant))
+    if (!streaming) texts.push(ending(variant, texts.length > 0))
     return texts.filter(text => text !== '')
+  }
+
+  /** What goes on when nothing was told for a while. The same work is named once. */
+  afterSilence(variant: MessageVariant): string[] {
+    const before = this.work
+    this.work = workOf(variant)
+    return this.work === '' || this.work === before ? [] : [this.work]
+  }
+
+  /** All that will be read of it is there, though it still grows. */
+  private isLong({ text }: TextPart): boolean {
+    if (text.length < Math.max(mostSpoken, this.looked + nextLook)) return false
+    this.looked = text.length
+    return plainPreview(text, mostSpoken).length > mostSpoken
   }
 }
 
@@ -42,10 +64,17 @@ function spoken(markdown: string): string {
   return text.length > mostSpoken ? `${text} ${translate('其余的在对话里。')}` : text
 }
 
-/** An answer that ends with words needs no other end, and an error has its card. */
-function ending({ status, parts }: MessageVariant): string {
+/** An answer whose last words are just being told needs no other end, and an error has its card. */
+function ending({ status, parts }: MessageVariant, endsWithWords: boolean): string {
   if (status === 'stopped') return translate('已停止生成')
-  const last = parts.at(-1)?.type
-  if (status === 'error' || last === 'text') return ''
-  return translate(last === 'ask' ? '生成视频前，还需要确认这几项' : '做完了')
+  if (status === 'error' || endsWithWords) return ''
+  return translate(parts.at(-1)?.type === 'ask' ? '生成视频前，还需要确认这几项' : '做完了')
+}
+
+function workOf({ parts, status, progress }: MessageVariant): string {
+  const last = parts.at(-1)
+  if (status !== 'streaming') return ''
+  if (last?.type === 'text') return translate('回答')
+  if (last?.type !== 'tool') return progress?.label || translate('正在思考')
+  return last.status === 'waiting' ? '' : toolStepTitle(last.name, last.args, last.meta)
 }
