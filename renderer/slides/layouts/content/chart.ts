@@ -34,7 +34,9 @@ export const layoutChart: Layout<'chart'> = (
     const box = { ...most, h: most.h - words.taken }
     const below = words.at(bottomOf(room) - words.h)
     const drawn: Layer = { t: 'chart', ...box, chart }
-    return { els: layers(title, drawn, wide.at(box.x, bottomOf(box) + 10), withStep(1, context, below)) }
+    return {
+      els: layers(title, drawn, wide.at(startOfNote(box.x, context), bottomOf(box) + 10), withStep(1, context, below)),
+    }
   }
   if (takeaway && !under && frame && remark) {
     const w = Math.round(room.w * limited(remark.width, 0.27, 0.36))
@@ -44,7 +46,14 @@ export const layoutChart: Layout<'chart'> = (
     const box = { ...room, x: isLast ? room.x + w + gap : room.x, w: chartW, h: room.h - withGap(10, caption) }
     const words = remarkOfHouse(takeaway, chart, remark, { ...box, x: isLast ? room.x : rightOf(room) - w, w }, context)
     const drawn: Layer = { t: 'chart', ...box, chart }
-    return { els: layers(title, drawn, caption.at(box.x, bottomOf(box) + 10), withStep(1, context, words)) }
+    return {
+      els: layers(
+        title,
+        drawn,
+        caption.at(startOfNote(box.x, context), bottomOf(box) + 10),
+        withStep(1, context, words),
+      ),
+    }
   }
   const w = takeaway && !under ? Math.round(room.w * 0.64) : room.w
   const caption = captionBlock(note, w, context)
@@ -55,13 +64,20 @@ export const layoutChart: Layout<'chart'> = (
   const beside = wordsBeside(takeaway, place, stress, context)
   const h = under ? Math.min(height - withGap(28, beside), 0.8 * w) : height
   const box = { ...room, w, h }
-  const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
+  const els = layers(title, { t: 'chart', ...box, chart }, caption.at(startOfNote(box.x, context), bottomOf(box) + 10))
   if (!takeaway) return { els: layers(els, withStep(1, context, aside)) }
 
   const x = under ? room.x + 18 : rightOf(box) + 36
   const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, beside.h)
   const stroke = !theme.isOpen && bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, beside.h - 8) }, theme.accent)
   return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', beside, x, y, theme.text))) }
+}
+
+/** Nobody sees where a chart's box begins: what stands below it does where the words of the title do. */
+function startOfNote(x: number, { frame, design }: LayoutContext): number {
+  const title = design?.places.find(({ kind }) => kind === 'title')?.box ?? frame?.title
+  const further = (title?.x ?? x) - x
+  return further > 0 && further < 12 ? x + further : x
 }
 
 /** Whose people write nothing beside charts sum these up as all else, unless that would press the chart flat. */
