@@ -31,6 +31,11 @@ test.each([
     { quiet: '#A7A695', picked: '#2F7D57' },
   ],
   [
+    'nearly as many bright bars as dark ones',
+    [chart(`${look('104A42')}${point('F0512D').repeat(3)}<c:val><c:ptCount val="8"/></c:val>`)],
+    { quiet: '#104A42', picked: '#F0512D' },
+  ],
+  [
     'two bars, of which one glows',
     [
       chart(

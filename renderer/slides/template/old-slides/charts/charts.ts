@@ -174,7 +174,10 @@ function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'qui
   if (singles.length === 0 && others.length === 2) {
     const [common, rarer] = others.toSorted((one, other) => timesOf(other) - timesOf(one))
     const isRare = !!common && !!rarer && timesOf(common) > 2 * timesOf(rarer)
-    const pair = pairIn(others.toSorted((one, other) => chroma(one) - chroma(other)))
+    const [dull = '', bright = ''] = others.toSorted((one, other) => chroma(one) - chroma(other))
+    // Somebody gave these bars another colour than their series has, and a much brighter one.
+    const areMarked = dull === usual && chroma(bright) > 2 * chroma(dull)
+    const pair = areMarked ? { quiet: dull, picked: bright } : pairIn([dull, bright])
     return pair ?? (isRare ? { quiet: common, picked: rarer } : {})
   }
   return singles.length === 0 && more.length === 0 ? { usual: quiet } : {}
