@@ -65,7 +65,9 @@ export function tellOfFaintWords(
   const faint = [...textsOnGround(slide), ...inShapes].filter(text => {
     const colors = [...new Set(text.paras.flatMap(({ runs }) => runs.map(({ color = text.color }) => color)))]
     const isLostAt = (least: number) => (part: Box) =>
-      colors.every(color => ground.readable(color, part, least) < 0.5 && !isInkOfHouse(color, ground.main(part), theme))
+      colors.every(
+        color => ground.readable(color, part, least) < 0.5 && !isInkOfHouse(color, text.size, ground.main(part), theme),
+      )
     const lines = linesOn(looked, text)
     const words = lines.flatMap(line => inParts(line, 2.5 * text.size))
     const needed = isDrawn && isOwn(text) ? Math.max(least, leastContrast(text)) : least

@@ -9,6 +9,7 @@ import { boxesOf } from './forms/boxes'
 import { areChartsClosed, remarkBesideCharts } from './forms/chart-remarks'
 import { drawnShapes } from './forms/drawn-shapes'
 import { inksInTurn } from './forms/inks-in-turn'
+import { inksOnFills } from './forms/inks-on-fills'
 import { quoteWords } from './forms/quotes'
 import { sideHeads } from './forms/side-heads'
 import { headsLikeTitles, subheadLook, underlinedHeads, writtenSubheads } from './forms/subheads'
@@ -128,6 +129,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
     sideHeads: sideHeads(house.oldSlides, page),
     inksInTurn: inksInTurn(house.oldSlides),
+    inksOnFills: inksOnFills(house.oldSlides),
     subhead:
       subheadLook(ofMaster, house.oldSlides) ??
       underlinedHeads(lines) ??

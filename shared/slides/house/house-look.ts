@@ -60,6 +60,8 @@ export interface HouseHabits {
   sideHeads?: SideHeads
   /** The colours of what stands side by side on the page itself, one after another. */
   inksInTurn?: string[]
+  /** In which colours its people write on what they have filled, and how small at least. */
+  inksOnFills?: { ink: string; fill: string; size: number }[]
   steps?: StepLook
   stops?: StopLook
   /** The words of a quote on the page itself. */
