@@ -1,6 +1,7 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
 import type { ChartElement } from '../../../shared/slides/elements'
 import { twoDecimals } from '../../../shared/slides/paths'
+import { isSource } from '../../../shared/slides/sources'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { tag } from '../markup'
 
@@ -113,10 +114,14 @@ function decimalsOf({ series, unit = '', axis = '', said = '' }: CountedChart): 
   const values = series.flatMap(({ values }) => values)
   const isMixed = values.some(value => Math.abs(value) >= 1000 || (value !== 0 && Math.abs(value) < 0.1))
   const decimals = Math.max(0, ...values.map(value => `${twoDecimals(value)}`.split('.')[1]?.length ?? 0))
-  const words = [axis, said, ...series.map(({ name }) => name)].join('\n')
+  const ofChart = said.split('\n').map(line => (isSource.test(line) ? line.replace(counted, '') : line))
+  const words = [axis, ...ofChart, ...series.map(({ name }) => name)].join('\n')
   const isPrice = decimals === 1 && /^((?!¢)\p{Sc}|CHF)$/u.test(unit.trim()) && !isScaled.test(words)
   return isMixed ? 0 : isPrice ? 2 : decimals
 }
+
+/** How much a source is based on, as "6.2 m tests", says nothing of the numbers of a chart. */
+const counted = /(?<!\p{Sc}[\p{Nd}.,]*)\p{Nd}\s?\p{L}+/gu
 
 /** "£ million", "in Mio. €", "€bn", "£2.4m", "亿元" */
 const isScaled =

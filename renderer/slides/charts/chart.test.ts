@@ -70,8 +70,9 @@ test('numbers side by side have as many decimals', () => {
   ])
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'a', values: [2.4] }], unit: '£' }
   const under = (said: string) => chartSvg(chart, theme, { w: 600, h: 300 }, { isPlain: true, said })
-  expect([under('We raised £2.4m'), under('What a cup costs')]).toEqual([
+  expect([under('We raised £2.4m'), under('What a cup costs'), under('Source: a test of 6.2\u00a0m cups')]).toEqual([
     expect.stringContaining('>£2.4<'),
+    expect.stringContaining('>£2.40<'),
     expect.stringContaining('>£2.40<'),
   ])
 })
