@@ -3,7 +3,7 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { colorOf, faceOf, sizeOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
-import { child, children, flag, rootOfSlide, whole } from '../nodes'
+import { child, children, flag, type Node, rootOfSlide, whole } from '../nodes'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { headedLines, type Spoken, sentenceEnd } from './headed-lines'
 import { oldPeople } from './old-people'
@@ -143,6 +143,7 @@ function largerFirst(lists: FilledPlace[], lookOf: LookOf): PlaceLook['lead'] {
     bold,
     italic,
     letters: Math.max(isFigure ? 8 : 30, 2 * longest),
+    isUnmarked: areUnmarked(all.map(([line]) => line?.paragraph)),
     ...(others.every(({ level }) => level === first.level) && { below: others.map(({ look }) => look) }),
   }
 }
@@ -219,9 +220,12 @@ export function leadIn(
     size: onlyOne(looks.map(look => sizeOf(look, context))),
     ...(latin && { face: { latin } }),
     ...(looks.every(look => flag(look, 'i')) && { italic: true }),
-    isUnmarked: heads.every(head => child(head, 'pPr', 'buNone')) || undefined,
+    isUnmarked: areUnmarked(heads),
   }
 }
+
+/** Among points, they are none. */
+const areUnmarked = (heads: Node[]) => heads.every(head => child(head, 'pPr', 'buNone')) || undefined
 
 /** Points beside others begin with a heading that looks as over these, though their place also had some without one. */
 export function withLeadOfOthers(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {

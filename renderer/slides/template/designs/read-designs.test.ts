@@ -398,7 +398,7 @@ test('below the first line of a cover, others are smaller or not bold where its 
 
 test('the first paragraph of a remark beside the content is bold, and in its colour, where the slides have it so, also on sister layouts', async () => {
   const remark = (second: string, size: string) => {
-    const paras = `<a:p><a:r><a:rPr b="1" ${size}>${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
+    const paras = `<a:p>${size && '<a:pPr><a:buNone/></a:pPr>'}<a:r><a:rPr b="1" ${size}>${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
     return placeholder('body', undefined, 'Old')
       .replace(/<a:p>.*<\/a:p>/, paras)
       .replace('type="body"', '$& idx="14"')
@@ -430,6 +430,7 @@ test('the first paragraph of a remark beside the content is bold, and in its col
   // Those under a larger one may begin with a bold word.
   const large = await leadBeside('<a:rPr b="1"/><a:t>18 </a:t></a:r><a:r><a:rPr/>', ['m/twoObj'], 'sz="4000"')
   expect(large?.below?.map(({ bold }) => !!bold)).toEqual([false])
+  expect(large?.isUnmarked).toBe(true)
 })
 
 test('the place in which a finished slide had its number is left out, and a disc that was drawn for it stays', async () => {
