@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { placeholder } from '../../../../shared/office/template.fixture'
-import type { DeckSpec } from '../../../../shared/slides/deck'
-import { usualPage } from '../../../../shared/slides/elements'
+import type { ColumnContent, DeckSpec } from '../../../../shared/slides/deck'
+import { type TableElement, usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf, plain } from '../../template/template.fixture'
@@ -42,21 +42,21 @@ test('points of two columns are as far from each other, though some take more li
   expect(lists).toEqual([expect.any(Number), lists?.[0]])
 })
 
-test('tables side by side begin at one height and have one size, though one has more rows', async () => {
+test('tables side by side begin at one height and have one size, which words beside a table needn’t have', async () => {
   const table = (count: number) => ({
     header: ['Owl', 'Mice'],
     rows: Array<string[]>(count).fill(['Barn owl', '1,200']),
   })
-  const columns = {
-    layout: 'two-column' as const,
-    title: 'Owls',
-    left: { table: table(7) },
-    right: { table: table(3) },
-  }
+  const columns = { layout: 'two-column' as const, title: 'Owls', left: { table: table(7) } }
   const template = inThemeOf(deck, await framesOf(design('m', plain)))
   const theme = template.content.theme ?? pickDeckTheme(deck)
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
-  const { slides } = layoutDeck({ ...deck, slides: [columns] }, theme, new Map(), options)
-  const [left, right] = slides[0]?.els.flatMap(one => (one.t === 'table' ? [[one.y, one.size]] : [])) ?? []
-  expect(right).toEqual(left)
+  const columnsWith = (right: ColumnContent) => {
+    const { slides } = layoutDeck({ ...deck, slides: [{ ...columns, right }] }, theme, new Map(), options)
+    return slides[0]?.els.flatMap(one => (one.t === 'table' || one.name === 'Column' ? [one] : [])) as TableElement[]
+  }
+  const [left, right] = columnsWith({ table: table(3) })
+  expect([right?.y, right?.size]).toEqual([left?.y, left?.size])
+  const [beside, words] = columnsWith({ bullets: ['They hunt'] })
+  expect(words?.size).toBeGreaterThan(beside?.size ?? 0)
 })

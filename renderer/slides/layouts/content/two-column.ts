@@ -53,7 +53,10 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const fitted = (largest?: number, inset?: number) => {
     const quiet = { ...context, warn() {} }
     const tried = layIn(quiet, mostHead, largest, inset).columns
-    const size = Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords)))
+    const placed = tried.flatMap(({ els }) => layers(els))
+    const words = placed.flatMap(sizeOfWords)
+    // Two tables are alike, but one has no say in how large the words beside it are.
+    const size = Math.min(...(words.length > 0 ? words : placed.flatMap(sizeOfTable)))
     // Side by side, points are as far from each other, though some take more lines.
     const apart = Math.min(...layIn(quiet, headOver(size), size, inset).columns.flatMap(distanceOfPoints))
     return layIn(context, headOver(size), size, inset, apart)
@@ -162,8 +165,8 @@ interface Column {
 
 const tooMuchText = 'too much text in a column'
 
-const sizeOfWords = (element: SlideElement) =>
-  element.t === 'table' || (element.name === 'Column' && element.t === 'text') ? element.size : []
+const sizeOfWords = (element: SlideElement) => (element.name === 'Column' && element.t === 'text' ? element.size : [])
+const sizeOfTable = (element: SlideElement) => (element.t === 'table' ? element.size : [])
 
 const distanceOfPoints = ({ content, els }: Column & { content: ColumnContent }) =>
   layers(els).flatMap(one => {
