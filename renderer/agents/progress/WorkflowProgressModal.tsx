@@ -56,9 +56,12 @@ function Progress({ asked }: { asked: { runId: string | null } }) {
   }
   useProgressKeys(scene, go, main)
   useClock(runs.some(isWorkflowActive))
+  const [chosen, setChosen] = useState('')
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row is highlighted
   useEffect(() => {
-    main.current?.querySelector('.wf-item.on')?.scrollIntoView({ block: 'nearest' })
+    const row = main.current?.querySelector('.wf-item.on')
+    row?.scrollIntoView({ block: 'nearest' })
+    setChosen([...(row?.querySelectorAll('b, small') ?? [])].map(({ textContent }) => textContent).join(' '))
   }, [level, cursor])
 
   const Level = levels[level]
@@ -75,6 +78,10 @@ function Progress({ asked }: { asked: { runId: string | null } }) {
       <section key={withScript ? 'script' : level} ref={main} className="modal-body" tabIndex={0}>
         {withScript ? <pre className="wf-script">{script}</pre> : <Level scene={scene} go={go} />}
       </section>
+      {/* The dialog keeps the focus, so a screen reader doesn't learn of the row by itself. */}
+      <p className="only-spoken" role="status">
+        {chosen}
+      </p>
       <p className="wf-keys">
         {translate('↑↓ 选择 · Enter 进入 · Esc 返回 · f 筛选 · p 暂停 · x 停止 · r 重来 · s 保存 · j/k 滚动')}
       </p>

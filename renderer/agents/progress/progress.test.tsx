@@ -58,6 +58,7 @@ test('keys lead down the four levels and back up to where one came from, and at 
   await open(null, [old, audit, runView('foreign', { convId: 'other', status: 'done' })])
   expect(await press('ArrowDown', 'ArrowDown')).toBe('工作流: old')
   expect(await press('ArrowUp', 'Enter', 'ArrowDown')).toBe('audit: Check')
+  expect(screen.getByRole('status').textContent).toMatch(/^Check /)
   expect(await press('ArrowRight', 'ArrowDown', 'Enter')).toBe('audit / Check / c: ')
   screen.getByText('Do c')
   fireEvent.click(screen.getByLabelText('看脚本'))
