@@ -4,7 +4,7 @@ import { classNames } from '../../kit/class-names'
 import { ArtifactCard } from '../artifacts/ArtifactCard'
 import { detectArtifactKind } from '../artifacts/artifact'
 import { CodeBlock } from '../code/CodeBlock'
-import { hasChinese } from './chinese'
+import { textLanguage } from '../texts/text-language'
 import { openFileNames } from './file-names'
 import { fadeInNewText, isInkWet, newInkHistory, removeInk } from './ink'
 import { markdownNodes, updateChildren } from './nodes'
@@ -90,7 +90,7 @@ function TextBlock({ token, enter, live }: { token: Token; enter: boolean; live:
     <div
       ref={box}
       className={classNames('md-b', token.type === 'heading' && 'md-title', enter && 'enter')}
-      lang={hasChinese(token.raw) ? 'zh-CN' : 'en'}
+      lang={textLanguage(token.raw)}
       dir="auto"
     />
   )

@@ -58,8 +58,3 @@ export const chineseExtensions: MarkedExtension = {
 }
 
 const chinese = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/
-
-/** Decides which face a text is set in. */
-export function hasChinese(text: string): boolean {
-  return chinese.test(text)
-}

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
+import { textLanguage } from '../../content/texts/text-language'
 import { ToldTexts } from './told-texts'
 
 /** Screen readers fetch a text some time after it came. Then it goes, or it would be found once more below the chat. */
@@ -37,7 +38,9 @@ export function SpokenAnswer({ conv }: { conv: Conversation }) {
   return (
     <div className="only-spoken" role="log">
       {said.texts.map((text, i) => (
-        <p key={`${said.number} ${i}`}>{text}</p>
+        <p key={`${said.number} ${i}`} lang={textLanguage(text)}>
+          {text}
+        </p>
       ))}
     </div>
   )
