@@ -62,12 +62,6 @@ test('a cover and a last page that people set on the slides themselves are desig
       'last',
     ],
     [page('Owls', '<a:rPr sz="4000"/>'), page('Owls', large, [words(said.repeat(4), [40, 320, 800, 100])]), ''],
-    // What the margin says of grants is no content, but a cover with as much keeps to its layout.
-    [
-      page('Owls', large, [words(said.repeat(3), [40, 490, 800, 40])]),
-      page('Owls', large, [words(said.repeat(3), [40, 490, 800, 40])]),
-      'last',
-    ],
   ] as const
   expect(
     table.map(([first, last]) =>

@@ -9,7 +9,6 @@ import { type Chain, inheritedBy, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
 import { frameOf, isOn, numberIn } from './places'
-import { isInMargin } from './standing-words'
 
 /**
  * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the
@@ -34,14 +33,7 @@ export function readOwnEnds(
     if (i > 0 && (isClosing || isForContacts(form ?? design, own.leaves)))
       return { ...(form ?? design), end: 'last' as const }
     const others = read.flatMap(({ leaves }) => (leaves === own.leaves ? [] : [leaves]))
-    const isSmallPrint = (leaf: Leaf) => i > 0 && isInMargin(leaf, size)
-    if (
-      !saysLittle(
-        own.leaves.filter(leaf => !isLabelInDrawing(leaf, own.leaves, others, size)),
-        isSmallPrint,
-      )
-    )
-      return []
+    if (!saysLittle(own.leaves.filter(leaf => !isLabelInDrawing(leaf, own.leaves, others, size)))) return []
     const inner = read.slice(1, -1)
     // What the usual pages have as well makes no cover. The first page of a part may look the same.
     const isOwn = (kind: 'ground' | 'title') =>
@@ -114,11 +106,10 @@ function groundOf({ xml, rels }: TemplateParts['slides'][number]): string {
   return ground ? JSON.stringify(ground).replace(/(?<=r:embed=\\")\w+/g, id => rels[id] ?? id) : ''
 }
 
-/** A page of content has more words. `isSmallPrint`: such as what a last page says of grants or rights. */
-function saysLittle(leaves: Leaf[], isSmallPrint: (leaf: Leaf) => boolean): boolean {
-  const texts = leaves.filter(({ kind, isAtFoot }) => kind === 'words' && !isAtFoot)
-  const letters = texts.flatMap(leaf => (isSmallPrint(leaf) ? [] : leaf.words)).join('').length
-  return texts.length <= 6 && letters <= 200 && !leaves.some(({ kind }) => /chart|table/.test(kind))
+/** A page of content has more words. */
+function saysLittle(leaves: Leaf[]): boolean {
+  const texts = leaves.flatMap(({ kind, words, isAtFoot }) => (kind === 'words' && !isAtFoot ? words : []))
+  return texts.length <= 6 && texts.join('').length <= 200 && !leaves.some(({ kind }) => /chart|table/.test(kind))
 }
 
 /** How its title looks, if that is clearly other than its layout's. */
