@@ -295,8 +295,9 @@ export interface NamedDesign {
   picked?: { part: number; rows: number[][] }
   /** And which one does on a slide that stresses another, or none. */
   stressed?: number | 'none'
-  /** How many of its parts a slide has, where it has fewer. */
+  /** How many of its parts a slide has, where it has fewer, and in which place each of all stood, if these aren't the first. */
   shown?: number
+  order?: number[]
   /** A slide has nothing in these places, one in each part, so that the text below moves up. */
   unused?: number[]
   /** A slide has nothing in the line under them, so that they stand a little lower. */

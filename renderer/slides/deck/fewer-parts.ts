@@ -139,38 +139,48 @@ function keeping(
   ]
 }
 
-/** The last part is often in a colour of its own: it is the one before it that is left out, where the parts have no order. */
 function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
   const { parts = [], signs = [], places, name, gone = [], picked } = design
   const [title, ...rest] = places
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
   const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
-  const count = filled.lastIndexOf(true) + 1
-  const isCut = count > 1 && count < parts.length && filled.indexOf(false) >= count
-  if (!title || !isCut || standsOnLayout(design)) return undefined
-  const withLast = <Part>(all: Part[]) =>
-    isInOrder(design) ? all.slice(0, count) : [...all.slice(0, count - 1), ...all.slice(-1)]
-  const without = <Part>(all: Part[]) => (isInOrder(design) ? all.slice(count) : all.slice(count - 1, -1))
-  const inOrder = <Part>(all: Part[]) => [...withLast(all), ...without(all)]
-  const shown = withLast(parts)
-  const leftOut = without(parts).flat()
+  const count = filled.filter(Boolean).length
+  const order = orderWithout(filled, design)
+  if (!title || count < 2 || count === parts.length || !order || standsOnLayout(design)) return undefined
+  const inOrder = <Part>(all: Part[]) => order.flatMap(i => all.slice(i, i + 1))
+  const [shown, leftOut] = [inOrder(parts).slice(0, count), inOrder(parts).slice(count).flat()]
   const portraits = rest.flatMap(({ order, person }) => (person && leftOut.includes(person.order) ? order : []))
   const held = [...parts.flat(), ...signs, ...portraits]
   const others = rest.flatMap(({ order }) => (held.includes(order) ? [] : order))
   const placeOf = (order: number) => places.filter(place => place.order === order)
+  const areSaid = (_: unknown, i: number) => filled[i]
   return [
     {
       ...design,
-      name: `${name} in ${count} parts`,
-      places: [title, ...[...shown.flat(), ...others, ...withLast(signs)].flatMap(placeOf)],
+      name: `${name} in ${count} parts${design.things ? ` (${order.join()})` : ''}`,
+      places: [title, ...[...shown.flat(), ...others, ...inOrder(signs).slice(0, count)].flatMap(placeOf)],
       parts: inOrder(parts),
       gone: [...gone, ...portraits],
       ...(signs.length > 0 && { signs: inOrder(signs) }),
       ...(picked && {
-        picked: { part: inOrder([...parts.keys()]).indexOf(picked.part), rows: picked.rows.map(inOrder) },
+        picked: { part: order.indexOf(picked.part), rows: picked.rows.map(inOrder) },
       }),
       shown: count,
+      order,
     },
-    [...parts.slice(0, count).flat(), ...others, ...signs.slice(0, count)].map(contentOf),
+    [...parts.filter(areSaid).flat(), ...others, ...signs.filter(areSaid)].map(contentOf),
   ]
+}
+
+/**
+ * The parts that are shown, and then those that aren't. The last one is often in a colour of its own: it is the one before it
+ * that is left out, where they have no order. Where each names the thing over it, any may be.
+ */
+function orderWithout(filled: boolean[], design: NamedDesign): number[] | undefined {
+  const all = [...filled.keys()]
+  const count = filled.lastIndexOf(true) + 1
+  if (design.things && !isInOrder({ ...design, things: undefined }))
+    return [true, false].flatMap(isShown => all.filter(i => filled[i] === isShown))
+  if (filled.indexOf(false) < count) return undefined
+  return isInOrder(design) ? all : [...all.slice(0, count - 1), ...all.slice(-1), ...all.slice(count - 1, -1)]
 }

@@ -88,38 +88,42 @@ test('two parts on a slide that was drawn for three share its width, and the las
   expect(behind.flatMap(one => ('h' in one && one.h < 5 ? one.y : []))).toEqual([expect.closeTo(120 + down)])
 })
 
-test('of three things that each part names, the first two stay in their shapes, each over its words', async () => {
-  const parts = [0, 1, 2].flatMap(i => [
-    block([40 + 300 * i, 120, 280, 200]),
-    picture(`p${i}`, [60 + 300 * i, 220, 240, 100]),
-    words('Box', [40 + 300 * i, 330, 280, 60]),
-  ])
-  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...parts])
-  const places = [0, 3, 6, 9].map(order => ({
-    kind: order ? ('text' as const) : ('title' as const),
-    order,
-    letters: 40,
-  }))
-  const things = ['Barn box', 'Tawny box', 'Eagle box']
-  const media = Object.fromEntries(things.map((_, i) => [`${i}.png`, `data:image/png;base64,${i}`]))
-  const template = {
-    ...design('m', plain),
-    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media },
-    slides: [{ part: 's1', layout: 'm/obj', rels: { p0: '0.png', p1: '1.png', p2: '2.png' }, xml }],
-    designs: [{ name: 'boxes', part: 'm/obj', slide: 's1', parts: [[3], [6], [9]], places, things }],
-  }
-  const slides = [
-    { layout: 'design', design: 'boxes', title: 'Two', places: [{ text: 'Barn' }, { text: 'Tawny' }, {}] },
-  ]
-  const fewer = inFewerParts({ deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec, template })
-  const frames = await readTemplateFrames(template, usualPage, paint)
-  const names = fewer.deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
-  const read = await readDesigns(fewer.template, { names, frames, page: usualPage }, paint)
-  const [two] = [...read.values()]
-  const [, ...texts] = two?.places.map(({ outer }) => outer.x + outer.w / 2) ?? []
-  const shown = two?.behind?.flatMap(one => (one.t === 'image' ? [[one.src, one.x + one.w / 2, one.w]] : []))
-  expect(shown).toEqual(texts.map((middle, i) => [`tpl:${i}.png`, expect.closeTo(middle), 240]))
-})
+test.each([
+  ['the last', [{ text: 'Barn' }, { text: 'Tawny' }, {}], [0, 1]],
+  ['the second', [{ text: 'Barn' }, {}, { text: 'Eagle' }], [0, 2]],
+])(
+  'of three things that each part names, %s goes with its words, and the others stay in their shapes, each over its own',
+  async (_, contents, left) => {
+    const parts = [0, 1, 2].flatMap(i => [
+      block([40 + 300 * i, 120, 280, 200]),
+      picture(`p${i}`, [60 + 300 * i, 220, 240, 100]),
+      words('Box', [40 + 300 * i, 330, 280, 60]),
+    ])
+    const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...parts])
+    const places = [0, 3, 6, 9].map(order => ({
+      kind: order ? ('text' as const) : ('title' as const),
+      order,
+      letters: 40,
+    }))
+    const things = ['Barn box', 'Tawny box', 'Eagle box']
+    const media = Object.fromEntries(things.map((_, i) => [`${i}.png`, `data:image/png;base64,${i}`]))
+    const template = {
+      ...design('m', plain),
+      ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media },
+      slides: [{ part: 's1', layout: 'm/obj', rels: { p0: '0.png', p1: '1.png', p2: '2.png' }, xml }],
+      designs: [{ name: 'boxes', part: 'm/obj', slide: 's1', parts: [[3], [6], [9]], places, things }],
+    }
+    const slides = [{ layout: 'design', design: 'boxes', title: 'Two', places: contents }]
+    const fewer = inFewerParts({ deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec, template })
+    const frames = await readTemplateFrames(template, usualPage, paint)
+    const names = fewer.deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
+    const read = await readDesigns(fewer.template, { names, frames, page: usualPage }, paint)
+    const [two] = [...read.values()]
+    const [, ...texts] = two?.places.map(({ outer }) => outer.x + outer.w / 2) ?? []
+    const shown = two?.behind?.flatMap(one => (one.t === 'image' ? [[one.src, one.x + one.w / 2, one.w]] : []))
+    expect(shown).toEqual(texts.map((middle, i) => [`tpl:${left[i]}.png`, expect.closeTo(middle), 240]))
+  },
+)
 
 test('portraits that begin where the names do go on doing so, and that of whoever is left out goes', async () => {
   const names = ['Ann Lee', 'Bo Ray', 'Cy Roe']
@@ -160,7 +164,7 @@ test('of the lines over three parts, two get as wide as the parts that are left'
     ...design('m', plain),
     ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
     slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
-    designs: [{ name: 'two', part: 'm/obj', slide: 's1', parts: [[2], [6], [4]], places, shown: 2 }],
+    designs: [{ name: 'two', part: 'm/obj', slide: 's1', parts: [[2], [6], [4]], places, shown: 2, order: [0, 2, 1] }],
   }
   const frames = await readTemplateFrames(template, usualPage, paint)
   const read = await readDesigns(template, { names: ['two'], frames, page: usualPage }, paint)

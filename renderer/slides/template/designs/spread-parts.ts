@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { isInOrder, isWinding, type NamedDesign } from '../../../../shared/slides/template-designs'
+import { isWinding, type NamedDesign } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
   bottomOf,
@@ -37,9 +37,10 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     words,
     drawn.map(({ box }) => box),
   )
+  const pictures = things ? drawn.flatMap(({ node, box }) => (node.localName === 'pic' ? box : [])) : []
   const boxes = words.map((own, part) => {
     const behind = drawn.flatMap(({ box }) => (isBehind(box, part) ? box : []))
-    return spanOf([own, ...plates.slice(part, part + 1), ...behind]) ?? own
+    return spanOf([own, ...plates.slice(part, part + 1), ...behind, ...nearestTo(own, pictures)]) ?? own
   })
   const isNear = (middle: number, [from, to]: number[], slack: number) =>
     middle >= (from ?? 0) - slack && middle <= (to ?? 0) + slack
@@ -56,7 +57,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   const marks = design.isGrid ? new Map<number, PartMark>() : marksOfParts(drawn.filter(isOther), words, isRow)
   const middle = isRow ? middleAcross : middleDown
   const along = words.toSorted((one, other) => middle(one) - middle(other)).map(box => words.indexOf(box))
-  const asDrawn = asWereDrawn([...words.keys()], shown, design)
+  const asDrawn = asWereDrawn([...words.keys()], design)
   /** The part that it belongs to, and where that goes. */
   const ownOf = ({ box, order }: { box: Box; order: number }) => {
     const mark = marks.get(order)
@@ -106,6 +107,12 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     else correct(node, link ?? withParts(box, { boxes, slots, reach, isRow }), k * scaleIn(node))
   }
   return gone
+}
+
+function nearestTo(words: Box, pictures: Box[]): Box[] {
+  const distance = (box: Box) =>
+    Math.hypot(middleAcross(box) - middleAcross(words), middleDown(box) - middleDown(words))
+  return pictures.toSorted((one, other) => distance(one) - distance(other)).slice(0, 1)
 }
 
 /** A disc or the like right over the words of each part, for a number or an icon, or a line as wide as they are. */
@@ -189,12 +196,9 @@ export function scaleIn(node: Element): number {
   return (outer / inner) * scaleIn(group)
 }
 
-/** Which of them stood in each place: the last one stays last, unless they have an order. */
-function asWereDrawn<Part>(parts: Part[], shown: number, design: NamedDesign): Part[] {
-  return isInOrder(design)
-    ? parts
-    : [...parts.slice(0, shown - 1), ...parts.slice(shown), ...parts.slice(shown - 1, shown)]
-}
+/** Which of them stood in each place. */
+const asWereDrawn = <Part>(parts: Part[], { order = [] }: NamedDesign): Part[] =>
+  order.length > 0 ? order.flatMap((_, place) => parts[order.indexOf(place)] ?? []) : parts
 
 /** Arrows reach into each other. */
 const areInRow = ([first, ...others]: Box[]) =>
@@ -204,7 +208,7 @@ const areInRow = ([first, ...others]: Box[]) =>
 function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
-  const asDrawn = asWereDrawn(boxes, shown, design)
+  const asDrawn = asWereDrawn(boxes, design)
   if (design.isGrid || design.isLinked) return asDrawn.slice(0, shown)
   // Discs that grow stand over words in one line.
   const isRow = areInRow(boxes)

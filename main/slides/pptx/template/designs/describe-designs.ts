@@ -40,7 +40,7 @@ export function describeDesigns(
   const voices = usable.find(({ isForVoices }) => isForVoices)
   const forms = usable
     .filter(one => one.isForm && !one.end && !one.isRare && one !== voices)
-    .filter(({ labelsOf }) => labelsOf === undefined)
+    .filter(({ labelsOf, things }) => labelsOf === undefined && !things)
     .map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
@@ -272,7 +272,7 @@ function describePlaces({ places: all, parts = [], signs = [], things = [], labe
     .concat(pictures.length > 0 ? describeSigns(pictures) : [])
     .concat(
       things.length > 0
-        ? `its pictures stay, each over its part: ${things.map(name => JSON.stringify(name)).join(', ')}`
+        ? `only for a slide about what its pictures show, each over its part ("" takes one away): ${things.map(name => JSON.stringify(name)).join(', ')}`
         : [],
     )
     .concat(people)
