@@ -43,6 +43,13 @@ const metricsOf = (...values: string[]) => ({
   metrics: values.map(value => ({ value, label: 'seen' })),
 })
 
+test("what isn't about a company's partners doesn't go under their logos", () => {
+  const [figures] = designs
+  const partners = { ...figures, things: ['Barn Ltd', 'Wood Ltd', 'Tower Ltd'] } as NamedDesign
+  const slides = [metricsOf('1', '2', '3')]
+  expect([placedOn([partners], slides), placedOn(designs, slides)[0]?.[0]]).toEqual([['metrics'], 'figures'])
+})
+
 test("a company's slide without a title is taken only where there is room for one, and loses none of its places", () => {
   const untitled = (more: Partial<NamedDesign>, heads = ['Today', 'Later']) => {
     const sides = form('sides', heads, more)

@@ -17,8 +17,9 @@ import { inParts } from './texts-in-parts'
  */
 export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   // Whether its pictures suit the new words, only their writer can tell.
-  const showsPicture = ({ signs, labelsOf, places }: NamedDesign) =>
+  const showsPicture = ({ signs, things, labelsOf, places }: NamedDesign) =>
     !!signs ||
+    !!things ||
     labelsOf !== undefined ||
     places.some(({ housePicture, person, prompt }) => person || (housePicture && prompt))
   const isUsable = (one: NamedDesign) =>

@@ -106,6 +106,8 @@ export function describeTemplate(
   )
   const designs = describeDesigns(parts.designs ?? [], parts)
   const feet = footForOwnPeople(parts)
+  const { length: last } = pictures.told
+  const both = last > 1 ? `, "${id}-p${last - 1}-p${last}" without both` : ''
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
     // Names with line breaks would write lines of their own.
@@ -114,8 +116,8 @@ export function describeTemplate(
     designs.length === 0 && titleLetters && `  Titles stand in one line there: up to ${titleLetters} letters.`,
     parts.hasFiguresByCharts &&
       '  Beside a chart its people write the one figure that counts, with a few words on it: {layout: "chart", chart, takeaway: "**+12%** more than last year"}.',
-    pictures.told.length > 0 &&
-      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-p${pictures.told.length}" is without p${pictures.told.length}.`,
+    last > 0 &&
+      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-p${last}" is without p${last}${both}.`,
     feet &&
       `  Its slides say ${JSON.stringify(feet)} as their footer: give another one if that doesn't suit the new talk.`,
     isDated && '  Its slides show a date: give the day of the talk as date on the first slide.',
