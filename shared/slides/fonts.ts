@@ -74,19 +74,28 @@ const chineseFontTable: { name: RegExp; ea: string; latin?: string; css: string 
   },
 ]
 
-const serifFacePattern = /times|georgia|cambria|garamond|palatino|book antiqua|minion|serif/i
+const serifFacePattern = /times|georgia|cambria|garamond|minion|serif/i
 
 const wideFacePattern =
-  /verdana|orbitron|montserrat|poppins|gotham|proxima|century gothic|raleway|open sans|noto sans|lucida|lexend|manrope|nunito|exo|bold|black|heavy/i
+  /verdana|orbitron|montserrat|poppins|gotham|proxima|raleway|open sans|noto sans|lucida|lexend|manrope|nunito|exo|bold|black|heavy/i
+
+/** Free faces with the widths of those that Office brings along, or nearly so. First match wins. */
+const standInTable: [name: RegExp, faces: string[]][] = [
+  [/courier|consolas|menlo|mono\b/i, ["'Liberation Mono'", "'DejaVu Sans Mono'"]],
+  // Its bold figures are nearly half as wide again as those of Times.
+  [/georgia/i, ['Gelasio', "'DejaVu Serif'", "'Times New Roman'"]],
+  [/palatino|book antiqua/i, ['P052', "'TeX Gyre Pagella'", "'URW Palladio L'", 'Palatino']],
+  [/bookman/i, ["'URW Bookman'", "'TeX Gyre Bonum'", "'URW Bookman L'", "'DejaVu Serif'"]],
+  [/century schoolbook|^century$/i, ['C059', "'TeX Gyre Schola'", "'Century Schoolbook L'", "'DejaVu Serif'"]],
+  [/century gothic|avant ?garde/i, ["'URW Gothic'", "'TeX Gyre Adventor'", "'URW Gothic L'", 'Verdana']],
+  [/comic sans|script|handwriting|brush|chalkboard|bradley hand|segoe print/i, ['Z003', "'URW Chancery L'", 'cursive']],
+]
 
 /** For a Latin face that this computer lacks: what takes about its room, so that words fit where it is there. */
 export function standIns(name: string, isSerif = serifFacePattern.test(name)): string[] {
   if (hasChinese(name)) return []
-  if (/courier|consolas|menlo|mono\b/i.test(name)) return ["'Liberation Mono'", "'DejaVu Sans Mono'"]
-  // Its bold figures are nearly half as wide again as those of Times.
-  if (/georgia/i.test(name)) return ['Gelasio', "'DejaVu Serif'", "'Times New Roman'"]
-  if (/comic sans|script|handwriting|brush|chalkboard|bradley hand|segoe print/i.test(name))
-    return ['Z003', "'URW Chancery L'", 'cursive']
+  const [, known] = standInTable.find(([named]) => named.test(name)) ?? []
+  if (known) return known
   if (isSerif) return ["'Times New Roman'", "'Liberation Serif'"]
   if (/^arial narrow/i.test(name)) return ["'Liberation Sans Narrow'", 'Arial', "'Liberation Sans'"]
   return wideFacePattern.test(name) ? ['Verdana', "'DejaVu Sans'"] : ['Arial', "'Liberation Sans'"]
