@@ -290,6 +290,19 @@ test('a list is sorted without the table beside it, and a sum counts none of the
   ])
 })
 
+test('a row right below the titles reckons like the others, but no remark does', async () => {
+  const { file } = await writeWorkbook('Was\tZahl\tPreis\tWert\nA\t1\t2\t=B2*C2\nB\t3\t4\t=B3*C3')
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const withRow = async (row: string) => {
+    const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace('\nA\t', `\n${row}\nA\t`))
+    return xlsxText((await changed?.bytes()) ?? bytes)
+      .split('\n')[2]
+      ?.trim()
+  }
+  expect([await withRow('C\t5\t6'), await withRow('(ab Mai)')]).toEqual(['C\t5\t6\t30', '(ab Mai)'])
+})
+
 test('a name stands for its cells in new formulas, and a row that is gone counts no longer', async () => {
   const { file } = await writeWorkbook('--- Cash ---\nWho\tSum\nZoe\t5\nAnna\t1\n--- All ---\n=SUM(Cash!B:B)')
   const main = await file.text('xl/workbook.xml')

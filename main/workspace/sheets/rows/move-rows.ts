@@ -23,7 +23,8 @@ import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
  */
 export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove): Promise<Set<Cell>> {
   await refuseUnsafe(book, sheet, move)
-  const changed = move.count < 0 ? formulasAbout(book, sheet, move.at, move.at - move.count) : new Set<Cell>()
+  const [first, end] = move.count < 0 ? [move.at, move.at - move.count] : [move.at - 1, move.at + 1]
+  const changed = formulasAbout(book, sheet, first, end)
   const isMeant = (area: Area, own: string) => (area.sheet ?? own).toLowerCase() === sheet.name.toLowerCase()
   const moved = (formula: string, own: string) =>
     changeReferences(formula, area => (isMeant(area, own) ? movedArea(area, move) : area))

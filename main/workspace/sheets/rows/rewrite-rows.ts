@@ -160,6 +160,9 @@ export class RowWriter {
     const twoAbove = above && this.rowAt(above.number - 1)
     const runsOn = this.columnsAlike(above, below)
     const alike = runsOn.length > 0 ? runsOn : this.columnsAlike(twoAbove, above)
+    // Right below the titles, only the rows further down tell. There, one cell is a remark.
+    const isLikeBelow = alike.length === 0 && this.likeness(below, rows[0]) > 1
+    const alikeBelow = isLikeBelow ? this.columnsAlike(below, below && this.rowAt(below.number + 1)) : []
     const sums = rows.findIndex((row, i) => sumsUp(row, at + i))
     /** So many are more of what stands above. */
     const more = sums < 0 ? rows.length : rows.findLastIndex((row, i) => i < sums && !isBlank(row)) + 1
@@ -186,10 +189,11 @@ export class RowWriter {
       return row
     })
     if (above && more > 0) {
-      const filled = alike.filter(column =>
-        rows.slice(0, more).every(texts => !texts[column] || isNumber(texts[column] ?? '')),
-      )
+      const isOpen = (column: number) =>
+        rows.slice(0, more).every(texts => !texts[column] || isNumber(texts[column] ?? ''))
+      const filled = alike.filter(isOpen)
       this.copyFormulas(filled, above, made.slice(0, more))
+      if (below) this.copyFormulas(alikeBelow.filter(isOpen), below, made.slice(0, more))
       // A running balance goes through the new rows.
       if (below)
         this.copyFormulas(
