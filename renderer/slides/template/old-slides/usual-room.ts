@@ -20,7 +20,7 @@ export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], 
   })
   const agreed = (read: (box: Box) => number) => {
     const values = spans.map(read)
-    const timesOf = (value: number) => values.filter(other => Math.abs(other - value) < 8).length
+    const timesOf = (value: number) => values.filter(other => Math.abs(other - value) < slack).length
     const [most] = values.toSorted((a, b) => timesOf(b) - timesOf(a))
     return most !== undefined && timesOf(most) >= Math.max(3, 0.6 * withUsualTitle(contents).length) ? most : undefined
   }
@@ -28,6 +28,9 @@ export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], 
   if (x === undefined || right === undefined || x < 0.02 * page.w || right > 0.98 * page.w) return undefined
   return right - x > 0.6 * page.w ? { x, y: y ?? page.h, w: right - x, h: 0 } : undefined
 }
+
+/** People don't draw quite to the same edge. */
+const slack = 8
 
 /** Without those that open a part or show a picture. */
 function withUsualTitle(contents: DesignedSlide[]): DesignedSlide[] {
@@ -79,7 +82,7 @@ export function inUsualRoom(frame: TemplateFrame, layout: TemplateLayout, room: 
   const { body: own, masterBody } = layout
   const isInherited = !own && !!body && body.x === masterBody?.x && body.w === masterBody.w
   if (room && body && !own && !isInherited && frame.copy) return { ...frame, body: upToEdge(body, room) }
-  if (!room || !isInherited || !title || title.turn || room.w < body.w) return frame
+  if (!room || !isInherited || !title || title.turn || room.w < body.w - slack) return frame
   const inset = Math.abs(title.x - room.x) < 12 ? Math.max(0, title.x - room.x) : 0
   // A title may also stand at the foot of the page, or beside its content.
   const isOver = title.y < body.y && title.x < rightOf(room) && rightOf(title) > room.x

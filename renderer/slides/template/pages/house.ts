@@ -52,7 +52,8 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   const [opening, ...others] = parts.slides
   const cover = opening && others.length >= 4 ? coverTexts(opening, layoutOf(opening.layout)) : undefined
   const [seen] = oldSlides
-  const hasCover = !!cover || (!!opening && !!seen && others.length >= 4 && opensTalk(opening, seen))
+  const isKnown = !!parts.designs?.some(({ end, slide }) => end === 'cover' && slide === opening?.part)
+  const hasCover = !!cover || isKnown || (!!opening && !!seen && others.length >= 4 && opensTalk(opening, seen))
   // Among the texts of a cover that was written by hand, the house's name is one of them.
   const slides = withoutContent(oldSlides, page, { hasCover, houseNames: cover ? [] : parts.houseNames })
   const colored = designs.filter(design => isMainColorUsed(design, parts))

@@ -27,6 +27,8 @@ export class HousePictures {
   private readonly logos: Leaf[]
   /** What a master or a layout shows: a slide that hides these may have some of it itself. */
   private readonly onSheets: ReadonlySet<string>
+  /** What each master and layout says within one group. */
+  private readonly groupedOnSheets: ReadonlySet<string>
   /** On each slide, its pictures once. */
   private readonly shown: string[]
   /** By slide: the picture behind all of it. */
@@ -39,9 +41,11 @@ export class HousePictures {
     /** The number of the last slide, where what lies at the edges frames the page, too. */
     private readonly last: number,
   ) {
-    const drawn = sheets
+    const onSheets = sheets
       .flatMap(({ master, layouts }) => [master, ...layouts])
-      .flatMap(({ xml, rels }) => leavesOf(treeOf(xml)).flatMap(leaf => (leaf.picture ? { leaf, rels } : [])))
+      .map(({ xml, rels }) => ({ leaves: leavesOf(treeOf(xml)), rels }))
+    const drawn = onSheets.flatMap(({ leaves, rels }) => leaves.flatMap(leaf => (leaf.picture ? { leaf, rels } : [])))
+    this.groupedOnSheets = new Set(onSheets.flatMap(({ leaves }) => leaves.map(leaf => saidInGroup(leaf, leaves))))
     this.logos = drawn.flatMap(({ leaf }) => (isNameOnly(leaf.told) ? leaf : []))
     this.onSheets = new Set(drawn.flatMap(({ leaf, rels }) => rels[leaf.picture ?? ''] ?? []))
     this.shown = slides.flatMap(({ slide, leaves }) => [
@@ -189,6 +193,14 @@ export class HousePictures {
     )
   }
 
+  /** Its name, where that is typed and grouped with an emblem: a layout has the same. */
+  isInLogo(leaf: Leaf, i: number): boolean {
+    const { cx, cy } = this.size
+    const [group] = leaf.groups
+    const said = saidInGroup(leaf, this.slides[i]?.leaves ?? [])
+    return !!group && !!said && isInLogoPlace(group, { w: cx, h: cy }) && this.groupedOnSheets.has(said)
+  }
+
   isOnSheet(part: string): boolean {
     return this.onSheets.has(part)
   }
@@ -227,6 +239,10 @@ export class HousePictures {
     return (box.w * box.h) / this.size.cx / this.size.cy
   }
 }
+
+/** By the largest group that it is in. */
+const saidInGroup = ({ groups: [group] }: Leaf, leaves: Leaf[]) =>
+  group ? leaves.flatMap(({ words, groups }) => (groups[0] === group && words) || []).join('\n') : ''
 
 /** Fewer may be what the old talk showed. */
 export const leastLogos = 3

@@ -88,6 +88,38 @@ test('a cover and a last page that people set on the slides themselves are desig
   expect(describeDesigns(all).join('\n')).not.toContain('"first"')
 })
 
+test('over a bare layout, a cover may say much in few words, and the name that is typed into its logo stays', () => {
+  const group = (at: At, ...shapes: string[]) =>
+    `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr>${xfrm(at)}</p:grpSpPr>${shapes.join('')}</p:grpSp>`
+  const logo = group(
+    [40, 40, 200, 40],
+    block([40, 40, 40, 40]),
+    words('Owl Valley', [90, 40, 150, 20]),
+    words('TRUST', [90, 60, 150, 20]),
+  )
+  const lines = ['2026', 'Speaker', 'Ann Lee', 'Date', '4 May', 'Place', 'The old barn']
+  const said = lines.map((line, i) => words(line, [40, 240 + 30 * i, 300, 25]))
+  const coverOn = (drawn: string[]) => {
+    const all = [page('Owls', '', [picture('photo', [500, 0, 460, 540]), logo, ...said]), ...Array(4).fill(page('One'))]
+    const slides = all.map((xml, i) => ({
+      part: `s${i + 1}`,
+      layout: i === 0 ? 'first' : 'layout',
+      rels: { photo: 'photo.png' },
+      xml,
+    }))
+    const layoutWith = (part: string, shapes: string[]) => ({
+      part,
+      rels: {},
+      xml: sheet('sldLayout', [placeholder('title'), ...shapes]),
+    })
+    const own = sheets.map(one => ({ ...one, layouts: [layoutWith('first', drawn), layoutWith('layout', [logo])] }))
+    return readOwnEnds(new OwnSlides(own, slides, { cx: 12192000, cy: 6858000 }), ['s1'])
+  }
+  const [cover] = coverOn([])
+  expect([cover?.end, ...(cover?.places.map(({ prompt }) => prompt) ?? [])]).toEqual(['cover', 'Owls', ...lines])
+  expect(coverOn([block([0, 0, 960, 200])])).toEqual([])
+})
+
 test('a last page that says whom to ask is a design, with the parts that are drawn there for each', () => {
   const person = (name: string, x: number) => [
     shape(`${xfrm([x, 120, 280, 0])}<a:prstGeom prst="line"/>`),

@@ -3,19 +3,19 @@ import { isFarewell } from '../../../../../shared/slides/old-talk'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
-import { isLabelInDrawing } from '../drawing-labels'
-import { leastLogos } from './house-pictures'
+import { groundPicture, leastLogos } from './house-pictures'
 import { type Chain, inheritedBy, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
 import type { OwnSlides } from './own-slides'
 import { frameOf, isOn, numberIn } from './places'
+import { countDrawn } from './slide-designs'
 
 /**
  * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the
  * paths of the file's first and last slide. `forms`: the slides with parts alike.
  */
 export function readOwnEnds(
-  { read: slides, designs, size }: OwnSlides,
+  { read: slides, designs, size, sheets }: OwnSlides,
   ends: (string | undefined)[],
   forms: NamedDesign[] = [],
 ): NamedDesign[] {
@@ -32,8 +32,10 @@ export function readOwnEnds(
     const isClosing = isOnlyOne && addsToTitle(own.leaves, own.chain)
     if (i > 0 && (isClosing || isForContacts(form ?? design, own.leaves)))
       return { ...(form ?? design), end: 'last' as const }
-    const others = read.flatMap(({ leaves }) => (leaves === own.leaves ? [] : [leaves]))
-    if (!saysLittle(own.leaves.filter(leaf => !isLabelInDrawing(leaf, own.leaves, others, size)))) return []
+    const staying = (order: number) => design.places.every(place => place.order !== order)
+    const said = own.leaves.filter(({ kind }, order) => kind !== 'words' || !staying(order))
+    // Where a cover has its look from nowhere else, it may name who speaks, where and when, each with a label.
+    if (!saysLittle(said, i === 0 && isBare(own.slide.layout, sheets) ? 12 : 6)) return []
     const inner = read.slice(1, -1)
     // What the usual pages have as well makes no cover. The first page of a part may look the same.
     const isOwn = (kind: 'ground' | 'title') =>
@@ -62,6 +64,12 @@ const addsToTitle = (leaves: Leaf[], { layout }: Chain) =>
   layout.every(shape => titleTypes.includes(said(markOf(shape), 'type'))) &&
   leaves.some(({ kind, isPlaced }) => kind === 'words' && !isPlaced) &&
   !leaves.some(({ kind }) => /chart|table/.test(kind))
+
+/** It shows nothing but places. */
+function isBare(part: string, sheets: TemplateDesign[]): boolean {
+  const layout = sheets.flatMap(({ layouts }) => layouts).find(one => one.part === part)
+  return !!layout && countDrawn(layout.xml) === 0 && !groundPicture(layout.xml)
+}
 
 /** Several shapes that say nothing, or a picture with what is drawn around it, that take much of the page. */
 function showsDrawing(leaves: Leaf[], { cx, cy }: TemplateParts['size']): boolean {
@@ -107,9 +115,9 @@ function groundOf({ xml, rels }: TemplateParts['slides'][number]): string {
 }
 
 /** A page of content has more words. */
-function saysLittle(leaves: Leaf[]): boolean {
+function saysLittle(leaves: Leaf[], most: number): boolean {
   const texts = leaves.flatMap(({ kind, words, isAtFoot }) => (kind === 'words' && !isAtFoot ? words : []))
-  return texts.length <= 6 && texts.join('').length <= 200 && !leaves.some(({ kind }) => /chart|table/.test(kind))
+  return texts.length <= most && texts.join('').length <= 200 && !leaves.some(({ kind }) => /chart|table/.test(kind))
 }
 
 /** How its title looks, if that is clearly other than its layout's. */

@@ -79,7 +79,7 @@ export function designsOn(
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words'
         ? (house.has(leaf.words) && (isOuter || isInMargin(leaf, size))) ||
-          (isOuter && isLabelInDrawing(leaf, leaves, others, size))
+          (isOuter && (pictures.isInLogo(leaf, i) || isLabelInDrawing(leaf, leaves, others, size)))
         : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isRepeated = (leaf: Leaf) => pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
     const isBesideOthers = (leaf: Leaf) =>
@@ -183,18 +183,20 @@ function lettersOfTitle({ letters, prompt = '' }: ReadPlace): number {
   return Math.max(Math.min(letters, mostInTitle), length > 40 ? 10 * Math.floor(length / 10) : length)
 }
 
+/** What fills none of its places. */
+export const countDrawn = (xml: string) =>
+  elementsOf(treeOf(xml)).filter(
+    shape =>
+      /^p:(sp|pic|cxnSp|grpSp)$/.test(shape.name) && !elementsOf(shape).some(head => childOf(head, 'p:nvPr', 'p:ph')),
+  ).length
+
 /** Nearly nothing is drawn on the layouts that the slides are bound to, and much on the slides. */
 function isDrawnOnSlides(sheets: TemplateDesign[], read: ReadSlide[]): boolean {
   if (read.length < 4) return false
-  const drawnOn = (xml: string) =>
-    elementsOf(treeOf(xml)).filter(
-      shape =>
-        /^p:(sp|pic|cxnSp|grpSp)$/.test(shape.name) && !elementsOf(shape).some(head => childOf(head, 'p:nvPr', 'p:ph')),
-    ).length
   const drawnUnder = read.map(({ slide }) => {
     const sheet = sheets.find(({ layouts }) => layouts.some(({ part }) => part === slide.layout))
     const layout = sheet?.layouts.find(({ part }) => part === slide.layout)
-    return sheet && layout ? drawnOn(sheet.master.xml) + drawnOn(layout.xml) : 0
+    return sheet && layout ? countDrawn(sheet.master.xml) + countDrawn(layout.xml) : 0
   })
   const drawn = read.map(({ leaves }) => leaves.filter(({ kind }) => kind === 'drawn' || kind === 'picture').length)
   const middle = (counts: number[]) => counts.toSorted((a, b) => a - b)[Math.floor(counts.length / 2)] ?? 0

@@ -93,8 +93,9 @@ export class SaidOnSlides {
   isRead(slide: number): boolean {
     const words = this.wordsOn(slide)
     // On many a cover stand its speakers with all that they are.
-    const most = this.cover.hasCover && slide === 0 ? 450 : 250
-    return words.length > 8 || words.map(({ text }) => text).join('').length > most
+    const isCover = this.cover.hasCover && slide === 0
+    const [most, longest] = isCover ? [12, 450] : [8, 250]
+    return words.length > most || words.map(({ text }) => text).join('').length > longest
   }
 
   isCover(slide: number): boolean {
@@ -105,8 +106,8 @@ export class SaidOnSlides {
 
   /** The house's name in the margin of its cover, perhaps with its initials on a plate: its logo, however it was drawn. */
   isLogo({ whole, words }: SlidePiece, slide: number): boolean {
-    const name = words.flatMap(({ text }) => (monogram.test(text) && words.length > 1 ? [] : text)).join('')
-    const isNamed = isOneOfNames(name, this.cover.houseNames)
+    const names = words.filter(({ text }) => !monogram.test(text) || words.length === 1)
+    const isNamed = names.length > 0 && names.every(({ text }) => isOneOfNames(text, this.cover.houseNames))
     return isNamed && this.isCover(slide) && !!whole && isInLogoPlace(whole.box, this.page)
   }
 
