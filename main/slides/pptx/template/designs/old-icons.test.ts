@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, shape, sheet, words, xfrm } from '../../../../../shared/office/template.fixture'
+import { type At, block, shape, sheet, words, xfrm } from '../../../../../shared/office/template.fixture'
 import { OwnSlides } from './own-slides'
 import { designsOn } from './slide-designs'
 
@@ -61,7 +61,8 @@ test('small drawings about old words are gone, and stay where they are the same 
     stroke(x + 30, 219, 0, 11),
     stroke(x + 30, 230, 8, 0),
   ]
-  const readyMade = (preset: string, x: number) => shape(`${xfrm([x + 15, 215, 30, 30])}<a:prstGeom prst="${preset}"/>`)
+  const preset = (name: string, at: At) => shape(`${xfrm(at)}<a:prstGeom prst="${name}"/>`)
+  const readyMade = (name: string, x: number) => preset(name, [x + 15, 215, 30, 30])
   const leaf = (x: number) => drawing('5" h="5', x)
   const slides = [
     page('Seasons', drawing('1', 100), drawing('2', 400), logo),
@@ -74,6 +75,17 @@ test('small drawings about old words are gone, and stay where they are the same 
     page('Only hearts', ...[100, 400].flatMap(x => [disc(x), readyMade('heart', x + 4)])),
     // An upright hand belongs to its drawing, and a clock of usual shapes goes with the icon beside it.
     page('Hands of clocks', disc(100), drawing('31', 115, 215, 30), stroke(130, 205, 0, 12), ...clock(400)),
+    // The rim of a ball and a cogwheel as large are no plates for what is drawn in them.
+    page(
+      'A ball and a cogwheel',
+      grouped(
+        [100, 200, 40, 40],
+        preset('ellipse', [0, 0, 40, 40]),
+        preset('ellipse', [13, 0, 14, 40]),
+        stroke(0, 20, 40, 0),
+      ),
+      grouped([400, 200, 40, 40], preset('gear9', [0, 0, 40, 40]), preset('ellipse', [12, 12, 16, 16])),
+    ),
     // A little beside where another slide has the same one.
     page('A little', drawing('1', 107), drawing('3', 400), logo),
     // With a door and a tree.
@@ -100,6 +112,7 @@ test('small drawings about old words are gone, and stay where they are the same 
     [5, 7],
     undefined,
     [5, 6, 8, 9, 10],
+    [4, 5, 6, 7, 8],
     [4, 5],
     undefined,
     undefined,

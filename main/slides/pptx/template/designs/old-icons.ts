@@ -94,13 +94,16 @@ interface Icon {
   isOnPlate: boolean
 }
 
+/** In EMU: many a line ends on the rim of its drawing. */
+const hair = 1000
+
 /** `most`: how wide or high one is. */
 function smallDrawings(leaves: Leaf[], most: number): number[][] {
   const isSmall = ({ w, h }: Box) => Math.max(w, h) < most
   const isShape = ({ kind, box }: Leaf) => kind === 'drawn' && isSmall(box) && box.w > 0 && box.h > 0
   const shapes = leaves.filter(leaf => isShape(leaf) && !isOffLarger(leaf, leaves, most))
   // A line is one of its strokes, or leads from one to the next.
-  const isStroke = (line: Leaf) => line.kind === 'drawn' && shapes.some(({ box }) => isWithin(line.box, box, 0))
+  const isStroke = (line: Leaf) => line.kind === 'drawn' && shapes.some(({ box }) => isWithin(line.box, box, hair))
   const drawn = leaves.flatMap((leaf, order) => (shapes.includes(leaf) || isStroke(leaf) ? order : []))
   // Arrows that lead from one to the next belong to none.
   const isRepeated = (order: number) => {
@@ -194,7 +197,9 @@ function platesAmong(drawings: number[][], leaves: Leaf[]): Set<number> {
     return isPlate ? base.flatMap(order => (leaves[order] ? { order, leaf: leaves[order] } : [])) : []
   })
   const isAlike = (one: Leaf, other: Leaf) =>
-    Math.abs(one.box.w - other.box.w) < 0.1 * one.box.w && stepsOf(one) === stepsOf(other)
+    Math.abs(one.box.w - other.box.w) < 0.1 * one.box.w &&
+    one.preset === other.preset &&
+    stepsOf(one) === stepsOf(other)
   return new Set(
     holders.flatMap(({ order, leaf }) => (holders.filter(one => isAlike(leaf, one.leaf)).length > 1 ? order : [])),
   )
