@@ -66,7 +66,7 @@ export function normalizeDesign(
   // A cover has a place for it, and so has one of the template's own slides.
   const isUnderTitle = !!place.page.hasLine && !design.slide && rest.some(({ kind }) => kind !== 'text')
   const subtitle = isUnderTitle ? textField(slide.subtitle, 200) : ''
-  const written = contentsOf(subtitle ? { ...slide, subtitle: undefined } : slide, rest)
+  const written = contentsOf(subtitle ? { ...slide, subtitle: undefined } : slide, rest, place.page.houseNames)
   const hasPlace = rest.length < design.places.length
   const hasTitle = hasPlace || !!design.hasRoomForTitle
   // Some write the title among the rest, or only there.
@@ -188,7 +188,7 @@ const aside =
   /^(layout|type|design|places|name|title|subtitle|date|notes|speaker_notes|script|build|transition|background|template|look|footer|icons|(font_?)?size)$/i
 
 /** One entry for each place. They come as a list, by names, or in the fields that other layouts have. */
-function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
+function contentsOf(slide: Fields, places: DesignPlace[], houseNames: string[] = []): unknown[] {
   const written = given(slide, 'places', 'placeholders', 'contents')
   const { subtitle } = slide
   const listed = Array.isArray(written) ? written : []
@@ -205,7 +205,7 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
     const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
     return left >= 0 ? all.with(left, own) : [...all, own]
   }
-  if (Array.isArray(written)) return withoutSpare(all, places.length)
+  if (Array.isArray(written)) return withoutSpare(all, places.length, houseNames)
   if (isRecord(written) && !isContent(written)) return byName(written, places)
   if (written) return [written]
   if (present(slide, 'rows')) return [{ table: slide }]
@@ -213,10 +213,12 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
   return [...first, ...others]
 }
 
-/** One "" too many was meant for a picture or a logo that stays by itself. */
-function withoutSpare(written: unknown[], places: number): unknown[] {
+/** One "" too many, or the house's name, was meant for a picture or a logo that stays by itself. */
+function withoutSpare(written: unknown[], places: number, houseNames: string[]): unknown[] {
   const kept = [...written]
   while (kept.length > places && kept.includes('')) kept.splice(kept.at(-1) === '' ? -1 : kept.indexOf(''), 1)
+  const isName = (content: unknown) => houseNames.some(name => name === content)
+  while (kept.length > places && kept.some(isName)) kept.splice(kept.findIndex(isName), 1)
   return kept
 }
 
