@@ -14,8 +14,8 @@ export interface TemplateParts extends TemplateDesign {
   spare?: TemplateDesign[]
   /** What can be chosen by name. */
   designs?: NamedDesign[]
-  /** Where most of its slides have a line of their own under the title, in EMU. */
-  line?: Box
+  /** Where most of its slides have a line of their own under the title, in EMU. It may say in English what that does. */
+  line?: Box & { isInEnglish?: true }
   /** Or one over it, which names their subject. */
   lineOver?: Box
   /** As it stands beside the title of its cover, and perhaps of its last page. */

@@ -5,15 +5,15 @@ import { OwnSlides } from './own-slides'
 
 const bar: At = [40, 90, 880, 36]
 
-function lineOf(find: typeof lineUnderTitles, ...lines: [text: string, at: At][]) {
+function lineOf(find: typeof lineUnderTitles, ...lines: [text: string, at: At, title?: string][]) {
   const layout = { part: 'layout', rels: {}, xml: sheet('sldLayout', [placeholder('title', [40, 20, 880, 60])]) }
   const sheets = [{ theme: '', master: { part: 'master', rels: {}, xml: sheet('sldMaster', []) }, layouts: [layout] }]
-  const pages = [['Cover', bar] as const, ...lines].map(([text, at], i) => ({
+  const pages = [['Cover', bar] as const, ...lines].map(([text, at, title], i) => ({
     part: `s${i}`,
     layout: 'layout',
     rels: {},
     xml: sheet('sld', [
-      placeholder('title', undefined, `Page ${i}`),
+      placeholder('title', undefined, title ?? `Page ${i}`),
       words(text, at),
       words('More', [40, 200, 880, 40]),
     ]),
@@ -51,6 +51,13 @@ test('slides have a line under their titles if most say something else in the sa
     [['Owls', bar], ['Bats', bar], ['Cats', bar], ...['a', 'b', 'c', 'd'].map((text): [string, At] => [text, low])],
   ]
   expect(none.map(lines => lineOf(lineUnderTitles, ...lines))).toEqual(none.map(() => undefined))
+})
+
+test('under titles in other letters, the line may say the same in English', () => {
+  const lines = ['Owls hunt', 'Bats sleep', 'Cats eat'].map((text): [string, At, string] => [text, bar, '猫头鹰'])
+  expect(lineOf(lineUnderTitles, ...lines)).toMatchObject({ x: 508000, isInEnglish: true })
+  const points = ['夜间捕猎', '白天睡觉', '吃老鼠'].map((text): [string, At, string] => [text, bar, '猫头鹰'])
+  expect(lineOf(lineUnderTitles, ...points)).not.toHaveProperty('isInEnglish')
 })
 
 test('most slides may name their subject over the title, which is no name of the house', () => {
