@@ -195,6 +195,14 @@ test('a hidden page is shown in a window, where the user works in it', async () 
     keys.dispatchEvent(new CompositionEvent('compositionend', { data: '你' }))
   }`)
   await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h@你'), 20_000)
+  // Screen readers hear what has the focus in there.
+  await page.run(`field.ariaLabel = 'Your name'`)
+  await window.page.run(`document.querySelector('textarea').dispatchEvent(new KeyboardEvent('keyup', { key: 'End' }))`)
+  const spoken = `(() => {
+    const told = document.getElementById(document.querySelector('textarea').getAttribute('aria-activedescendant'))
+    return told && [told.role, told.ariaLabel, told.textContent]
+  })()`
+  await vi.waitFor(async () => expect(await window.page.run(spoken)).toEqual(['textbox', 'Your name', 'h@你']), 20_000)
   // Pasting is left to the window, also on a keyboard for Russian.
   const paste = `new KeyboardEvent('keydown', { key: 'м', code: 'KeyV', keyCode: 86, ctrlKey: true, cancelable: true })`
   const unknown = `new KeyboardEvent('keydown', { key: '\\0', cancelable: true })` // its character comes as text

@@ -35,3 +35,12 @@ export type LiveInput = { page: string } & (
   /** In a calendar or the like, for the field that it was opened for. */
   | { kind: 'picked'; value: string }
 )
+
+/** What has the focus in a page, in the words of screen readers. */
+export interface LiveFocus {
+  role: string
+  name: string
+  value: string
+  /** By their ARIA names, such as "checked". */
+  states: Record<string, string>
+}

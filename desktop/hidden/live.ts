@@ -5,10 +5,16 @@ import type { BrowserPage } from '../browser-page'
 import dropDowns from '../in-page/drop-downs?bundle'
 import pickers from '../in-page/pickers?bundle'
 import type { BrowserHiddenPage } from './hidden-page'
-import type { LiveInput } from './live-input'
+import type { LiveFocus, LiveInput } from './live-input'
 
 const cursorAt = (x: number, y: number) => `getComputedStyle(document.elementFromPoint(${x}, ${y})).cursor`
 const cursorEvery = 100
+const focused = `(() => {
+  let element = document.activeElement
+  while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement
+  return element
+})()`
+const toldStates = new Set(['checked', 'disabled', 'expanded', 'invalid', 'pressed', 'required', 'selected'])
 /** So long after a press, a page may still open a chooser in answer to it. */
 const pressLasts = 5000
 /** The browser drops what it draws while so many pictures are on their way to a busy program. */
@@ -23,6 +29,7 @@ export class LivePicture {
   private prepared = false
   private cursor = ''
   private cursorAsked = 0
+  private focus = ''
   private pressed: { window: AppWindow | null; at: number } | null = null
 
   constructor(private readonly page: BrowserHiddenPage) {}
@@ -112,7 +119,12 @@ export class LivePicture {
         return this.page.sendMouse({ ...event, x, y, dx, dy })
       }
       case 'key':
-        return sendKey(session, input.input, input.direction)
+        await sendKey(session, input.input, input.direction)
+        // What is written, its writer knows.
+        if (input.direction === 'up' && (input.input.key === ' ' || input.input.key.length > 1)) {
+          await this.showFocus(viewer, session)
+        }
+        return
       case 'compose': {
         const end = input.text.length
         return session.send('Input.imeSetComposition', { text: input.text, selectionStart: end, selectionEnd: end })
@@ -127,6 +139,27 @@ export class LivePicture {
       case 'picked':
         await this.page.run(`pickers.take(${JSON.stringify(input.value)})`, { isolated: true })
     }
+  }
+
+  /** A screen reader finds only a picture of the page, so it has to be told where the keyboard is in there. */
+  private async showFocus(viewer: BrowserPage, session: Session): Promise<void> {
+    const { result } = await session.send('Runtime.evaluate', { expression: focused })
+    const { objectId } = result
+    if (!objectId) return
+    const { nodes } = await session.send('Accessibility.getPartialAXTree', { objectId, fetchRelatives: false })
+    session.tell('Runtime.releaseObject', { objectId })
+    const [node] = nodes
+    const states = node?.properties?.filter(({ name }) => toldStates.has(name)) ?? []
+    const told: LiveFocus = {
+      role: String(node?.role?.value ?? ''),
+      name: String(node?.name?.value ?? ''),
+      value: String(node?.value?.value ?? ''),
+      states: Object.fromEntries(states.map(({ name, value }) => [name, String(value.value)])),
+    }
+    const focus = JSON.stringify(told)
+    if (focus === this.focus) return
+    this.focus = focus
+    viewer.send('@live-focus', this.page.id, focus)
   }
 
   private async showCursor(viewer: BrowserPage, x: number, y: number): Promise<void> {

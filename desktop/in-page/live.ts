@@ -1,4 +1,4 @@
-import type { LiveInput } from '../hidden/live-input'
+import type { LiveFocus, LiveInput } from '../hidden/live-input'
 import type { Connection } from './connection'
 import { mac } from './keys'
 import type { PickerField } from './pickers'
@@ -28,6 +28,7 @@ export function showLive(connection: Connection, box: HTMLElement, page: string)
     }),
   ]
   offs.push(showPickers(connection, box, canvas, page, send))
+  offs.push(showFocus(connection, keyboard, page))
   listenToMouse(canvas, keyboard, send)
   listenToKeyboard(keyboard, send)
   send({ kind: 'shown' })
@@ -64,6 +65,30 @@ function drawInto(canvas: HTMLCanvasElement, page: string) {
     if (from !== page) return
     waiting = bytes as BlobPart
     void draw()
+  }
+}
+
+/** What has the focus in the page stands here once more, unseen, so that screen readers can say it. */
+function showFocus(connection: Connection, keyboard: HTMLElement, page: string): () => void {
+  let told = 0
+  let twin: HTMLElement | undefined
+  const off = connection.on('@live-focus', (from, focus) => {
+    if (from !== page) return
+    const { role, name, value, states } = JSON.parse(String(focus)) as LiveFocus
+    twin?.remove()
+    twin = document.createElement('span')
+    twin.id = `live-focus-${++told}` // another one each time, or nothing would be said
+    twin.role = /^[a-z]+$/.test(role) ? role : 'group' // the others are the browser's own words
+    twin.ariaLabel = name
+    twin.textContent = value
+    for (const [state, is] of Object.entries(states)) twin.setAttribute(`aria-${state}`, is)
+    twin.style.cssText = 'position:absolute;inset:0;opacity:0;pointer-events:none'
+    keyboard.after(twin)
+    for (const attribute of ['aria-owns', 'aria-activedescendant']) keyboard.setAttribute(attribute, twin.id)
+  })
+  return () => {
+    off()
+    twin?.remove()
   }
 }
 

@@ -24,7 +24,7 @@ export const BrowserStepCard = memo(function BrowserStepCard({ part }: { part: T
       verb={verb}
       detail={detail}
       shot={meta?.shot}
-      held={held ? { tag: translate('等你交还'), bar: <HandBack asked={Boolean(meta.ask)} /> } : undefined}
+      held={held ? { tag: translate('等你交还'), bar: <HandBack ask={meta.ask} /> } : undefined}
       foot={
         meta?.shot && (
           <>
@@ -40,18 +40,25 @@ export const BrowserStepCard = memo(function BrowserStepCard({ part }: { part: T
   )
 })
 
-function HandBack({ asked }: { asked: boolean }) {
+function HandBack({ ask }: { ask?: string }) {
   const convId = useStore(({ currentId }) => currentId ?? '')
   const held = useBrowserTab(convId)?.held
   return (
     <>
-      {!asked && <p>{translate('你接手了浏览器，模型在等你交还')}</p>}
+      {ask ? (
+        // The step's title says so too, but to nobody who only listens.
+        <p className="only-spoken" role="alert" aria-live="polite">
+          {translate('等你操作')} {ask}
+        </p>
+      ) : (
+        <p>{translate('你接手了浏览器，模型在等你交还')}</p>
+      )}
       <Button variant="ghost" size="sm" onClick={openBrowserPanel}>
         {translate('查看浏览器')}
       </Button>
       {held && (
         <Button variant="primary" size="sm" onClick={() => ipcClient.browserHold(convId, false)}>
-          {translate(asked ? '完成了，交还' : '交还')}
+          {translate(ask ? '完成了，交还' : '交还')}
         </Button>
       )}
     </>

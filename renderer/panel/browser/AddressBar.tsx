@@ -61,7 +61,12 @@ export function AddressBar({ ref, tab, blank, go }: AddressBarProps) {
           onBlur={() => setTyped(null)}
           onKeyDown={onKeyDown}
         />
-        {typed === null && title && shown !== url && <span className="browser-title ell">{title}</span>}
+        {typed === null && title && shown !== url && (
+          // A screen reader tells whoever works in the page where they have got to.
+          <span className="browser-title ell" role={tab?.held ? 'status' : undefined}>
+            {title}
+          </span>
+        )}
       </label>
     </>
   )
