@@ -101,7 +101,10 @@ function tellOfPaleColors({ theme, m, ground, tell }: Looked, texts: TextElement
 
 export function tellOfSmallWords({ slide, tell }: Looked): void {
   const isSmall = (text: TextElement) => !text.inherits && text.size < leastSize(text)
-  const small = ownTexts(slide).find(text => isSmall(text) && text.name !== 'Label' && !isFoot(text))
+  // The house's own line beside its titles is as small as that, and told by itself where it has to be smaller.
+  const small = ownTexts(slide).find(
+    text => isSmall(text) && !/^(Label|Message)$/.test(text.name ?? '') && !isFoot(text),
+  )
   if (small)
     tell(
       `"${describeElement(small)}" is ${small.size} pt, too small to read — say it in fewer words, or split the slide`,

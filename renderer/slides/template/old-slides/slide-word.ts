@@ -12,6 +12,7 @@ import {
   faceOf,
   highlightOf,
   insideInsets,
+  letterOf,
   linesIn,
   sizeOf,
   textOf,
@@ -35,6 +36,8 @@ export interface SlideWord {
   isInParts: boolean
   /** Of a title: the one that its letters name themselves. */
   typeface?: string
+  /** Extra space between its letters. */
+  letter?: number
   /** The colour that its points give their bullets themselves. */
   bullet?: string
   /** Or they leave that to their place. */
@@ -108,6 +111,7 @@ function slideWord(
       isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
       isInParts: /\S\s*\n\s*\n\s*\S/.test(linesIn(body).join('\n')),
       typeface: isTitle ? firstOf(looks, look => faceOf(look, 'latin', context)) : undefined,
+      letter: firstOf(looks, look => letterOf(look, context)),
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
       hasUsualBullets: placeholder?.type === 'body' && children(body, 'p').filter(hasUsualBullet).length > 2,
       ink: usualColor(runs, inherited?.color, context),

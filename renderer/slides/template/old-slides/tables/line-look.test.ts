@@ -83,7 +83,7 @@ test("a slide's subtitle stands in the bar that the house's slides have under th
 test('a subtitle names the subject over the title where the house has that, and takes no room from the content', async () => {
   const over: At = [40, 10, 300, 16]
   const slides = ['Food', 'Sleep', 'Nests', 'Eggs'].map(text => ({
-    shapes: [placeholder('title', undefined, `${text} of owls`), shape(xfrm(over), textBody(text, 12))],
+    shapes: [placeholder('title', undefined, `${text} of owls`), shape(xfrm(over), textBody(text.toUpperCase(), 12))],
     layout: 'm/titleOnly',
   }))
   const [x, y, w, h] = over.map(points => points * 12700) as At
@@ -105,7 +105,7 @@ test('a subtitle names the subject over the title where the house has that, and 
   const lineIn = (els: SlideElement[]) => els.find(({ name }) => name === 'Message')
   expect([lineIn(bare), lineIn(named)]).toEqual([
     undefined,
-    expect.objectContaining({ ...near({ x: 40, y: 10 }), size: 12 }),
+    expect.objectContaining({ ...near({ x: 40, y: 10 }), size: 12, caps: true }),
   ])
   expect(named.filter(one => one !== lineIn(named))).toEqual(bare)
 })

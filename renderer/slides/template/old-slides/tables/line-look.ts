@@ -21,8 +21,9 @@ export function lineLook(at: Box, slides: ExampleSlide[], k: number): PlaceLook 
 
 /** What words look like that stand in a box of their own, with that. */
 export function looseLook(name: string, word: SlideWord, look: SlideLook | undefined, outer: Box): PlaceLook {
-  const { size, color, bold, italic, caps, face = {}, align } = word.box
-  const letters = { size: size ?? word.size, color, bold, italic, caps, face, align }
+  const { size, color, bold, italic, face = {}, align } = word.box
+  const caps = word.box.caps ?? (isInCapitals(word.text) || undefined)
+  const letters = { size: size ?? word.size, color, bold, italic, caps, letter: word.letter, face, align }
   return {
     kind: 'text',
     name,
@@ -35,6 +36,8 @@ export function looseLook(name: string, word: SlideWord, look: SlideLook | undef
     sample: '',
   }
 }
+
+const isInCapitals = (text: string) => /\p{Lu}{2}/u.test(text) && !/\p{Ll}/u.test(text)
 
 const styleOf = ({ levels, plate }: PlaceLook) =>
   JSON.stringify([levels, plate && { ...plate, x: 0, y: 0, w: 0, h: 0 }])
