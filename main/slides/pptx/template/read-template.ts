@@ -25,6 +25,7 @@ import { lettersOfTitles, withHouseTitles } from './designs/title-letters'
 import { withoutLabels } from './drawing-labels'
 import { withDrawings } from './drawings'
 import { drawnBarsOf } from './drawn-bars'
+import { withClosedRows } from './logo-rows'
 import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
 import { forgetOldTalk } from './old-talk'
@@ -142,7 +143,7 @@ async function readParts(
     lineOver: lineOverTitles(own),
     houseNames: houseNames(own),
     hasFiguresByCharts: hasFiguresByCharts(own),
-    slides: slides.map(slide => withoutPictures(slide, chosenOut, emptyShape)),
+    slides: slides.map(slide => withoutPictures(withClosedRows(slide, chosenOut), chosenOut, emptyShape)),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
