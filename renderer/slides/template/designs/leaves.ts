@@ -33,3 +33,9 @@ export function setFrame({ node }: Leaf, { x, y, w, h }: Box): void {
   for (const [name, value] of Object.entries({ cx: w, cy: h }))
     child(frame, 'ext')?.setAttribute(name, `${Math.round(value)}`)
 }
+
+/** All that there is of a picture which the model has left out. */
+export const isLeftOut = (node: Element) =>
+  node.localName === 'sp' &&
+  !child(node, 'txBody') &&
+  children(child(node, 'spPr')).every(({ localName }) => localName === 'xfrm')

@@ -12,6 +12,9 @@ const disc = (x: number, side = 80, color = '205040') =>
   shape(`${xfrm([x, 130, side, 80])}<a:prstGeom prst="ellipse"/>${fill(color)}`)
 const icon = (x: number) => shape(`${xfrm([x + 20, 150, 40, 40])}<a:prstGeom prst="sun"/>${fill('FFEEDD')}`)
 
+/** The place of a picture that the model has left out. */
+const leftOut = (x: number) => `<p:sp><p:spPr>${xfrm([x + 20, 150, 40, 40])}</p:spPr></p:sp>`
+
 /** What is written on its slide for three parts, whose icons are gone. */
 async function numbersOn(...slide: Parameters<typeof filledSlide>) {
   return (await filledSlide(...slide)).split(/<(?:p:)?sp /).flatMap(written => {
@@ -45,7 +48,7 @@ async function filledSlide(discs: string[], heads: string[], second = 330, shown
         part: 'm/obj',
         slide: 's1',
         gone: [...oldIcons, ...orders.slice(shown)],
-        oldIcons,
+        ...(drawIcon !== leftOut && { oldIcons }),
         ...((shown < heads.length || heads.length === 2) && { parts: orders.map(order => [order]), shown }),
         places: [
           { kind: 'title' as const, order: 0, letters: 30 },
@@ -110,6 +113,7 @@ test('next to figures and addresses, a disc goes with its icon, and the coloured
 })
 
 test('icons that stood over words on the page itself leave the numbers of their parts, but none over an address', async () => {
+  expect(await numbersOn([], ['Owls', 'Bats', 'Cats'], 230, 3, leftOut)).toEqual([])
   const heads = ['Nest', 'Hunt', 'Fly']
   const numbers = await numbersOn([], heads, 230)
   expect(numbers.map(([text, , color]) => [text, color])).toEqual(['1', '2', '3'].map(text => [text, 'FFEEDD']))

@@ -19,7 +19,7 @@ import { pageColors } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
 import { type BareIcon, iconsOverWords } from './bare-icons'
-import type { Leaf } from './leaves'
+import { isLeftOut, type Leaf } from './leaves'
 import { isLineTo, leadsOn } from './new-contents'
 import { isSeen } from './words-in-fields'
 
@@ -70,7 +70,7 @@ export function numberPlates(
   const texts = places.filter(isInPart).flatMap(({ order }) => leaves[order] ?? [])
   const said = texts.map(({ node }) => wordsOf(node))
   // What else is gone may be any picture.
-  const isDrawing = ({ node }: Leaf) => node.localName !== 'pic' && !wordsOf(node)
+  const isDrawing = ({ node }: Leaf) => node.localName !== 'pic' && !isLeftOut(node) && !wordsOf(node)
   const old = gone.filter(order => oldIcons.includes(order) || (!!leaves[order] && isDrawing(leaves[order])))
   const icons = iconsIn(
     leaves,

@@ -11,9 +11,9 @@ import {
   spanOf,
   touches,
 } from '../../layouts/pieces/geometry'
-import { child, children, whole } from '../nodes'
+import { child, whole } from '../nodes'
 import { correct } from './correct-place'
-import type { Leaf } from './leaves'
+import { isLeftOut, type Leaf } from './leaves'
 import { drawingsAmong, marksOfParts, type PartMark } from './marks-of-parts'
 
 /**
@@ -37,7 +37,9 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     words,
     drawn.map(({ box }) => box),
   )
-  const pictures = things ? drawn.flatMap(({ node, box }) => (node.localName === 'pic' || isLeftOut(node) ? box : [])) : []
+  const pictures = things
+    ? drawn.flatMap(({ node, box }) => (node.localName === 'pic' || isLeftOut(node) ? box : []))
+    : []
   const boxes = words.map((own, part) => {
     const behind = drawn.flatMap(({ box }) => (isBehind(box, part) ? box : []))
     return spanOf([own, ...plates.slice(part, part + 1), ...behind, ...nearestTo(own, pictures)]) ?? own
@@ -108,10 +110,6 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   }
   return gone
 }
-
-/** What is left of a picture that the model has left out. */
-const isLeftOut = (node: Element) =>
-  !child(node, 'txBody') && children(child(node, 'spPr')).every(({ localName }) => localName === 'xfrm')
 
 function nearestTo(words: Box, pictures: Box[]): Box[] {
   const distance = (box: Box) =>
