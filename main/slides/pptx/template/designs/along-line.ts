@@ -20,7 +20,7 @@ const endOf = ({ top, high }: Axis, box: Box) => top(box) + high(box)
  * `kinds`: the same place of each part. What stands on the line, as the dates, comes before the texts on both sides of it,
  * each of which belongs to the one that it stands at.
  */
-export function withTheirStops(kinds: Leaf[][]): Leaf[][] {
+export function withTheirStops(kinds: Leaf[][]): Leaf[][] | undefined {
   for (const axis of [level, upright]) {
     const along = kinds.map(kind => kind.toSorted((one, other) => axis.from(one.box) - axis.from(other.box)))
     const stops = along.filter(kind => isOnLine(kind, axis))
@@ -29,7 +29,6 @@ export function withTheirStops(kinds: Leaf[][]): Leaf[][] {
     const areAround = texts.every(kind => first && isOnBothSides(kind, first, axis) && standAlike([first, kind], axis))
     if (first && texts.length > 0 && areAround) return [...stops, ...texts]
   }
-  return kinds
 }
 
 function isOnLine(kind: Leaf[], axis: Axis): boolean {

@@ -9,7 +9,7 @@ import { drawnAtParts } from './drawn-at-parts'
 import type { ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
 import { isOfOneSize, signsAmong } from './ornaments'
-import { inRows, reachIntoEachOther, withTheirNumbers } from './parts-in-rows'
+import { inRows, reachIntoEachOther, withTheirList } from './parts-in-rows'
 import { pickedPart } from './picked-part'
 
 /** With what belongs together on its slide, if that has several parts alike. */
@@ -30,7 +30,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
   // On a form over a usable layout, what only fills the layout's own places is no part, unless each has its icon.
   const isDrawn = said.length >= 4 && (!design.isForm || !!design.oldIcons || !said.every(({ isPlaced }) => isPlaced))
-  const found = isDrawn ? partsAmong(said, marks, size) : undefined
+  const found = isDrawn ? partsAmong(said, marks, leaves, size) : undefined
   const inFile = (all: Leaf[][]) => all.map(part => part.map(leaf => leaves.indexOf(leaf)))
   const isLeftwards = runsLeftwards(said.map(({ words }) => words).join(' '))
   const scattered = found && byDates(found)
@@ -147,7 +147,12 @@ const bottomOf = (leaf: Leaf | undefined) => (leaf ? leaf.box.y + leaf.box.h : 0
  * What belongs together, where all that the slide says, but for one line, stands in several places alike. `beside`: what is
  * drawn there, which shows that single texts are parts.
  */
-function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['size']): Leaf[][] | undefined {
+function partsAmong(
+  held: Leaf[],
+  beside: Leaf[],
+  leaves: Leaf[],
+  { cx, cy }: TemplateParts['size'],
+): Leaf[][] | undefined {
   // What counts the parts may grow with them.
   const counts = held.filter(({ words }) => /^\d$/.test(words))
   const areCounts = counts.length > 1 && counts.every(({ words }, i) => Number(words) === i + 1)
@@ -167,7 +172,9 @@ function partsAmong(held: Leaf[], beside: Leaf[], { cx, cy }: TemplateParts['siz
       ? others.every(({ length }) => length === first.length)
       : first.length > 2 && first.every(({ lines }) => lines.includes('\n')) && haveMarks(first, beside, 0.03 * cx)
   if (!isEven || kinds.length - rows.length > 2) return undefined
-  const places = withTheirStops(withTheirNumbers(rows))
+  const drawn = leaves.filter(({ kind, isPlaced }) => kind === 'drawn' && !isPlaced)
+  const places = withTheirStops(rows) ?? withTheirList(rows, drawn, 0.03 * cx)
+  if (rows.length > 1 && places.length < 2) return undefined
   return first.map((_, i) => places.flatMap(row => row[i] ?? []))
 }
 

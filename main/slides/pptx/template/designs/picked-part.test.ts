@@ -42,4 +42,12 @@ test('the one of several parts that has colours of its own is told as such', () 
   // Its words differ as their grounds do.
   expect(pickedOn([usual, red, '00AA00'], undefined, 2)).toEqual({ told: [] })
   expect(pickedOn([usual, usual, usual], undefined, 1).picked).toEqual({ part: 1, rows: [[1, 3, 5]] })
+  // On a map, words are dark where their country is pale.
+  const lands = ['AA0000', '00AA00', 'DDDDDD'].flatMap((color, i) => [
+    shape(`${xfrm([40 + 200 * i, 100 + 90 * i, 90 + 30 * i, 80])}${fill(color)}`),
+    words('Owls', [60 + 200 * i, 120 + 90 * i, 40, 20]).replace('sz=', i === 2 ? 'b="1" sz=' : 'sz='),
+  ])
+  const leaves = leavesOf(treeOf(sheet('sld', lands)))
+  const parts = [1, 3, 5].map(order => leaves.slice(order, order + 1))
+  expect(pickedPart(parts, leaves, [], 9 * 12700)).toEqual({})
 })

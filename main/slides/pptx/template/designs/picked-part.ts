@@ -1,6 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { Leaf } from './leaves'
+import { shapeAt } from './parts-in-rows'
 
 /**
  * One of several parts alike may stand out in colours of its own, as the step that the old talk was about. `near`: a small
@@ -13,10 +14,13 @@ export function pickedPart(
   near: number,
 ): Pick<NamedDesign, 'picked'> {
   const drawn = leaves.filter(({ kind, isPlaced }, order) => kind === 'drawn' && !isPlaced && !icons.includes(order))
-  const rows = [
-    ...(parts[0] ?? []).map((_, at) => parts.flatMap(part => part[at] ?? [])),
-    ...drawn.flatMap(one => rowFrom(one, parts, drawn, near)),
-  ]
+  const places = (parts[0] ?? []).map((_, at) => parts.flatMap(part => part[at] ?? []))
+  const rows = [...places, ...drawn.flatMap(one => rowFrom(one, parts, drawn, near))]
+  // Unlike each other, as the countries on a map.
+  for (const place of places) {
+    const shapes = new Set(place.flatMap(one => shapeAt(one, place, drawn) ?? []))
+    if (shapes.size === parts.length && !rows.flat().some(leaf => shapes.has(leaf))) rows.push([...shapes])
+  }
   const signs = largestAt(
     parts,
     icons.flatMap(order => leaves[order] ?? []),

@@ -145,39 +145,42 @@ test("steps above and below a line are told along it, and after them what stands
   expect(promptsOn(slides.map(slide => (slide === last ? { ...slide, xml } : slide)))).toEqual(['Owls 1', ...along])
 })
 
-test('numbers on a map belong to the words with the same ones in its list', () => {
+test('what stands on a map belongs to the words of its list that say the same, or have its colour, and else to none', () => {
+  const colors = ['AA0000', '00AA00', '0000AA']
   const marks = [
     [300, 400],
     [100, 150],
     [200, 290],
   ]
-  const places = marks.flatMap(([x = 0, y = 0], i) => [
-    words(`${i + 1}`, [x, y, 30, 30], 12),
-    words(`${i + 1}`, [560, 120 + 120 * i, 30, 30], 20),
-    words(`Owl ${'abc'[i]}`, [600, 120 + 120 * i, 300, 60], 18),
-  ])
-  const slides = [[], places, [], []].map((drawn, i) => ({
-    part: `slide${i + 1}`,
-    layout: 'blank',
-    rels: {},
-    xml: sheet('sld', [
-      block([0, 0, 960, 10]),
-      block([0, 530, 960, 10]),
-      words(`Owls ${i}`, [60, 30, 640, 60], 40),
-      ...drawn,
-    ]),
-  }))
-  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
-  const size = { cx: 12192000, cy: 6858000 }
-  const read = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
-  const found = read.find(({ slide }) => slide === 'slide2')
-  const saidAt = (order: number) => found?.places.find(place => place.order === order)?.prompt
-  expect(found?.isFixed).toBe(true)
-  expect(found?.parts?.map(orders => orders.map(saidAt).sort())).toEqual([
-    ['1', '1', 'Owl a'],
-    ['2', '2', 'Owl b'],
-    ['3', '3', 'Owl c'],
-  ])
+  const partsWith = (labels: string[], dots = colors) => {
+    const places = marks.flatMap(([x = 0, y = 0], i) => [
+      block([x - 40, y - 30, 110, 90], colors[i]),
+      words(labels[i] ?? '', [x, y, 30, 30], 12),
+      block([540, 120 + 120 * i, 8, 30], dots[i]),
+      words(`${i + 1}`, [560, 120 + 120 * i, 30, 30], 20),
+      words(`Owl ${'abc'[i]}`, [600, 120 + 120 * i, 300, 60], 18),
+    ])
+    const slides = [[], places, [], []].map((drawn, i) => ({
+      part: `slide${i + 1}`,
+      layout: 'blank',
+      rels: {},
+      xml: sheet('sld', [
+        block([0, 0, 960, 10]),
+        block([0, 530, 960, 10]),
+        words(`Owls ${i}`, [60, 30, 640, 60], 40),
+        ...drawn,
+      ]),
+    }))
+    const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+    const size = { cx: 12192000, cy: 6858000 }
+    const read = readSlideDesigns(new OwnSlides([{ theme: '', master: part, layouts: [part] }], slides, size))
+    const found = read.find(({ slide }) => slide === 'slide2')
+    const saidAt = (order: number) => found?.places.find(place => place.order === order)?.prompt
+    return [!!found?.isFixed, found?.parts?.map(orders => orders.map(saidAt).sort().join())]
+  }
+  expect(partsWith(['1', '2', '3'])).toEqual([true, ['1,1,Owl a', '2,2,Owl b', '3,3,Owl c']])
+  expect(partsWith(['N', 'E', 'B'])).toEqual([true, ['1,N,Owl a', '2,E,Owl b', '3,B,Owl c']])
+  expect(partsWith(['N', 'E', 'B'], ['AA0000'])).toEqual([false, ['1,Owl a', '2,Owl b', '3,Owl c']])
 })
 
 test("a new title may be as long as the company's own, and a label on a disc has only the old one's lines", () => {
