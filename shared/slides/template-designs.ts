@@ -149,6 +149,8 @@ export interface PlaceLook {
   }
   /** All lines but the first are on the next level. */
   isFirstOverRest?: boolean
+  /** Some of them are. */
+  hasLinesBelow?: boolean
   /** The slides have short lines on its first level that are no headings, so that those of a list stand there as well. */
   hasPlainLines?: boolean
   /** Of short lines with points below them, and of these points: as the house writes them there. */

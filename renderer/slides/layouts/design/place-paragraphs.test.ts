@@ -177,6 +177,16 @@ test('points that were typed with hyphens have the marks of their place, and the
   expect(marksOf('- by day\nat night', marked)).toEqual(['0 - by day', '0 at night'])
 })
 
+test('lines that models write with a dash, as they read the old ones below others, stand on the next level', () => {
+  const levels = [level, { ...level, size: 0.7 * level.size }]
+  const linesOf = (hasLinesBelow: boolean) =>
+    written({ text: '3 May\n– At the barn\nBy night' }, { levels, hasLinesBelow }).map(
+      ({ runs, level = 0 }) => `${level} ${runsText(runs)}`,
+    )
+  expect(linesOf(true)).toEqual(['0 3 May', '1 At the barn', '0 By night'])
+  expect(linesOf(false)).toEqual(['0 3 May', '0 – At the barn', '0 By night'])
+})
+
 test('where lines begin with a bold word and a colon, new ones do', () => {
   const boldIn = (text: string) =>
     written({ text }, { hasLeads: true }).map(({ runs }) => runsText(runs.filter(({ bold }) => bold)))

@@ -9,8 +9,16 @@ export interface TypedLine {
 
 const hyphen = /^\s*(?:[-–*]\s+|[•·]\s*)(?=\S)/
 
-/** Lines of a text that begin with a hyphen are points, and have the marks of the place in its stead. */
-export function typedPoints(lines: string[], { levels: [first, second] }: Pick<PlaceLook, 'levels'>): TypedLine[] {
+/**
+ * Lines of a text that begin with a hyphen are points, and have the marks of the place in its stead. Where old lines stood
+ * under others, models read these so, and write their own like them.
+ */
+export function typedPoints(
+  lines: string[],
+  { levels: [first, second], hasLinesBelow }: Pick<PlaceLook, 'levels' | 'hasLinesBelow'>,
+): TypedLine[] {
+  if (hasLinesBelow && lines.some(line => hyphen.test(line)))
+    return lines.map(line => ({ text: line.replace(hyphen, ''), level: hyphen.test(line) ? 1 : 0, isPlain: false }))
   const arePoints = lines.filter(line => hyphen.test(line)).length > 1 && !!(first?.mark ?? second?.mark)
   return lines.map(line => {
     if (!arePoints) return { text: line, level: 0 }

@@ -11,7 +11,7 @@ import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, firstOf, type Node, whole } from '../nodes'
 import { stressedIn, stressedInTitle } from '../old-slides/words/stressed-parts'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
-import { hasPlainLines } from './filled-places'
+import { hasPlainLines, isFirstOverRest } from './filled-places'
 import { stressedLine } from './headed-lines'
 import { inheritedFrom } from './inherited-looks'
 import type { Leaf } from './leaves'
@@ -109,6 +109,9 @@ export const looksOnSlide =
       ...(kind !== 'title' && hasBoldEnds(node) && { hasBoldEnds: true }),
       ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
       ...(kind !== 'title' && hasPlainLines({ sp: node }) && { hasPlainLines: true }),
+      ...(kind !== 'title' && isFirstOverRest([{ sp: node }]) && { isFirstOverRest: true }),
+      ...(kind !== 'title' &&
+        levelsIn(node).some(({ level }, _, [first]) => level > (first?.level ?? 0)) && { hasLinesBelow: true }),
       ...(under && { next: speaker ? lowered(under, speaker.free) : under, isNext: others?.isOther }),
       ...(speaker && { last: lookOf(asLevel(node, speaker.below)) }),
       ...(headed && {

@@ -498,9 +498,9 @@ test('lists on a finished slide look as its old lines did: on whichever level th
     (mark, i) => `<a:lvl${i + 1}pPr>${mark}</a:lvl${i + 1}pPr>`,
   )
   const place = placeholder('body').replace('<a:p>', `<a:lstStyle>${levels.join('')}</a:lstStyle><a:p>`)
-  const listOn = async (level: number) => {
-    const line = `<a:p><a:pPr lvl="${level}"/><a:r><a:t>Owls</a:t></a:r></a:p>`
-    const old = placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, line + line)
+  const lookOf = async (...levels: number[]) => {
+    const lines = levels.map(level => `<a:p><a:pPr lvl="${level}"/><a:r><a:t>Owls</a:t></a:r></a:p>`)
+    const old = placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, lines.join(''))
     const parts = {
       ...design('m', { obj: [place] }),
       size: { cx: 12192000, cy: 6858000 },
@@ -512,13 +512,18 @@ test('lists on a finished slide look as its old lines did: on whichever level th
       ],
     }
     const read = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
-    const { levels = [], hasPlainLines } = read.get('slide 1')?.places[0] ?? {}
+    return read.get('slide 1')?.places[0]
+  }
+  const listOn = async (level: number) => {
+    const { levels = [], hasPlainLines } = (await lookOf(level, level)) ?? {}
     return [...levels.map(({ mark }) => mark?.text), !!hasPlainLines]
   }
   expect([await listOn(0), await listOn(1)]).toEqual([
     [undefined, '•', true],
     ['•', '–', false],
   ])
+  expect(await lookOf(0, 1, 1)).toMatchObject({ isFirstOverRest: true, hasLinesBelow: true })
+  expect((await lookOf(1, 1))?.hasLinesBelow).toBeUndefined()
 })
 
 test('words on a drawn shape have the colour of its style, whatever the master says of words outside its places', async () => {

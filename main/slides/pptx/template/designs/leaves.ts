@@ -192,13 +192,15 @@ function isArrow(settings: XmlElement | undefined): boolean {
 
 function linesIn(body: XmlElement | undefined): string[] {
   const paragraphs = elementsOf(body).filter(paragraph => paragraph.name === 'a:p' && textInside(paragraph).trim())
+  const levelOf = (paragraph: XmlElement) => numberIn(childOf(paragraph, 'a:pPr'), 'lvl')
+  const highest = Math.min(...paragraphs.map(levelOf))
   return paragraphs.map(paragraph => {
     const words = elementsOf(paragraph)
       .map(one => (one.name === 'a:br' ? '\n' : textInside(one)))
       .join('')
       .trim()
     const said = paragraphs.length > 1 && isSetInTwo(words, paragraph) ? words.replace(/\s*\n\s*/, ' ') : words
-    return `${numberIn(childOf(paragraph, 'a:pPr'), 'lvl') > 0 ? '– ' : ''}${said}`
+    return `${levelOf(paragraph) > highest ? '– ' : ''}${said}`
   })
 }
 
