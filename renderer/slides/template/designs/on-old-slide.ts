@@ -42,8 +42,9 @@ export async function onOldSlide(
   const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
   const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
   const hole = asDrawn.gaps.find(gap => isHole(gap, asDrawn.places, ground))
-  // Where a picture filled a good part of the page, words stay beside it, for there will be another one.
-  const gaps = asDrawn.gaps.filter(gap => gap !== hole)
+  const mark = moving?.slides.get(design.slide ?? '')
+  // Where a picture filled a good part of the page, words stay beside it, for there will be another one, as there is of a mark that moves on.
+  const gaps = asDrawn.gaps.filter(gap => gap !== hole && !(mark && liesInside(gap, mark, 1)))
   const straight = corrections(design, { ...asDrawn, gaps }, shift, ground)
   const drawn = straight.size > 0 ? readWith(straight) : asDrawn
   const cuts = [...(drawn ? cutsToGround(design, drawn.places, ground) : [])]

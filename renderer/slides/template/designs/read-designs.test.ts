@@ -483,6 +483,29 @@ test('a list whose box reaches into a band below ends over that, and keeps its w
   expect(read.get('slide 2')?.places[1]?.box).toMatchObject(near({ x: 77, y: 200, w: 367, h: 210 }))
 })
 
+test('words stay where they are beside a mark that moves on from slide to slide', async () => {
+  const xml = sheet('sld', [block([178, 120, 14, 14]), ...[110, 300].map(y => words('Owls', [200, y, 300, 60]))])
+  const parts = {
+    ...design('m', plain),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: ['s0', 's1', 's2'].map(part => ({ part, layout: 'm/obj', rels, xml })),
+    media: {},
+    designs: [
+      {
+        name: 'slide 2',
+        part: 'm/obj',
+        slide: 's1',
+        places: [1, 2].map(order => ({ kind: 'text' as const, order, letters: 99 })),
+      },
+    ],
+  }
+  const slides = new Map([['s1', { x: 178, y: 120, w: 14, h: 14 }]])
+  const moving = { slides, layouts: new Set<string>(), on: () => undefined }
+  const read = await readDesigns(parts, { names: ['slide 2'], frames: { moving }, page: usualPage }, paint)
+  expect(read.get('slide 2')?.places.map(({ outer }) => outer.x)).toEqual([200, 200])
+})
+
 test('the number that a program writes into a field keeps its size', async () => {
   const field = words('7', [880, 505, 40, 20], 9)
     .replace('<a:r>', '<a:fld type="slidenum">')

@@ -32,14 +32,14 @@ function laidOn(frames: TemplateFrames, count: number) {
 }
 
 /** Where the mark stands on each slide of a new deck with `count` slides, in the preview and in the file. */
-async function marksIn(count: number, places: (At | undefined)[]) {
+async function marksIn(count: number, places: (At | undefined)[], sides: ('x' | 'y' | 'w')[] = ['x', 'w']) {
   const { slides, copies = {} } = laidOn(await framesLike(places), count)
   return slides.map(({ els, copy = '' }) => {
     const drawn = els.flatMap(one =>
-      one.t === 'rect' && one.fill === '#AA0001' ? [Math.round(one.x), Math.round(one.w)] : [],
+      one.t === 'rect' && one.fill === '#AA0001' ? sides.map(side => Math.round(one[side])) : [],
     )
-    const [, x, w] = /off x="(\d+)".*?ext cx="(\d+)".*AA0001/.exec(copies[copy]?.xml ?? '') ?? []
-    expect(x ? [x, w].map(length => Math.round(Number(length) / 12700)) : []).toEqual(drawn)
+    const at = /off x="(?<x>\d+)" y="(?<y>\d+)".*?ext cx="(?<w>\d+)".*AA0001/.exec(copies[copy]?.xml ?? '')?.groups
+    expect(at ? sides.map(side => Math.round(Number(at[side]) / 12700)) : []).toEqual(drawn)
     return drawn
   })
 }
@@ -58,6 +58,9 @@ test('what each old slide has a little further on goes on moving with the new on
   expect((await framesLike(high)).content.body).toMatchObject({ y: 100, h: 332 })
   const filling = [bar(160), bar(320), bar(480), bar(640), bar(800), bar(960)]
   expect((await marksIn(3, filling)).map(([, w]) => w)).toEqual([160, 560, 960])
+  const arrow = (y: number): At => [200, y, 14, 14]
+  const ruler = [undefined, arrow(90), arrow(120), undefined, arrow(180), arrow(210)]
+  expect(await marksIn(4, ruler, ['x', 'y'])).toEqual([[], [200, 90], [200, 120], [200, 150]])
   const anywhere = [undefined, pawn(100), pawn(180), pawn(190), pawn(700), pawn(720)]
   const [, second, third] = await marksIn(3, anywhere)
   expect(second).toEqual(third)

@@ -21,14 +21,14 @@ interface MeasuredStop {
 }
 
 /** What is measured from slide to slide: where it stands, or how wide it is. */
-type Side = 'x' | 'w'
+type Side = 'x' | 'y' | 'w'
 
 /** What that comes to on the slide of this number, from 1, among so many. */
 type Way = (number: number, count: number) => number
 
 /**
- * What most slides of a finished deck have at one height, a little further on each time: a pawn on its track, a bar that
- * fills. One of them copied onto every new slide would stand still.
+ * What most slides of a finished deck have in their margin, a little further on each time: a pawn on its track, a bar that
+ * fills, an arrow down the side. One of them copied onto every new slide would stand still.
  */
 export function movingMark(slides: ExampleSlide[], { slides: parts }: TemplateParts): MovingMark | undefined {
   const looks = slides.map(({ pieces }) =>
@@ -37,16 +37,21 @@ export function movingMark(slides: ExampleSlide[], { slides: parts }: TemplatePa
   const tried = new Set<string>()
   for (const first of looks.flat()) {
     const { page } = slides[0]?.layout.context ?? { page: first.box }
-    const isInMargin = first.box.y + first.box.h < 0.15 * page.h || first.box.y > 0.8 * page.h
-    if (!isInMargin || first.share > 0.03 || tried.has(keyOf(first))) continue
+    if (first.share > 0.03 || tried.has(keyOf(first))) continue
     tried.add(keyOf(first))
-    for (const side of ['x', 'w'] as const) {
+    for (const side of sidesOf(first.box, page)) {
       const stops = stopsLike(first, side, looks)
       const way = stops && wayOf(stops, side, slides.length)
       if (stops && way) return markAt(stops, side, way, slides, parts)
     }
   }
   return undefined
+}
+
+/** Along the upper or the lower margin, or down one at the side, which may hold the titles. */
+function sidesOf({ x, y, w, h }: Box, page: Box): Side[] {
+  if (y + h < 0.15 * page.h || y > 0.8 * page.h) return ['x', 'w']
+  return x + w < 0.3 * page.w || x > 0.7 * page.w ? ['y'] : []
 }
 
 /** Where the middle of the slide's number stands, if that goes along a line like a station of the talk. */
@@ -79,10 +84,11 @@ export function overMark(frame: TemplateFrame, mark: MovingMark | undefined): Te
 
 /** Each slide has one at most, and most have one. */
 function stopsLike(first: SlideLook, side: Side, looks: SlideLook[][]): Stop[] | undefined {
+  const level = side === 'y' ? 'x' : 'y'
   const isAlike = (other: SlideLook) =>
-    Math.abs(other.box.y - first.box.y) < 2 &&
+    Math.abs(other.box[level] - first.box[level]) < 2 &&
     Math.abs(other.box.h - first.box.h) < 2 &&
-    (side === 'x' ? keyOf(other) === keyOf(first) : isSameBar(first, other))
+    (side === 'w' ? isSameBar(first, other) : keyOf(other) === keyOf(first))
   const found = looks.map(onSlide => onSlide.filter(isAlike))
   const stops = found.flatMap(([look], slide) => (look ? { slide, look } : []))
   const isOnMost = stops.length >= 4 && stops.length >= (looks.length - 1) / 2
@@ -108,7 +114,7 @@ function wayOf(stops: MeasuredStop[], side: Side, slides: number): Way | undefin
     // A bar is full at the end, while a pawn takes a whole step, and as few slides as need it share one.
     const isSpread = side === 'w' || count > slides
     const done = isSpread ? share * steps : number - start
-    return from + (to - from) * limited((side === 'x' ? Math.round(done) : done) / steps, 0, 1)
+    return from + (to - from) * limited((side === 'w' ? done : Math.round(done)) / steps, 0, 1)
   }
 }
 
@@ -154,8 +160,8 @@ function markAt(
       const now = way(number, count)
       const mark = at(first.look, { [side]: now })
       const left = boxes.get(beneath)
-      const idle = (left ? [left] : [...boxes.values()]).filter(({ x }) => Math.abs(x - now) > 2)
-      const all = [...(pale ? idle.map(({ x }) => at(pale, { x })) : []), mark]
+      const idle = (left ? [left] : [...boxes.values()]).filter(box => Math.abs(box[side] - now) > 2)
+      const all = [...(pale ? idle.map(box => at(pale, { [side]: box[side] })) : []), mark]
       return { ...mark, els: all.flatMap(({ els }) => els), xml: all.map(({ xml }) => xml).join('') }
     },
   }
@@ -182,7 +188,8 @@ function movedTo(
   const node = rootOf(xml)
   const frame = child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm')
   const emu = (points: number) => String(Math.round(points / context.k))
-  if (to.x !== undefined) child(frame, 'off')?.setAttribute('x', emu(to.x))
+  for (const side of ['x', 'y'] as const)
+    if (to[side] !== undefined) child(frame, 'off')?.setAttribute(side, emu(to[side]))
   if (to.w !== undefined) child(frame, 'ext')?.setAttribute('cx', emu(to.w))
   const moved = node && lookOf(node, { ...context, rels: part.rels })
   return asOwnShapes(moved ?? { els: [], xml: '' }, part)
