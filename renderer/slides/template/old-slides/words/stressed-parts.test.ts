@@ -44,7 +44,7 @@ test('on a ground of its own, a text has its own colour for the words that count
   }
   expect(stressedWith([run('By May: ', gold), run('all owls are counted', white)])).toMatchObject({ color: '#E9CFA6' })
   expect(stressedWith([run('By May: ', gold), run('all owls are counted', gold)])).toBeUndefined()
-  expect(stressedWith([run('By May: ', gold), run('all owls are counted')])).toBeUndefined()
+  expect(stressedWith([run('By May: ', gold), run('all owls are counted')])).toMatchObject({ color: '#E9CFA6' })
   // In a title, the colour of most letters is its own, and any other is for the words that count.
   const title = [run('All owls are', `>${fill('FFFFFF')}`), run('back', `>${fill('FF5A3C')}`)]
   expect(stressedWith(title, stressedInTitle)).toMatchObject({ color: '#FF5A3C' })

@@ -3,7 +3,7 @@ import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { PlaceLook } from '../../../../../shared/slides/template-designs'
 import type { SlideHabits, StressedWords } from '../../../../../shared/slides/template-frames'
-import { forLargeWords } from '../../../look/colors-on'
+import { asWritten, forLargeWords } from '../../../look/colors-on'
 import type { Ground } from '../../../look/ground'
 import { colorOf, highlightOf, textOf } from '../../drawing/text'
 import type { PartContext } from '../../drawing/theme'
@@ -81,7 +81,7 @@ export function stressedIn(shape: Element, context: PartContext): StressedWords 
   const plain = lines.flat().filter(part => !isStressed(part))
   const [first, ...others] = lines.flatMap(parts => (parts.every(isStressed) ? [] : parts.filter(isStressed)))
   const isOne = others.every(({ color }) => color === first?.color)
-  return first?.color && isOne && plain.every(({ color }) => color && color !== first.color)
+  return first?.color && isOne && plain.every(({ color }) => color !== first.color)
     ? { ...first, color: first.color }
     : undefined
 }
@@ -99,5 +99,7 @@ function usualOf(slides: Part[][]): StressedWords | undefined {
 export function withStressedParts(look: PlaceLook, stressed: SlideHabits['stressed'], ground: Ground): PlaceLook {
   const own = look.stressed ?? stressed?.[look.kind === 'title' ? 'title' : 'text']
   const isSeen = !!own && (isStressed(own) || own.color !== look.levels[0]?.color)
-  return isSeen && ground.readable(own.color, look.box, forLargeWords) > 0.85 ? { ...look, stressed: own } : look
+  // On this very ground, its people have written so.
+  const least = look.stressed ? asWritten : forLargeWords
+  return isSeen && ground.readable(own.color, look.box, least) > 0.85 ? { ...look, stressed: own } : look
 }
