@@ -121,6 +121,10 @@ test("a table or another layout stands in a design's place for a chart, or in th
   const { notes, ...other } = read({ ...table, design: 'D2', places: ['', ['They hunt']] }, page)
   expect(other).toMatchObject({ layout: 'table', rows: [['Barn owl', '4 h']] })
   expect(notes).toEqual([expect.stringContaining('without that design'), expect.stringContaining('"They hunt" isn')])
+  const drawn = { svg: '<svg>\n<path d="M0 0"/>\n</svg>' }
+  expect(read({ ...table, design: 'D2', places: [drawn, ['They hunt', 'They rest']] }, page).notes.slice(1)).toEqual([
+    `slide 1 (design): the svg, "They hunt" aren't shown: they stood in that design`,
+  ])
   const footed = { ...page, foot: 'Owls | They hunt' }
   expect(read({ ...table, design: 'D2', places: ['', ['They hunt']] }, footed).notes).toHaveLength(1)
 })

@@ -74,9 +74,11 @@ export function normalizeSlide(
         ? `"${slide.design}" holds nothing but a title, so the slide is drawn without that design`
         : `"${slide.design}" has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]}), so the slide is drawn without that design, where it has one`,
     )
-    if (other === alone)
-      for (const words of linesWithin(places).filter(isSaidOnlyThere(page)))
-        place.loss(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
+    const lost = other === alone ? namesOf(places, page) : []
+    if (lost.length > 0)
+      place.loss(
+        `${lost.join(', ')} ${lost.length > 1 ? "aren't shown: they" : "isn't shown: it"} stood in that design`,
+      )
     return normalizeSlide(other, number, errors, media, page, remarks)
   }
   tellLacks(layout, slide, place)
@@ -99,8 +101,15 @@ export function normalizeSlide(
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
 
-/** A place at the foot of a finished slide is given what stands there in any case. */
-const isSaidOnlyThere = (page?: DeckPage) => (words: string) => !lettersOf(page?.foot ?? '').includes(lettersOf(words))
+/** What was given for each of these places. One at the foot of a finished slide has what stands there in any case. */
+function namesOf(places: unknown, page?: DeckPage): string[] {
+  return (isRecord(places) ? Object.values(places) : listOf(places)).flatMap(one => {
+    const drawn = isRecord(one) && !('text' in one) && Object.keys(one).find(name => name !== 'layout')
+    if (drawn) return `the ${drawn}`
+    const words = linesWithin(one).find(line => !lettersOf(page?.foot ?? '').includes(lettersOf(line)))
+    return words ? `"${ellipsize(words, 30)}"` : []
+  })
+}
 
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
 const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')
