@@ -205,6 +205,30 @@ test('of four dates above and below a line in turn, three stay in order, each wi
   expect(ends?.map(Math.round)).toEqual([middles[0], middles[2]])
 })
 
+test('beside a map, a row of its list that is gone takes its bar along, and no country', async () => {
+  const rows = [0, 1, 2].flatMap(i => [
+    block([60 + 70 * i, 300 - 80 * i, 70 + 10 * i, 70]),
+    words('East', [70 + 70 * i, 320 - 80 * i, 40, 20]),
+    block([500, 120 + 60 * i, 6, 40]),
+    words('Owls', [516, 120 + 60 * i, 200, 40]),
+  ])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Where'), ...rows])
+  const parts = [0, 1, 2].map(i => [4 * i + 2, 4 * i + 4])
+  const places = [0, ...parts.slice(0, 2).flat()].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'map', part: 'm/obj', slide: 's1', parts, places, shown: 2, isFixed: true }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = (await readDesigns(template, { names: ['map'], frames, page: usualPage }, paint)).get('map')
+  const drawn = read?.behind?.flatMap(one => (one.t === 'rect' ? Math.round(one.w) : []))
+  expect(drawn).toEqual([70, 6, 80, 6, 90])
+})
+
 test('of dates in arrows that reach into each other, with texts over and under them, three fill the row, each with its line', async () => {
   const steps = [0, 1, 2, 3].flatMap(i => [
     words('2026', [40 + 215 * i, 270, 235, 50]),

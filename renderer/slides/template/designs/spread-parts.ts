@@ -25,7 +25,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   const parts = (design.parts ?? []).map((part, i) => [...part, ...signs.slice(i, i + 1)])
   const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
   if (shown === undefined || shown === parts.length || !words.every(box => !!box)) return []
-  if (design.isFixed && haveOverlap(words)) return parts.slice(shown).flat()
+  if (design.isFixed && haveOverlap(words)) return [...parts.slice(shown).flat(), ...drawnAtEach(leaves, parts, shown)]
   const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)
   const orders = parts.flat()
   // A card is as wide as its part, while a band reaches behind several.
@@ -115,6 +115,26 @@ function nearestTo(words: Box, pictures: Box[]): Box[] {
   const distance = (box: Box) =>
     Math.hypot(middleAcross(box) - middleAcross(words), middleDown(box) - middleDown(words))
   return pictures.toSorted((one, other) => distance(one) - distance(other)).slice(0, 1)
+}
+
+/** Parts that are gone take along what all have in the same place, as a bar before each line of the list beside a map. */
+function drawnAtEach(leaves: Leaf[], parts: number[][], shown: number): number[] {
+  const drawn = leaves.flatMap(({ box }, order) => (box && !parts.flat().includes(order) ? [{ box, order }] : []))
+  const isAt = (box: Box, word: number | undefined, like: Box, own: number) => {
+    const [from, to] = [leaves[word ?? -1]?.box, leaves[own]?.box]
+    const slips = from && to && [box.x - from.x - like.x + to.x, box.y - from.y - like.y + to.y]
+    return !!slips && [...slips, box.w - like.w, box.h - like.h].every(slip => Math.abs(slip) < 2)
+  }
+  const [left, gone] = [parts.slice(0, shown), parts.slice(shown)].map(some =>
+    some.flatMap(part =>
+      part.flatMap((own, at) => {
+        const isAtAll = (like: Box) => parts.every(other => drawn.some(({ box }) => isAt(box, other[at], like, own)))
+        return drawn.flatMap(({ box, order }) => (isAtAll(box) ? order : []))
+      }),
+    ),
+  )
+  // A line between two of them still ends the last one.
+  return gone?.filter(order => !left?.includes(order)) ?? []
 }
 
 /** A disc or the like right over the words of each part, for a number or an icon, or a line as wide as they are. */
