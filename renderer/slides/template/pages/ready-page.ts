@@ -11,6 +11,7 @@ import { onGround } from '../old-slides/grounds/grounds'
 import { withoutStrays } from '../old-slides/untitled'
 import { inUsualRoom, usualRoom } from '../old-slides/usual-room'
 import { usesCapitals } from '../old-slides/words/headings'
+import { withStressedParts } from '../old-slides/words/stressed-parts'
 import { allAsWritten, asWritten } from '../old-slides/words/typefaces'
 import { filledWith, settle } from '../settle/settle'
 import { isBare } from './chapter-page'
@@ -22,7 +23,7 @@ import { withoutBand } from './without-band'
 export function readierOf(
   house: House,
   usual: TemplateFrame,
-  { grounds, faces, titles }: NonNullable<TemplateFrames['habits']>,
+  { grounds, faces, titles, stressed }: NonNullable<TemplateFrames['habits']>,
   colorsOf: (layout: TemplateLayout) => Palette,
   draw: DrawGround,
 ): (plain: TemplateFrame) => Promise<TemplateFrame> {
@@ -52,7 +53,8 @@ export function readierOf(
     // A cover drawn on a slide has its title as that slide does.
     const isPlain = frame.role === 'section' && !frame.copy && isBare(frame, house.page)
     const isAsUsual = isInner || isPlain || (frame.part === usual.part && !frame.copy?.xml)
-    const points = layout.pointsWith(house.parts.media)
+    const written = layout.pointsWith(house.parts.media)
+    const points = isOfLayout ? pointsIn(settled, written && asWritten(written, faces)) : undefined
     const looks = allAsWritten(layout.looksWith(house.parts.media), faces)
     // Words in a layout's own place would stand where that has them.
     const under = await draw(settled.under)
@@ -70,7 +72,7 @@ export function readierOf(
     return {
       ...settled,
       title: heading,
-      points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
+      points: points && withStressedParts(points, stressed, under),
       looks: withLine(
         frame.role === 'content' ? house.line : undefined,
         isOwn ? looksIn(settled, styled, under) : undefined,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fill, placeholder, prefixes, shape } from '../../../../../shared/office/template.fixture'
+import { fill, placeholder, prefixes, shape, words } from '../../../../../shared/office/template.fixture'
 import type { PartContext } from '../../drawing/theme'
 import { children, rootOf } from '../../nodes'
 import { design, framesOf, plain } from '../../template.fixture'
@@ -31,6 +31,15 @@ test('people stress words in one colour, unless they have several, or more often
   // In a title, a colour is enough, also for a line of its own, which is as bold as the others.
   const gold = run('No owl sleeps', `>${fill('FFB52E')}`)
   expect(await stressedAfter(`</a:p><a:p>${gold}`)).toEqual({ title: { color: '#FFB52E', italic: false } })
+})
+
+test('points on a usual page are stressed as other texts of the house', async () => {
+  const box = words('Old', [100, 200, 700, 100]).replace(
+    /<a:p>.*<\/a:p>/,
+    `<a:p>${run('By May: ', red)}${run('all owls')}</a:p>`,
+  )
+  const { content } = await framesOf(design('m', plain), [{ shapes: [placeholder('title', undefined, 'Owls'), box] }])
+  expect(content.points?.stressed).toMatchObject({ color: '#CC0000', italic: true })
 })
 
 test('on a ground of its own, a text has its own colour for the words that count', () => {
