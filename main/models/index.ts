@@ -9,6 +9,7 @@ export {
   errorMessage,
   isBrokenOff,
   isContextOverflow,
+  isOffline,
   isOverMinute,
   isTransientError,
   retryWaits,

@@ -117,6 +117,24 @@ test('passing failures are tried again unseen, three times', async () => {
   expect(failed.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/（已自动重试 3 次）。$/) })
 })
 
+test('a scheduled task goes on trying for longer, also while the computer is offline', async () => {
+  const chat = await startChat()
+  const taskId = 'briefing'
+  expect(textIn(await chat.ask('#error busy 9 #say Good morning.', { taskId }))).toBe('Good morning.')
+  const { net } = chat.program.platform
+  const { fetch } = net
+  const goOffline = (tries: number) => {
+    net.fetch = async (...request) => {
+      if (tries-- > 0) throw new Error('ERR_NAME_NOT_RESOLVED')
+      return fetch(...request)
+    }
+  }
+  goOffline(9)
+  expect(textIn(await chat.ask('#say Here again.', { taskId }))).toBe('Here again.')
+  goOffline(1)
+  expect(await chat.ask('#say Hello.')).toMatchObject([{ type: 'error', kind: 'network' }])
+})
+
 test('the user sees how long a busy service wants to be left alone', async () => {
   const chat = await startChat()
   const { fetch } = chat.program.platform.net

@@ -20,6 +20,7 @@ import {
   isMediaPartsRejected,
   isNativeShapeRefused,
   isNoteAfterResultRefused,
+  isOffline,
   isOldThinkingRefused,
   isOneToolFaulted,
   isOverMinute,
@@ -84,6 +85,9 @@ const takenIn = perTurn(() => ({
   /** The lists of refusals to which the turn has added its service. */
   learned: new Set<Set<string>>(),
 }))
+
+/** Where nobody may be there to ask again. A computer that wakes up can be offline for minutes. */
+const patientWaits = [...retryWaits, ...Array<number>(10).fill(3 * Math.max(...retryWaits))]
 
 const waysOut: WayOut[] = [
   function stopped(turn, step) {
@@ -174,8 +178,11 @@ const waysOut: WayOut[] = [
   },
 
   async function passingFailure(turn, step, error) {
-    const usual = retryWaits[turn.retries]
-    if (usual === undefined || turn.isMedia || step.result.emitted || !isTransientError(error)) return null
+    const { taskId } = turn.request
+    const isCutOff = isOffline(error) && Boolean(taskId || turn.sub || turn.step > 0) // else the user is still there
+    const usual = (taskId || isCutOff ? patientWaits : retryWaits)[turn.retries]
+    if (usual === undefined || turn.isMedia || step.result.emitted) return null
+    if (!isCutOff && !isTransientError(error)) return null
     const asked = Math.max(usual, error instanceof HttpError ? error.retryAfter : 0)
     if (asked > longestPause) return null
     const pause = retryPause(normalizeBaseUrl(turn.request.baseURL), asked, usual / 2)

@@ -76,6 +76,11 @@ export function isTransientError(error: unknown): boolean {
   return error.status === 500 && passingTroubles.test(`${serverErrorText(error.body)} ${error.body}`)
 }
 
+/** The computer reaches nobody, or not this service. */
+export function isOffline(error: unknown): boolean {
+  return /ERR_(NAME_NOT_RESOLVED|INTERNET_DISCONNECTED|ADDRESS_UNREACHABLE)/.test(errorMessage(error))
+}
+
 /**
  * The service, or what stands before it, broke off while it was at work. It may have made what was asked for, and charge
  * for it.
