@@ -188,8 +188,9 @@ const waysOut: WayOut[] = [
     const pause = retryPause(normalizeBaseUrl(turn.request.baseURL), asked, usual / 2)
     turn.retries++
     log('transient failure from', ...where(turn), technicalReason(error), `— retry ${turn.retries} in ${pause} ms`)
-    const label =
-      asked > usual
+    const label = isOffline(error)
+      ? translate('没有网络，连上后继续')
+      : asked > usual
         ? translate('服务要求先等 {0} 秒，到时自动再试', Math.ceil(pause / 1000))
         : translate('服务暂时不稳定，正在重试')
     turn.emit({ type: 'progress', label, since: Date.now(), stage: 'retry' })

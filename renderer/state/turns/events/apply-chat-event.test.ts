@@ -23,6 +23,11 @@ function play(events: TurnEvent[], variant = newVariant('model', 'Service', 0)):
 
 const cases: [string, TurnEvent[], object][] = [
   [
+    'a service that was away and answers again is no longer waited for',
+    [text('a'), { type: 'progress', label: 'Offline', stage: 'retry' }, text('b')],
+    expect.not.objectContaining({ progress: expect.anything() }),
+  ],
+  [
     'thinking ends where the answer goes on',
     [text('a'), text('b'), reasoning('hm'), text('c')],
     { parts: [{ text: 'ab' }, { text: 'hm', endedAt: expect.any(Number) }, { text: 'c' }] },

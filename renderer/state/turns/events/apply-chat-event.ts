@@ -30,7 +30,8 @@ export function applyChatEvent(
   at = Date.now(),
 ): MessageVariant {
   const change: Change | undefined = changes[event.type]
-  return change ? change(variant, event as never, at) : variant
+  const isBack = variant.progress?.stage === 'retry' && /^(?:text|reasoning|tool_start)$/.test(event.type)
+  return change ? change(isBack ? without(variant, 'progress') : variant, event as never, at) : variant
 }
 
 /** What each event does. Those that are missing here concern the page, not the answer. */
