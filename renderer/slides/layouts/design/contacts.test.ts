@@ -24,6 +24,8 @@ test('whom to ask stands on one line where the place has no room for three, and 
   const onOne = 'Ann Lee, 0123 456, ann@example.org'
   expect([shown(600, 24), shown(600, 90), shown(150, 24)]).toEqual([onOne, asked.text, asked.text])
   expect(shown(150, 90, { text: 'Ann Lee · 0123 456 · ann@example.org' })).toBe(asked.text)
+  const sentence = 'By May, we need your word. Write to ann@example.org'
+  expect(shown(150, 90, { text: sentence })).toBe(sentence)
   expect(shown(600, 24, { text: 'Agreed?\nann@example.org' })).toBe('Agreed? ann@example.org')
   const two = 'Ann Lee, buyer\nann@example.org\nBen Ray\n01632 960 237'
   expect(shown(600, 200, { text: two })).toBe('**Ann Lee**, buyer\nann@example.org\n\n**Ben Ray**\n01632 960 237')

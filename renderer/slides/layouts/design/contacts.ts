@@ -24,7 +24,8 @@ export function contactInLines<Content extends ColumnContent>(
   if (!isContact(content)) return content
   if (content.text?.includes('\n')) return contactOnOneLine(content, look, context)
   const parts = content.text?.split(/,\s+|\s+[·•|]\s+/) ?? []
-  if (parts.length < 2) return content
+  // The commas of a sentence part nothing.
+  if (parts.length < 2 || /\p{L}{3}[.?!]\s/u.test(content.text ?? '')) return content
   const lines = { ...content, text: parts.join('\n') }
   const [usual, apart] = [placeWords(content, look, context), placeWords(lines, look, context)]
   const text = usual.at(usual.step)
