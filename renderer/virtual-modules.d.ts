@@ -3,3 +3,9 @@ declare module 'virtual:icon-outlines' {
   const outlines: Record<string, string>
   export default outlines
 }
+
+declare module 'virtual:icon-lines' {
+  /** The same, of icons that are drawn in lines. */
+  const outlines: Record<string, string>
+  export default outlines
+}

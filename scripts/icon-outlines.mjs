@@ -2,19 +2,24 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
 const folder = join(import.meta.dirname, '../node_modules/@phosphor-icons/react/dist/defs')
-const name = 'virtual:icon-outlines'
+const weights = ['bold', 'duotone', 'fill', 'light', 'regular', 'thin']
+const modules = { 'virtual:icon-outlines': 'fill', 'virtual:icon-lines': 'regular' }
 
-/** `import outlines from 'virtual:icon-outlines'` gives the filled form of every icon as SVG path data, by names such as "shopping-cart". */
+/**
+ * `import outlines from 'virtual:icon-outlines'` gives the filled form of every icon as SVG path data, by names such as
+ * "shopping-cart", and 'virtual:icon-lines' that of lines.
+ */
 export const iconOutlines = () => ({
   name: 'icon-outlines',
-  resolveId: id => (id === name ? `\0${name}` : null),
+  resolveId: id => (id in modules ? `\0${id}` : null),
   async load(id) {
-    if (id !== `\0${name}`) return null
+    const weight = id.startsWith('\0') && modules[id.slice(1)]
+    if (!weight) return null
     const files = (await readdir(folder)).filter(file => file.endsWith('.es.js'))
     const outlines = await Promise.all(
       files.map(async file => {
-        const [, filled = ''] = (await readFile(join(folder, file), 'utf8')).split('"fill",')
-        const paths = [...filled.split('"light",')[0].matchAll(/\bd: "([^"]+)"/g)].map(([, path]) => path)
+        const [, ...forms] = (await readFile(join(folder, file), 'utf8')).split(RegExp(`"(?:${weights.join('|')})",`))
+        const paths = [...(forms[weights.indexOf(weight)] ?? '').matchAll(/\bd: "([^"]+)"/g)].map(([, path]) => path)
         return [
           file
             .replace('.es.js', '')

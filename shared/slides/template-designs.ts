@@ -318,6 +318,8 @@ export interface NamedDesign {
   gone?: number[]
   /** Those of them that are icons, which told of old words. */
   oldIcons?: number[]
+  /** They are drawn in lines, and not filled. */
+  hasLineIcons?: boolean
   /** And what a slide has in their place at each of its parts, as outlines on a ground of 256 × 256. */
   newIcons?: PathSegment[][]
   /** These stood in a row over figures, where no numbers take their place: without new ones, it stays blank. */

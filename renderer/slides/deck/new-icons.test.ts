@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, fill, placeholder, shape, sheet, words, xfrm } from '../../../shared/office/template.fixture'
+import { type At, block, fill, placeholder, shape, sheet, words, xfrm } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { usualPage } from '../../../shared/slides/elements'
 import { readDesigns } from '../template/designs/read-designs'
@@ -32,11 +32,14 @@ const template = {
   ],
 }
 
-async function iconsFor(icons: string[]) {
+async function iconsFor(icons: string[], own = template) {
   const slides = [
     { layout: 'design', design: 'slide 1', title: 'Two', places: [{ text: 'Owls' }, { text: 'Bats' }], icons },
   ]
-  const job = await withNewIcons({ deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec, template })
+  const job = await withNewIcons({
+    deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec,
+    template: own,
+  })
   const [first] = job.deck.slides
   const name = (first?.layout === 'design' && first.design) || ''
   const read = (await readDesigns(job.template, { names: [name], frames: {}, page: usualPage }, paint)).get(name)
@@ -55,4 +58,29 @@ test('each part of a finished slide has the icon that its new words ask for wher
   expect(await iconsFor(['ArrowUUpLeft', 'delivery truck'])).toEqual([[first, second], []])
   expect(await iconsFor(['truck'])).toEqual([[], [expect.stringContaining('needs 2 icons')]])
   expect(await iconsFor(['owlery', 'truck'])).toEqual([[first, second], [expect.stringContaining('"owlery"')]])
+})
+
+test('things that stood on one floor make room for icons that do, and are no larger', async () => {
+  const things: At[] = [
+    [100, 180, 80, 20],
+    [510, 150, 32, 50],
+  ]
+  const xml = sheet('sld', [
+    placeholder('title', [40, 20, 880, 60], 'Two'),
+    ...things.flatMap((at, i) => [block(at, '225544'), words('Owls', [60 + 400 * i, 220, 300, 60])]),
+  ])
+  const [old] = template.designs
+  const orders = { parts: [[2], [4]], gone: [1, 3], oldIcons: [1, 3] }
+  const places = [0, 2, 4].map(
+    (order, i) => ({ ...old?.places[i], order }) as NonNullable<typeof old>['places'][number],
+  )
+  const designs = [{ name: 'slide 1', part: 'm/obj', slide: 's1', ...orders, places }]
+  const own = { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }], designs }
+  expect(await iconsFor(['truck', 'truck'], own)).toEqual([
+    [
+      [117, 154, 46, '#225544'],
+      [503, 154, 46, '#225544'],
+    ],
+    [],
+  ])
 })

@@ -104,12 +104,20 @@ export async function withNewIcons<Job extends { deck: DeckSpec; template?: Temp
   const { deck, template } = job
   const faults: Faults = new Map()
   if (!template?.designs || !deck.slides.some(slide => iconsOn(slide).length > 0)) return { ...job, faults }
-  const { default: outlines } = await import('virtual:icon-outlines')
+  const designOf = (slide: SlideSpec) =>
+    iconsOn(slide).length > 0
+      ? template.designs?.find(({ name }) => slide.layout === 'design' && name === slide.design)
+      : undefined
+  const { default: filled } = await import('virtual:icon-outlines')
+  const { default: lines } = deck.slides.some(slide => designOf(slide)?.hasLineIcons)
+    ? await import('virtual:icon-lines')
+    : { default: filled }
   const own: NamedDesign[] = []
   const slides = deck.slides.map((slide, i) => {
     const icons = iconsOn(slide)
-    const design = template.designs?.find(({ name }) => slide.layout === 'design' && name === slide.design)
-    if (!design || icons.length === 0) return slide
+    const design = designOf(slide)
+    if (!design) return slide
+    const outlines = design.hasLineIcons ? lines : filled
     const { parts = [], shown = parts.length, oldIcons } = design
     const found = icons.slice(0, shown).map(icon => outlineOf(icon, outlines))
     const unknown = icons.filter((_, at) => at < shown && !found[at])

@@ -5,6 +5,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import {
+  bottomOf,
   liesInside,
   medianOf,
   middleAcross,
@@ -27,6 +28,7 @@ const side = 256
 interface OldIcon {
   part: number
   box: Box
+  isOnPlate: boolean
   color: string
 }
 
@@ -53,15 +55,26 @@ export function drawNewIcons(
   const byPart = newIcons.map((_, part) => old.filter(icon => icon.part === part))
   // The sign at one of them may hold words, and stays.
   if (byPart.filter(icons => icons.length > 0).length <= newIcons.length / 2) return false
-  const size = withAir * medianOf(old.map(({ box }) => Math.max(box.w, box.h)))
+  const size = withAir * medianOf(old.map(sideOf))
+  // Furniture of all heights has one floor.
+  const texts = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
+  const spreadOf = (levelOf: (box: Box) => number) => {
+    const levels = old.map(({ part, box }) => levelOf(box) - (texts[part]?.y ?? 0))
+    return Math.max(...levels) - Math.min(...levels)
+  }
+  const stand = spreadOf(bottomOf) < 0.5 * spreadOf(middleDown)
   for (const [part, outline] of newIcons.entries()) {
     const [icon] = byPart[part] ?? []
-    const at = icon && { x: middleAcross(icon.box) - size / 2, y: middleDown(icon.box) - size / 2, w: size, h: size }
+    const y = icon && (stand ? bottomOf(icon.box) - size : middleDown(icon.box) - size / 2)
+    const at = icon && { x: middleAcross(icon.box) - size / 2, y: y ?? 0, w: size, h: size }
     const written = at && rootOf(iconXml(outline, at, icon.color, context.k))
     if (written) tree.append(written)
   }
   return true
 }
+
+/** On its own plate, a flat one is as large as a high one. Elsewhere it has no more room than that takes. */
+const sideOf = ({ box: { w, h }, isOnPlate }: OldIcon) => (isOnPlate ? Math.max(w, h) : Math.sqrt(w * h))
 
 interface Drawing {
   strokes: Leaf[]
@@ -100,10 +113,15 @@ function oldIcon(
   const ground = under.at(-1) ?? color('bg1') ?? '#FFFFFF'
   const inks = strokes.flatMap(({ node }) => fillOf(node, context) ?? lineOf(node, context) ?? [])
   const [own] = inks.toSorted((one, other) => contrast(other, ground) - contrast(one, ground))
-  if (own && contrast(own, ground) > 1.3) return { part, box, color: own }
+  if (own && contrast(own, ground) > 1.3) return { part, box, isOnPlate: !!plate, color: own }
   // Of a picture, nobody knows the colour.
   const others = [color('accent1'), color('tx1'), '#FFFFFF'].flatMap(one => one ?? [])
-  return { part, box, color: others.find(one => contrast(one, ground) >= forLargeWords) ?? '#000000' }
+  return {
+    part,
+    box,
+    isOnPlate: !!plate,
+    color: others.find(one => contrast(one, ground) >= forLargeWords) ?? '#000000',
+  }
 }
 
 function iconXml(outline: PathSegment[], { x, y, w, h }: Box, color: string, k: number): string {

@@ -151,7 +151,7 @@ export function designsOn(
         part: slide.layout,
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
-        ...(icons.length > 0 && { oldIcons: icons }),
+        ...(icons.length > 0 && { oldIcons: icons, ...(areLines(icons, leaves) && { hasLineIcons: true }) }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
         ...(drawn && { drawn }),
         ...((showsPalette(leaves) || showsOtherNumbers(leaves, drawn)) && { isUntold: true }),
@@ -172,6 +172,12 @@ function downBars(places: ReadPlace[], { bars = [], isStack, isUpright }: Partia
 
 /** The house's colours with their codes are for who draws its slides: a talk in all of them at once would be too much. */
 const showsPalette = (leaves: Leaf[]) => leaves.filter(({ words }) => /#[\dA-F]{6}\b/i.test(words)).length >= 3
+
+/** Most of their strokes are. */
+function areLines(icons: number[], leaves: Leaf[]): boolean {
+  const isLine = ({ kind, fill, paint }: Leaf) => kind === 'drawn' && !fill && !/(grad|patt|blip)Fill/.test(paint)
+  return icons.filter(order => leaves[order] && isLine(leaves[order])).length > icons.length / 2
+}
 
 /** What nobody knows how to draw for new ones. */
 const showsOtherNumbers = (leaves: Leaf[], { counted, rings }: Partial<DrawnNumbers> = {}) =>
