@@ -17,7 +17,7 @@ test.each<[string, string, string, ...string[]]>([
     '',
     'prices.csv 3: Pos 3.6; Menge 8200; kg 7.875; EK 15.5325',
   ],
-  ['measured.csv', 'a;b\n1.234;12.5\n2.345;3.5', '', 'measured.csv 2: a 3.579; b 16.0'],
+  ['unclear.csv', 'a;b\n1.234;12.5\n2.345;3.5', '', 'unclear.csv 2: b 16.0'],
   ['web.csv', 'a,b\n"1.234,50",1.200\n"12,50",2.300', '', 'web.csv 2: a 1247.00; b 3500'],
   ['bank.csv', 'Konto 12, Stand Mai\n\nWer;Betrag\nA, B;1,50\nC, D;2,25-', '', 'bank.csv 2: Betrag -0.75'],
   ['erp.csv', 'Wer|Netto\nA|1.200,50\nB|2,25', '', 'erp.csv 2: Netto 1202.75'],

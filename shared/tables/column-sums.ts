@@ -54,7 +54,7 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
   )
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
-    const sum = sumOf(cells, cell => read(cell, column))
+    const sum = styles?.[column]?.startsWith('perhaps') ? null : sumOf(cells, cell => read(cell, column))
     return sum === null ? [] : `${(hasNames && ellipsize(title.trim(), longestTitle)) || column + 1} ${sum}`
   })
   return sums.length > 0 ? [{ name, rows: rows.length, sums: sums.slice(0, mostSums).join('; ') }] : []

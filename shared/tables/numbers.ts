@@ -1,5 +1,8 @@
-/** How a column writes its numbers: 1,200.50 or 1.200,50. "either": each cell may do it in its own way. */
-export type NumberStyle = 'points' | 'commas' | 'either'
+/**
+ * How a column writes its numbers: 1,200.50 or 1.200,50. "either": each cell may do it in its own way. "perhaps": nothing
+ * tells whether its 1.200 is a thousand.
+ */
+export type NumberStyle = 'points' | 'commas' | 'either' | 'perhaps points' | 'perhaps commas'
 
 const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
 
@@ -10,9 +13,10 @@ export function plainNumber(cell: string, style: NumberStyle): string | null {
   const counted = amount && plainNumber(amount, style)
   if (counted) return String(Number((Number(counted) * (chineseUnits[unit] ?? 1)).toPrecision(15)))
   const bare = withoutSigns(text)
-  if (style !== 'commas' && /^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
-  const decimals = style === 'commas' ? /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/ : germanAmount
-  if (style !== 'points' && decimals.test(bare)) return bare.replaceAll('.', '').replace(',', '.')
+  const [isCommas, isPoints] = [style.endsWith('commas'), style.endsWith('points')]
+  if (!isCommas && /^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
+  const decimals = isCommas ? /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/ : germanAmount
+  if (!isPoints && decimals.test(bare)) return bare.replaceAll('.', '').replace(',', '.')
   return null
 }
 
@@ -49,11 +53,12 @@ export function numberStyles(rows: readonly (readonly string[])[], separator: st
     if (signs.has('points')) return signs.has('commas') ? 'either' : 'points'
     if (hasCommas) return 'commas'
     if (separator === ',') return 'points'
-    if (signs.has('1.200') === signs.has('1,200')) return 'either'
+    if (!signs.has('1.200') && !signs.has('1,200')) return 'either'
     // Thousands stand beside hundreds.
-    if (signs.has('short') && !signs.has('long')) return signs.has('1.200') ? 'commas' : 'points'
+    const isAlike = signs.has('1.200') !== signs.has('1,200')
+    if (isAlike && signs.has('short') && !signs.has('long')) return signs.has('1.200') ? 'commas' : 'points'
     // Semicolons stand between the cells where commas stand before the decimals.
-    return separator === ';' && !hasPoints ? 'commas' : 'either'
+    return separator === ';' && !hasPoints ? 'perhaps commas' : 'perhaps points'
   })
 }
 

@@ -87,7 +87,7 @@ function withPoints(rows: string[][], separator: string): string[][] {
     cell.trim().replace(amount, (_, before: string, whole: string, part = '', minus: string, unit: string) => {
       return minus + before + whole.replaceAll('.', '') + (part && `.${part}`) + unit
     })
-  return rows.map(row => row.map((cell, column) => (styles[column] === 'commas' ? plain(cell) : cell)))
+  return rows.map(row => row.map((cell, column) => (styles[column]?.endsWith('commas') ? plain(cell) : cell)))
 }
 
 export function freeName(title: string, taken: ReadonlySet<string>): string {
