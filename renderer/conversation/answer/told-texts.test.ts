@@ -27,7 +27,7 @@ test.each<[string, MessageVariant['status'], MessagePart[], string[]]>([
   ['work alone', 'done', [call], ['做完了']],
   ['the user', 'stopped', [text('Half a sen')], ['Half a sen', '已停止生成']],
   ['an error, which has its card', 'error', [call], []],
-  ['very many words', 'done', [text('x'.repeat(5000))], [`${'x'.repeat(1200)}… 其余的在对话里。`]],
+  ['very many words', 'done', [text('x'.repeat(5000))], [`${'x'.repeat(1200)} 其余的在对话里。`]],
 ])('an answer that is ended by %s', (_, status, parts, texts) => {
   const told = new ToldTexts()
   told.next(at([]))
@@ -43,9 +43,15 @@ test('of an answer that is only looked at nothing is told, and of one that goes 
 
 test('a long text is told as soon as all is there that will be read of it, and so is its end', () => {
   const told = new ToldTexts()
-  const grown = (length: number) => told.next(at([text('x'.repeat(length))]))
-  expect([0, 900, 1500, 3000].map(grown)).toEqual([[], [], [`${'x'.repeat(1200)}… 其余的在对话里。`], []])
-  expect(told.next(at([text('x'.repeat(4000))], 'done'))).toEqual(['做完了'])
+  const sentences = (count: number) => text('This lake is deep. '.repeat(count))
+  const start = 'This lake is deep. '.repeat(63)
+  expect([0, 50, 70, 150].map(count => told.next(at([sentences(count)])))).toEqual([
+    [],
+    [],
+    [`${start}其余的在对话里。`],
+    [],
+  ])
+  expect(told.next(at([sentences(200)], 'done'))).toEqual(['做完了'])
 })
 
 test('in a long silence each work is named once, and nothing while the user is asked', () => {

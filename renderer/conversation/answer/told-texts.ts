@@ -55,13 +55,16 @@ export class ToldTexts {
   private isLong({ text }: TextPart): boolean {
     if (text.length < Math.max(mostSpoken, this.looked + nextLook)) return false
     this.looked = text.length
-    return plainPreview(text, mostSpoken).length > mostSpoken
+    return plainPreview(text, Infinity).length > mostSpoken
   }
 }
 
 function spoken(markdown: string): string {
-  const text = plainPreview(markdown, mostSpoken)
-  return text.length > mostSpoken ? `${text} ${translate('其余的在对话里。')}` : text
+  const text = plainPreview(markdown, Infinity)
+  if (text.length <= mostSpoken) return text
+  const start = text.slice(0, mostSpoken)
+  const [sentences = start] = /^.*(?:[。！？]|[.!?](?= ))/.exec(start) ?? []
+  return `${sentences} ${translate('其余的在对话里。')}`
 }
 
 /** An answer whose last words are just being told needs no other end, and an error has its card. */
