@@ -22,8 +22,15 @@ export function CopyButton({ text, rich = false, tip = translate('复制'), ms }
     copy(copiedText, rich ? richCopyOf(copiedText) : undefined)
   }
   return (
-    <IconButton size="sm" tip={copied ? translate('已复制') : tip} onClick={onClick}>
-      <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
-    </IconButton>
+    <>
+      <IconButton size="sm" tip={copied ? translate('已复制') : tip} onClick={onClick}>
+        <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
+      </IconButton>
+      {copied && (
+        <span className="only-spoken" role="alert">
+          {translate('已复制')}
+        </span>
+      )}
+    </>
   )
 }
