@@ -15,7 +15,7 @@ const named =
   /(?<!\p{L})([Pp]repared|[Pp]resented|[Pp]roposal|[Oo]ffer|[Aa]ngebot|[Ee]rstellt|[Vv]orgestellt|[Pp]répar\p{L}+|[Pp]résent\p{L}+|[Pp]reparad[ao]|[Pp]resentad[ao]|[Pp]ropuesta|[Pp]reparat[ao]|[Pp]resentat[ao]) (for|by|to|für|von|pour|par|para|por|per|da) \p{Lu}/u
 
 const thanks =
-  /谢|謝|thank|dank|merci|gra[cz]i|obrigad|takk?\b|kiitos|dzięku|děkuj|köszön|teşekkür|terima kasih|cảm ơn|спасиб|дякуємо|ευχαριστ|תודה|شكر|سپاس|ありがとう|감사|고맙|批评指正|敬请|q\s*&\s*a|questions/i
+  /谢|謝|thank|dank|merci|gra[cz]i|obrigad|takk?\b|kiitos|dzięku|děkuj|köszön|teşekkür|terima kasih|cảm ơn|спасиб|дякуємо|ευχαριστ|תודה|شكر|سپاس|ありがとう|감사|고맙|批评指正|敬请|q\s*&\s*a|questions|\bsee you\b|bis bald|auf wiedersehen|au revoir|à bientôt|hasta (pronto|luego)|arrivederci|tot ziens|再见|再見/i
 
 /** What a last page says: thanks, or where to write to. */
 export const isFarewell = (text: string) => thanks.test(text) || /[^\s@]@[^\s@]+\.\p{L}|\bwww\./u.test(text)

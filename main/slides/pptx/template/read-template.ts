@@ -13,7 +13,7 @@ import { withLargerFirstLines } from './designs/larger-first-lines'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineOverTitles, lineUnderTitles } from './designs/line-under-titles'
 import { withOtherLooks, withRareLooks } from './designs/looks'
-import { readOwnEnds, withOwnCover } from './designs/own-ends'
+import { readOwnEnds, withOwnEnds } from './designs/own-ends'
 import { readOwnForms, withOwnIcons } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
 import { OwnSlides } from './designs/own-slides'
@@ -213,7 +213,7 @@ function designsIn(own: OwnSlides, named: NamedMaster[], ends: (string | undefin
   const pictured = withHousePictures(readDesigns(named, own.size), named, own)
   const onLayouts = withOwnIcons(withHouseTitles(withLargerFirstLines(pictured, named, own), own), forms, own)
   return [
-    ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, onLayouts, named)),
+    ...(onSlides.length > 0 ? onSlides : withOwnEnds(ownEnds, onLayouts, named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
     ...readOwnQuote(own).filter(({ isForVoices }) => !isForVoices || onSlides.length === 0),
   ]

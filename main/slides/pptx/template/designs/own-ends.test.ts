@@ -12,7 +12,7 @@ import {
   xfrm,
 } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
-import { readOwnEnds, withOwnCover } from './own-ends'
+import { readOwnEnds, withOwnEnds } from './own-ends'
 import { readOwnForms } from './own-forms'
 import { OwnSlides } from './own-slides'
 
@@ -79,13 +79,22 @@ test('a cover and a last page that people set on the slides themselves are desig
   // Who asks for the layout that was made for covers gets theirs, too.
   const forCover = { part: 'first', rels: {}, xml: '<p:sldLayout type="title">' }
   const layouts = ['first', 'layout'].map(part => ({ name: part, part, places: [] }))
-  const all = withOwnCover([cover ?? []].flat(), layouts, [{ theme: '', master: forCover, layouts: [forCover] }])
+  const all = withOwnEnds([cover ?? []].flat(), layouts, [{ theme: '', master: forCover, layouts: [forCover] }])
   expect(all.map(({ name, slide }) => [name, slide])).toEqual([
     ['slide 1', 's1'],
     ['first', 's1'],
     ['layout', undefined],
   ])
   expect(describeDesigns(all).join('\n')).not.toContain('"first"')
+  // And for the last page, from its layout that says goodbye.
+  const places = (prompt: string) => [{ kind: 'title' as const, order: 0, letters: 30, prompt }]
+  const closings = ['See you soon', 'Title'].map(name => ({ name, part: 'layout', places: places(name) }))
+  const closed = withOwnEnds([last ?? []].flat(), closings, [])
+  expect(closed.map(({ name, slide }) => [name, slide])).toEqual([
+    ['slide 5', 's5'],
+    ['See you soon', 's5'],
+    ['Title', undefined],
+  ])
 })
 
 test('over a bare layout, a cover may say much in few words, and the name that is typed into its logo stays', () => {

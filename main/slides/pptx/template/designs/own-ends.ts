@@ -95,16 +95,20 @@ function isForContacts({ parts, gone = [] }: NamedDesign, leaves: Leaf[]): boole
   return isMain && drawn.some(hasAddress) && !lacksFaces && !leaves.some(({ kind }) => /chart|table/.test(kind))
 }
 
-/** Whoever asks for a layout that was made for covers gets the cover that the company's people made of it. */
-export function withOwnCover(ends: NamedDesign[], designs: NamedDesign[], sheets: TemplateDesign[]): NamedDesign[] {
-  const own = ends.find(({ end }) => end === 'cover')
-  if (!own) return [...ends, ...designs]
+/** Whoever asks for a layout that was made for covers or for last pages gets what the company's people made of it. */
+export function withOwnEnds(ends: NamedDesign[], designs: NamedDesign[], sheets: TemplateDesign[]): NamedDesign[] {
+  const [cover, last] = (['cover', 'last'] as const).map(kind => ends.find(({ end }) => end === kind))
   const layouts = sheets.flatMap(sheet => sheet.layouts)
   const isForCover = ({ part }: NamedDesign) =>
     layouts.some(layout => layout.part === part && /<p:sldLayout\s[^<>]*\btype="title"/.test(layout.xml))
+  const isForEnd = ({ part, places: [title] }: NamedDesign) => part === last?.part && isFarewell(title?.prompt ?? '')
+  const ownOf = (design: NamedDesign) => (isForCover(design) && cover) || (isForEnd(design) && last)
   return [
     ...ends,
-    ...designs.map(design => (isForCover(design) ? { ...own, name: design.name, isUntold: true } : design)),
+    ...designs.map(design => {
+      const own = ownOf(design)
+      return own ? { ...own, name: design.name, isUntold: true } : design
+    }),
   ]
 }
 
