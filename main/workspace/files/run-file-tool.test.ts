@@ -392,10 +392,13 @@ test('a picture is saved in the format that its new name says, and as light as t
   expect((await save('b.pdf', { file: 'a.pdf', max_kb: 1 })).text).toContain('没法变得这么小')
 })
 
-test('an old Word file says how it can be changed', async () => {
-  const space = new Workspace({ 'a.doc': gunzipSync(readFileSync('tests/documents/talk.ppt.gz')) })
-  const { ok, text } = await space.run('edit_file', { path: 'a.doc', old_string: 'Title', new_string: 'Head' })
-  expect([ok, text]).toEqual([false, expect.stringContaining('.docx')])
+test("an old Word file or one of LibreOffice's says how it can be changed", async () => {
+  const old = gunzipSync(readFileSync('tests/documents/talk.ppt.gz'))
+  const space = new Workspace({ 'a.doc': old, 'a.ods': zipSync({ 'content.xml': new Uint8Array(9) }) })
+  for (const path of ['a.doc', 'a.ods']) {
+    const { ok, text } = await space.run('edit_file', { path, old_string: 'Title', new_string: 'Head' })
+    expect([ok, text]).toEqual([false, expect.stringContaining('write_file')])
+  }
 })
 
 test('an archive tells its files, and gives them out one by one', async () => {

@@ -68,12 +68,9 @@ const replacePiece: FileTool = async (args, context) => {
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {
   const { path } = edit
-  if (isCompoundFile(file)) {
+  if (isCompoundFile(file) || /\.(?:od[tsp]|xls)$/i.test(path)) {
     throw new ToolInputError(
-      translate(
-        '{0} 是旧格式的文件，不能直接改：先用 write_file 的 file 把它存成 .docx、.xlsx 或 .pptx，再改那一份',
-        path,
-      ),
+      translate('{0} 的格式不能直接改：先用 write_file 的 file 把它存成 .docx、.xlsx 或 .pptx，再改那一份', path),
     )
   }
   assertTextName(path, context)
