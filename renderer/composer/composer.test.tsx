@@ -282,6 +282,8 @@ test('the list of commands fills in what is typed, and lets a whole command go',
   const names = () => [...document.querySelectorAll('[role="option"] b')].map(({ textContent }) => textContent)
   type('/lo')
   await vi.waitFor(() => expect(names()).toEqual(['/loop', '/look-around', '/workflows']))
+  const heard = document.getElementById(box().getAttribute('aria-activedescendant') ?? '') // by a screen reader
+  expect(heard?.querySelector('b')?.textContent).toBe('/loop')
   for (const key of ['ArrowUp', 'ArrowUp']) await press(key)
   await press('Enter')
   expect(box().value).toBe('/look-around ')

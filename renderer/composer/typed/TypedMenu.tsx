@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, type ReactNode, type RefObject, useId, useLayoutEffect, useRef, useState } from 'react'
 import { classNames } from '../../kit/class-names'
 import type { TypedList } from './typed-list'
 import './TypedMenu.css'
@@ -30,12 +30,25 @@ export function TypedMenu<Row>(props: TypedMenuProps<Row>) {
     if (field.current && menu.current) setPlace(placeOver(field.current, at))
   }, [field, at])
   const { active } = list
+  const id = useId()
+  const chosen = rows.length > 0 ? `${id}${active}` : null
   useLayoutEffect(() => {
     menu.current?.querySelectorAll('[role="option"]')[active]?.scrollIntoView({ block: 'nearest' })
   }, [active])
+  // The field keeps the focus. By these, screen readers know what Enter would take.
+  useLayoutEffect(() => {
+    const element = field.current
+    if (!element || !chosen) return
+    element.setAttribute('aria-controls', id)
+    element.setAttribute('aria-activedescendant', chosen)
+    return () => {
+      for (const name of ['aria-controls', 'aria-activedescendant']) element.removeAttribute(name)
+    }
+  }, [field, id, chosen])
   return (
     <div
       ref={menu}
+      id={id}
       className={classNames('typed-menu', className)}
       style={place}
       role="listbox"
@@ -47,6 +60,7 @@ export function TypedMenu<Row>(props: TypedMenuProps<Row>) {
         {rows.map((row, i) => (
           <div
             key={i}
+            id={`${id}${i}`}
             role="option"
             tabIndex={-1}
             aria-selected={i === active}
