@@ -1,4 +1,6 @@
+import type { ComponentProps } from 'react'
 import type { TeamTask } from '../../shared/agents'
+import { markLabel } from '../content/steps/mark-label'
 import { CheckIcon, CloseIcon } from '../kit/icons'
 import './StateMark.css'
 
@@ -6,9 +8,9 @@ import './StateMark.css'
 export type MarkState = 'running' | 'done' | 'partial' | 'failed' | 'stopped' | 'pending' | 'idle'
 
 /** How a piece of work stands, as a small ring. */
-export function StateMark({ state }: { state: MarkState }) {
+export function StateMark({ state, ...rest }: ComponentProps<'span'> & { state: MarkState }) {
   return (
-    <span className={`state-mark ${state}`}>
+    <span {...rest} className={`state-mark ${state}`}>
       {(state === 'done' || state === 'partial') && <CheckIcon weight="bold" />}
       {(state === 'failed' || state === 'stopped') && <CloseIcon weight="bold" />}
     </span>
@@ -17,5 +19,6 @@ export function StateMark({ state }: { state: MarkState }) {
 
 /** The state of an item in a team's list or in an agent's own checklist. */
 export function TeamTaskMark({ status }: Pick<TeamTask, 'status'>) {
-  return <StateMark state={status === 'completed' ? 'done' : status === 'in_progress' ? 'running' : 'idle'} />
+  const state = status === 'completed' ? 'done' : status === 'in_progress' ? 'running' : 'idle'
+  return <StateMark state={state} {...markLabel(status)} />
 }

@@ -3,6 +3,7 @@ import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { PlanStep } from '../../../shared/tools/tool'
 import type { PlanMeta } from '../../../shared/tools/tool-cards'
+import { markLabel } from '../../content/steps/mark-label'
 import { classNames } from '../../kit/class-names'
 import { CheckIcon, PlanIcon } from '../../kit/icons'
 import { animateUnlessReduced, springLinearEasing } from '../../kit/motion/motion'
@@ -70,7 +71,9 @@ function PlanRow({ step: { step, status }, prev, live }: { step: PlanStep; prev:
         changed && status === 'in_progress' && 'just-started',
       )}
     >
-      <span className="plan-mark">{status === 'completed' && <CheckIcon weight="bold" />}</span>
+      <span className="plan-mark" {...markLabel(status)}>
+        {status === 'completed' && <CheckIcon weight="bold" />}
+      </span>
       <span className="plan-text">{step}</span>
     </li>
   )
