@@ -7,8 +7,8 @@ import { extentOf, overlaps } from './places'
 import { inReadingOrder } from './reading-order'
 
 /**
- * Some layouts only draw discs or little boxes, onto each of which people copy an icon by hand. Without one they look
- * forgotten, so there is a place on each, where the company's own slides have their icons.
+ * Some layouts only draw discs or little boxes, onto each of which people copy an icon by hand, or leave room for one before
+ * each heading. Without it they look forgotten, so there is a place where the company's own slides have their icons.
  */
 export function iconPlaces(
   { part, xml }: TemplatePart,
@@ -17,8 +17,8 @@ export function iconPlaces(
 ): DesignPlace[] {
   const plates = emptyPlates(leavesOf(treeOf(xml)), size)
   const [boxes = []] = read.flatMap(({ slide, leaves }) => {
-    const found = slide.layout === part ? iconBoxes(plates, leaves) : []
-    return found.length > 1 ? [found] : []
+    const found = slide.layout === part ? [iconBoxes(plates, leaves), beforeHeadings(leaves, size)] : []
+    return found.filter(({ length }) => length > 1)
   })
   return boxes.map(box => ({
     kind: 'picture',
@@ -54,6 +54,19 @@ function iconBoxes(plates: Box[], leaves: Leaf[]): Box[] {
   const h = Math.max(...strokes.map(box => box.y + box.h)) - top
   const alike = plates.filter(plate => isAsLarge(plate, first.plate)).map(box => ({ box }))
   return inReadingOrder(alike).map(({ box }) => ({ x: box.x + left, y: box.y + top, w, h }))
+}
+
+/** Little pictures of one size, each right before a text in a place of its layout. */
+function beforeHeadings(leaves: Leaf[], { cx }: TemplateParts['size']): Box[] {
+  const texts = leaves.filter(({ isPlaced, isTitle, words }) => isPlaced && !isTitle && words)
+  const pictures = leaves.filter(({ kind, isPlaced, box }) => kind === 'picture' && !isPlaced && box.w < 0.1 * cx)
+  const before = pictures.flatMap(({ box }) => {
+    const [middle, right] = [box.y + box.h / 2, box.x + box.w]
+    const isNext = (text: Box) =>
+      text.x >= right && text.x - right < 0.03 * cx && middle > text.y && middle < text.y + text.h
+    return texts.some(text => isNext(text.box)) ? [box] : []
+  })
+  return before.length === pictures.length && before.every(box => isAsLarge(box, before[0] ?? box)) ? before : []
 }
 
 const moved = (box: Box, x: number, y: number): Box => ({ ...box, x: box.x + x, y: box.y + y })

@@ -26,5 +26,7 @@ test('beside the texts of a layout there is free room where the slides on it hav
   expect(roomBeside([photograph])).toEqual(['x 460–960, y 96–540'])
   // As much as all of them have there, in line with the title.
   expect(roomBeside([photograph], drawn)).toEqual(['x 470–920, y 120–420'])
+  // A little thing at the other end of the page is an ornament.
+  expect(roomBeside([picture('own', [600, 96, 360, 300]), block([40, 480, 100, 50])])).toEqual(['x 600–960, y 96–396'])
   expect([roomBeside(), roomBeside([photograph], []), roomBeside([block([500, 120, 100, 100])])]).toEqual([[], [], []])
 })

@@ -7,7 +7,7 @@ import type { OwnSlides } from './own-slides'
 import { frameOf, inPoints, overlaps, sidesOf } from './places'
 
 /** Of the page, and of its width and height. */
-const leastArea = 0.15
+const leastArea = 0.12
 const leastSide = 0.2
 /** Of the page's width. */
 const gap = 0.015
@@ -47,9 +47,11 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
     const [x, end] = [nearest(lefts, box.x, 0.03 * cx), nearest(rights, box.x + box.w, 0.03 * cx)]
     return { ...box, x, w: end - x }
   }
-  const drawn = leaves.flatMap(({ isPlaced, isAtFoot, box }) =>
+  const all = leaves.flatMap(({ isPlaced, isAtFoot, box }) =>
     isPlaced || isAtFoot ? [] : (shared(inLine(box), page) ?? []),
   )
+  // An ornament at the other end of the page has nothing to do with it.
+  const [drawn = []] = closeTogether(all, 0.1 * cx).toSorted((one, other) => areaOf(other) - areaOf(one))
   const sides = (from: 'x' | 'y', length: 'w' | 'h') => [
     Math.min(...drawn.map(box => box[from])),
     Math.max(...drawn.map(box => box[from] + box[length])),
@@ -68,6 +70,19 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
   )
   return free.toSorted((one, other) => other.w * other.h - one.w * one.h)[0]
 }
+
+function closeTogether(boxes: Box[], near: number): Box[][] {
+  const groups: Box[][] = []
+  for (const box of boxes) {
+    const around = { x: box.x - near, y: box.y - near, w: box.w + 2 * near, h: box.h + 2 * near }
+    const touching = groups.filter(group => group.some(one => overlaps(one, around)))
+    for (const group of touching) groups.splice(groups.indexOf(group), 1)
+    groups.push([box, ...touching.flat()])
+  }
+  return groups
+}
+
+const areaOf = (boxes: Box[]) => boxes.reduce((sum, { w, h }) => sum + w * h, 0)
 
 /** As it is where none of these edges is near. */
 function nearest(edges: number[], own: number, most: number): number {
