@@ -45,6 +45,12 @@ test.each<[string, string, string, ...string[]]>([
     '',
     'rates.csv 4: Netto 650; Brutto 773.5',
   ],
+  [
+    'parts.csv',
+    'Filiale;Umsatz\nN 1;100,50\nN 2;200,25\nSumme N;300,75\nS 1;300\nS 2;77,10\nSumme S;377,10\nGesamt;677,85',
+    '',
+    'parts.csv 4: Umsatz 677.85',
+  ],
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
   ['words.csv', 'a,b\n1,2\n3,n/a\n4,n/a', 'n/a', 'words.csv 2: a 7'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],

@@ -69,28 +69,42 @@ const totals = [
   '合計|小計|総計|합계|소계|총계|평균|итого|всего',
 ]
 const total = new RegExp(`^(?:${totals.join('|')})\\s*[:：]?$`, 'i')
+const partTotal = new RegExp(`^(?:${totals.join('|')})\\s`, 'i')
+const nameOf = (row: readonly string[]) => row.find(cell => cell.trim())?.trim() ?? ''
 /** Whether a row is named after what it makes of the others. */
-export const isTotal = (row: readonly string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
+export const isTotal = (row: readonly string[]) => total.test(nameOf(row))
 
 const countOf = (row: readonly string[] = []) => row.filter(cell => cell.trim()).length
 
 /** Whatever a row is called: where its amounts are the sums of those above, they must not count twice. */
 function withoutTotals(rows: readonly string[][], read: ReadNumber): string[][] {
-  const sums: number[] = []
+  const all: number[] = []
+  /** Since the last row of sums. */
+  let part: number[] = []
+  let inPart = 0
   const filled = rows.filter(row => !isTotal(row) && row.some(cell => cell.trim()))
   return filled.filter((row, i) => {
     const amounts = row.map((cell, column) => Number(read(cell, column) ?? Number.NaN))
-    const given = amounts.flatMap((amount, column) => (amount ? [{ amount, sum: sums[column] ?? 0 }] : []))
+    const given = amounts.flatMap((amount, column) => (amount ? [{ amount, column }] : []))
     // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
     const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
     const isLikely = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
     // So may be the third of three instalments, with its tax: a sum has no date.
-    const isSure = isLikely && (i > 2 || countOf(row) < countOf(filled[i - 1]))
+    const isSure = isLikely && (i > 2 || countOf(row) < countOf(filled[i - 1]) || partTotal.test(nameOf(row)))
     // Each amount may have been rounded to cents by itself.
-    const isSum = ({ amount, sum }: (typeof given)[number]) =>
-      Math.abs(amount - sum) < 0.005 + Math.min(i * 0.005, Math.abs(sum) / 500)
-    if (i > 1 && isSure && given.every(isSum)) return false
-    for (const [column, amount] of amounts.entries()) sums[column] = (sums[column] ?? 0) + (amount || 0)
+    const isSumOf = (sums: readonly number[]) =>
+      given.every(({ amount, column }) => {
+        const sum = sums[column] ?? 0
+        return Math.abs(amount - sum) < 0.005 + Math.min(i * 0.005, Math.abs(sum) / 500)
+      })
+    if (i > 1 && isSure && (isSumOf(all) || (inPart > 1 && isSumOf(part)))) {
+      part = []
+      inPart = 0
+      return false
+    }
+    inPart++
+    for (const sums of [all, part])
+      for (const [column, amount] of amounts.entries()) sums[column] = (sums[column] ?? 0) + (amount || 0)
     return true
   })
 }
