@@ -267,6 +267,25 @@ test('what the house makes stays on such a slide, and a mark that is stamped on 
   expect(form?.places.map(({ kind }) => kind)).toEqual(['title', ...Array(6).fill('text')])
 })
 
+test('a little drawing that shows how far the old talk had come goes, and one in the same colours on all slides stays', () => {
+  const figures = [0, 1, 2].flatMap(i => [
+    words(`${i + 3}00`, [40 + 300 * i, 120, 280, 60]),
+    words(`owls in valley ${i + 1}`, [40 + 300 * i, 200, 280, 80]),
+  ])
+  const floors = (lit: number) => {
+    const rows = [0, 1, 2, 3].map(i => block([880, 20 + 10 * i, 40, 10], i === lit ? 'CC8800' : 'EEEEEE'))
+    const space = '<a:chOff x="11176000" y="254000"/><a:chExt cx="508000" cy="508000"/>'
+    const frame = `<p:nvGrpSpPr/><p:grpSpPr>${xfrm([880, 20, 40, 40], '', space)}</p:grpSpPr>`
+    return `<p:grpSp>${frame}${rows.join('')}</p:grpSp>`
+  }
+  const goneWith = (lit: number[]) => {
+    const [first = 0, ...others] = lit
+    const list = others.map(one => [words('More owls', [40, 120, 700, 300]), floors(one)])
+    return formsOn([...list, [...figures, floors(first)], [], []])[0]?.gone
+  }
+  expect([goneWith([0, 1, 2, 3]), goneWith([0, 0, 0, 0])]).toEqual([[7, 8, 9, 10], undefined])
+})
+
 test('who asks for a layout onto which people put their icons gets such a slide, with new ones', () => {
   const placesSaying = (head: string, text: string) =>
     [0, 1, 2].flatMap(i => [

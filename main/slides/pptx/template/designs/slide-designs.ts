@@ -26,6 +26,7 @@ import {
   isOftenAtFoot,
   isPageNumber,
   isRunningHead,
+  isSignOfPart,
   isTabOfPart,
 } from './standing-words'
 import { unknownSigns } from './unknown-signs'
@@ -95,6 +96,7 @@ export function designsOn(
     const isGone = (leaf: Leaf) =>
       // New slides fill the layout's places there themselves.
       (leaf.isAtFoot && leaf.isPlaced) ||
+      isSignOfPart(leaf, leaves, others) ||
       (!isKept(leaf) &&
         ((last > 0 && isRunningHead(leaf, others, size)) ||
           isTabOfPart(leaf, others, size) ||

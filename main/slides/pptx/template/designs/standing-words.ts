@@ -40,6 +40,18 @@ export function isTabOfPart(
   return others.filter(leaves => leaves.filter(isNext).length === 1).length >= 3
 }
 
+/** A little drawing shows how far the old talk had come: on other slides, the next of its shapes has the colour. */
+export function isSignOfPart({ kind, groups }: Leaf, leaves: Leaf[], others: Leaf[][]): boolean {
+  const [group] = groups
+  if (kind !== 'drawn' || !group) return false
+  const isSame = (one: Box) => (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(one[side] - group[side]) < 1e4)
+  const paintsIn = (all: Leaf[]) => all.filter(one => one.groups.some(isSame)).map(({ paint }) => paint)
+  const own = paintsIn(leaves)
+  const isOther = (paints: string[]) =>
+    paints.join() !== own.join() && paints.toSorted().join() === own.toSorted().join()
+  return own.length > 2 && others.filter(all => isOther(paintsIn(all))).length >= 2
+}
+
 /**
  * Typed by hand or not, it grows with the slides: as high as it stands, another has as many more as it comes later. Where
  * a picture fills one side of the page, it stands further in.
