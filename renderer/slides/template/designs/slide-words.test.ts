@@ -48,6 +48,15 @@ test('who speaks looks the same on a cover with and without a line above, and ha
   expect(looks.map(one => looksOf(one, 'sz')[0])).toEqual(['2400', '3200', '2400'])
 })
 
+test('a name under a small line that tells what to ask that person is no speaker: each line keeps its own look', () => {
+  const old = [
+    line('Loans', 'sz="1100" b="1"'),
+    line('Bo Finch', 'sz="1500" b="1"'),
+    line('bo@owls.example', 'sz="1000"'),
+  ]
+  expect(looksOf(written(old, ['Rooms', 'Ann Wren', 'ann@owls.example']), 'sz')).toEqual(['1100', '1500', '1000'])
+})
+
 test('below a name, new lines are as small and as far apart as the old ones that say the same, and addresses look like links', () => {
   const gap = '<a:pPr><a:spcAft><a:spcPts val="1000"/></a:spcAft></a:pPr>'
   const office = line('Ranger', 'sz="1600"').replace('<a:p>', `<a:p>${gap}`)

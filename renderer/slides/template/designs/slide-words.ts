@@ -127,7 +127,10 @@ const isBold = (run: Node) => !!flag(child(run, 'rPr'), 'b')
 export function speakerUnder(shape: Element): { free: number; below: Spoken } | undefined {
   const paragraphs = children(child(shape, 'txBody'), 'p')
   const [quote = -1, name = -1, office = name] = paragraphs.flatMap((one, i) => (isSpoken(one) ? [i] : []))
-  const isSpeaker = speaks(wordsOf(paragraphs[name])) && !speaks(wordsOf(paragraphs[quote]))
+  const sizeOf = (at: number) => Number(attribute(child(spokenRun(paragraphs[at]), 'rPr'), 'sz'))
+  // A smaller line over the name tells what to ask that person.
+  const isLabel = sizeOf(quote) < sizeOf(name)
+  const isSpeaker = !isLabel && speaks(wordsOf(paragraphs[name])) && !speaks(wordsOf(paragraphs[quote]))
   if (name < 0 || !(isSpeaker || isQuoted(linesIn(child(shape, 'txBody')).join('\n').trim()))) return undefined
   return { free: name - quote - 1, below: { paragraph: paragraphs[office], run: spokenRun(paragraphs[office]) } }
 }
