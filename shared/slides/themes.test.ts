@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { resolveFont, sansFont, serifFont } from './fonts'
 import { markFont, paragraphShape, stressRuns } from './paragraphs'
-import { deckThemes, pickDeckTheme } from './themes'
+import { colorsByName, deckThemes, pickDeckTheme } from './themes'
 
 test.each([
   [{ theme: 'constructor' }, { name: 'clarity' }],
@@ -90,5 +90,14 @@ test('marks get their place, colour and a face that holds them', () => {
     'Segoe UI Symbol',
     'Segoe UI Symbol',
     'Arial',
+  ])
+})
+
+test("a template's second colour is the one that a model was told, whatever its people mark what counts with", () => {
+  const theme = { ...pickDeckTheme({ style: { accent: '#3B7A57' } }), stress: '#AC472B' }
+  const told = { accent: '#3B7A57', accent2: '#C8A566' }
+  expect([colorsByName({ ...theme, told }), colorsByName(theme)].map(({ accent2 }) => accent2)).toEqual([
+    '#C8A566',
+    '#AC472B',
   ])
 })
