@@ -151,6 +151,8 @@ export interface PlaceLook {
   isFirstOverRest?: boolean
   /** Some of them are. */
   hasLinesBelow?: boolean
+  /** The slides have all lines of their lists on the next level, which has the marks. */
+  startsLower?: boolean
   /** The slides have short lines on its first level that are no headings, so that those of a list stand there as well. */
   hasPlainLines?: boolean
   /** Of short lines with points below them, and of these points: as the house writes them there. */

@@ -84,10 +84,14 @@ export function arePlainPoints({ bullets: [first, ...others] = [] }: ColumnConte
 export function underHead(
   lines: Line[],
   { bullets }: ColumnContent,
-  { kind, mark, levels: [head, below, deeper], headed, lead, isFirstOverRest, hasPlainLines }: PlaceLook,
+  { kind, mark, levels: [head, below, deeper], headed, lead, isFirstOverRest, startsLower, hasPlainLines }: PlaceLook,
 ): Line[] {
   const [first, ...rest] = lines
   if (!first || !below || headed) return lines
+  if (bullets && startsLower) {
+    const isHead = (i: number) => i === 0 && rest.length > 1 && isBoldHead(first) && !rest.some(isBold)
+    return lines.map((line, i) => (isHead(i) ? { ...line, size: below.size } : { ...line, level: line.level ? 2 : 1 }))
+  }
   // What stands under a title are lines, however they were given.
   const isForPoints = kind === 'content' || (rest.length > 1 && mark.type !== 'subTitle')
   const pointed = bullets && head && arePointsBelow(head, below) && isForPoints && !hasPlainLines

@@ -258,6 +258,15 @@ test('where only the next level has marks, points have them from there, and head
   ])
   const plain = written({ bullets: ['Open at seven', 'Closed on Mondays', 'Free'] }, { levels, hasPlainLines: true })
   expect(plain.some(({ level }) => level)).toBe(false)
+  // A house may write all its points there, and larger than plain lines.
+  const larger = { levels: [level, { ...level, size: 44, mark }, level], startsLower: true }
+  const bullets = ['We open at seven.', { text: 'Free for children', sub: ['Up to six'] }]
+  const lower = written({ bullets }, larger).map(({ level, inherited }) => [level, inherited?.size])
+  expect(lower).toEqual([
+    [1, 22],
+    [1, 22],
+    [2, 20],
+  ])
   const numbered = written({ bullets: ['1. Buy a ticket', '2. Take a seat'] }, { levels, kind: 'content' })
   expect(numbered.map(({ inherited }) => inherited?.mark)).toEqual([null, null])
   const prices = { text: 'Tickets', sub: ['Adults 9 euros', 'Children free'] }

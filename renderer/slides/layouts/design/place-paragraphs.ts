@@ -127,9 +127,9 @@ function besideLead(own: LevelLook, i: number, lines: Line[], { lead }: PlaceLoo
 }
 
 /** Where only the first level was made smaller, points under it would be larger. */
-function levelIn({ levels }: PlaceLook, level: number): LevelLook | undefined {
+function levelIn({ levels, startsLower }: PlaceLook, level: number): LevelLook | undefined {
   const [first, own = first] = [levels[0], levels[level]]
-  return first && own?.mark && own.size > first.size ? { ...own, size: first.size } : own
+  return first && own?.mark && own.size > first.size && !startsLower ? { ...own, size: first.size } : own
 }
 
 /** Nothing that stands over points is smaller than these. */

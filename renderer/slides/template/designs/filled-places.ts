@@ -71,6 +71,7 @@ export function looksOfLines(
     overPoints: looks.overPoints ?? (looks.headed ? undefined : levelForHeads(levelOf)),
     ...(lead && { lead }),
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
+    startsLower: lists.length > 0 && lists.every(({ sp }) => levelsIn(sp).every(({ level }) => level > 0)),
     hasPlainLines: lists.length > 0 && lists.every(hasPlainLines),
     ...besideFigure(lists, lookOf),
   }

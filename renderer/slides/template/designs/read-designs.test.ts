@@ -710,6 +710,7 @@ test('lines stand in a place as the slides have them there: words under a figure
   expect([0, 1].map(i => labelled?.isNext?.(i, ['A night', '12 euros']))).toEqual([true, false])
   expect([0, 1].map(i => labelled?.isNext?.(i, ['12 euros', 'A night']))).toEqual([false, true])
   expect(await placeWith(line('Owls'), line('Bats'), line('Mice'))).toMatchObject({ hasPlainLines: true })
+  expect(await placeWith(line('Owls', '', 1), line('Bats', '', 1))).toMatchObject({ startsLower: true })
   const pointed = [
     [line('Owls'), line('Barn owls', '', 1), line('They hoot.')],
     [line('Barn owls', '', 1), line('Snowy owls', '', 1), line('Bats')],
