@@ -116,8 +116,7 @@ export function layoutDeck(
       const laid = wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame })
       return { frame, warnings: lacksRoom(warnings) ?? warnings, notes, copies, laid }
     }
-    const { words } = template?.content.date ?? {}
-    const date = words !== undefined && design?.date ? { ...design.date.box, words } : undefined
+    const date = design?.date && { ...design.date.box, words: template?.content.date?.words ?? design.date.sample }
     const designed = design && { ...design.frame, date, looks: { ...design.frame.looks, date: design.date } }
     const isPlain =
       !!template && [template.content, template.points, template.halved].includes(chooseFrame(slide, template))

@@ -87,7 +87,7 @@ function feetOf(
   const { usualFeet: usual } = design
   return layers(
     areShown && [designFeet(deck, number, design, context), usual && usualFeet(deck, number, usual, context)],
-    !(number === 1 && design.filled && saysDay(slide, deck)) && dayElement(deck.slides, context),
+    !(number === 1 && saysDay(slide, deck)) && dayElement(deck.slides, context),
   )
 }
 

@@ -60,6 +60,8 @@ export interface TemplateLayout extends Places {
   bg?: SlideElement
   /** The master's decorations, then its own. */
   deco: SlideElement[]
+  /** What its master draws, where the layout hides that. */
+  hidden: SlideElement[]
   /** What its places for words are filled with. */
   plates: SlideElement[]
   /** And those for subtitles. */
@@ -228,6 +230,7 @@ function readLayout(
     masterBody,
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,
+    hidden: showsMaster ? [] : master.deco,
     plates,
     subPlates: ofType('subTitle').flatMap(one => plate(one) ?? []),
     sheets: [...(showsMaster ? [master] : []), { part, tree, context }],

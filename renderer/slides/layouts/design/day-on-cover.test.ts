@@ -25,9 +25,9 @@ test("a cover on the company's own slide says the day once: where the old one st
   }
   const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
   const date = { x: 700, y: 500, w: 200, h: 20, words: '3 May 2026' }
-  const content = { part: 'm/obj', name: '', role: 'content' as const, under: [], date }
-  const template: TemplateFrames = { fonts: { head: {}, body: {} }, content }
-  const daysOn = (...bullets: string[]) => {
+  const daysOn = (bullets: string[], onOthers?: typeof date) => {
+    const content = { part: 'm/obj', name: '', role: 'content' as const, under: [], date: onOthers }
+    const template: TemplateFrames = { fonts: { head: {}, body: {} }, content }
     const cover = { layout: 'design' as const, design: 'slide 1', title: 'Mice', date: '4 June 2027' }
     const deck = { title: 'Mice', theme: 'clarity' as const, slides: [{ ...cover, places: [{ bullets }] }] }
     const options = { page: usualPage, drawings: new Map(), html: new Map(), template, designs: { filled } }
@@ -35,5 +35,5 @@ test("a cover on the company's own slide says the day once: where the old one st
     const said = slide?.els.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : []))
     return said?.filter(text => /June.2027/.test(text)).length
   }
-  expect([daysOn('Bo', 'Barn'), daysOn('Bo', '4 June 2027')]).toEqual([1, 1])
+  expect([daysOn(['Bo', 'Barn'], date), daysOn(['Bo', '4 June 2027'], date), daysOn(['Bo', 'Barn'])]).toEqual([1, 1, 1])
 })

@@ -103,6 +103,26 @@ test('a logo that each slide of a layout has is on new ones, too, and none that 
   expect([await logosWith([], [logo], []), await logosWith([logo], [logo], [logo])]).toEqual([[], []])
 })
 
+test('what the master says on every page is on new covers where people wrote it on the old one by hand', async () => {
+  const stamp = (said: string) => words(said, [700, 500, 160, 20])
+  const onCover = [placeholder('ctrTitle', undefined, 'Old owls'), stamp('Version 2'), stamp('Confidential')]
+  const parts = {
+    ...design('m', { title: [placeholder('ctrTitle')], ...plain }, [stamp('Confidential')], background('FFFFFF')),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [
+      { part: 's1', layout: 'm/title', rels, xml: sheet('sld', onCover) },
+      { part: 's2', layout: 'm/obj', rels, xml: sheet('sld', [placeholder('title', undefined, 'Owls hunt')]) },
+    ],
+    media: {},
+    designs: [{ name: 'Cover', part: 'm/title', places: [{ kind: 'title' as const, order: 0, letters: 30 }] }],
+  }
+  const frames = await readTemplateFrames(parts, usualPage, paint)
+  const designs = await readDesigns(parts, { names: ['Cover'], frames, page: usualPage }, paint)
+  for (const cover of [frames.cover, designs.get('Cover')?.frame])
+    expect(JSON.stringify(cover?.under)).toMatch(/^(?!.*Version).*Confidential/)
+})
+
 test('a cover set on a slide keeps its title and its day as they look there, the title in the box that only the master tells', async () => {
   const look = `<a:rPr sz="6000">${fill('C00060')}</a:rPr>`
   const cover = placeholder('ctrTitle', undefined, 'Old owls').replace('<a:t>', `${look}<a:t>`)

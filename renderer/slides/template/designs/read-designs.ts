@@ -180,6 +180,8 @@ async function onOwnLayout(
   const [foot] = placeholders.filter(({ type }) => type === 'ftr')
   const placed = atFoot('footer', foot)
   const isNumbered = layout.num?.isFilled || covers.length > 0
+  // A cover may have the only one.
+  const isDated = layout.type === 'title' || content?.date?.words !== undefined
   const frame = await frameOf(layout, standing, places, draw)
   const panels = panelsOf(layouts, ground)
   const namesTalk = nameTalkAtFoot(parts)
@@ -205,7 +207,7 @@ async function onOwnLayout(
         (isNumbered
           ? undefined
           : usualNumber(content, layouts, parts.media, ground, isInner(layout) ? places : undefined)),
-      date: atFoot('date', datePlaces(placeholders)[0]),
+      date: isDated ? atFoot('date', datePlaces(placeholders)[0]) : undefined,
     }),
   }
 }

@@ -9,6 +9,7 @@ import { isPhotoStrip } from './grounds/photo-strips'
 import {
   covers,
   isNear,
+  isOfMaster,
   isSameLogo,
   isSidePanel,
   isUpright,
@@ -93,7 +94,9 @@ export class OldDeck {
   /** Such as the company's name at the foot, which the cover and the last page may have at another place. */
   isFixture(piece: SlidePiece, slide: number): boolean {
     const { whole } = piece
-    if (this.said.isLogo(piece, slide) && !this.said.saysMost(piece, slide)) return true
+    const { layout } = this.slides[slide] ?? {}
+    const isStanding = this.said.isLogo(piece, slide) || (!!whole && !!layout && isOfMaster(whole, layout))
+    if (isStanding && !this.said.saysMost(piece, slide)) return true
     const isOnCover = this.isGiven && this.said.isCover(slide) && !this.said.saysMost(piece, slide)
     if (isOnCover && whole && isHouseMark(saidIn(piece), whole.box, this.page)) return true
     const isPlaced = this.said.isOuter(slide) || this.returns(piece, slide)

@@ -6,6 +6,7 @@ import { child } from '../../nodes'
 import type { DesignedSlide } from '../designed-slide'
 import type { Examples } from '../sort-examples'
 import { firstWord, longest } from '../words/headings'
+import { isOfMaster } from './same-looks'
 
 type Grounds = Pick<SlideHabits, 'grounds' | 'groundsInTurn'>
 
@@ -24,10 +25,10 @@ export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], ex
     // What a cover shows beside its background is as much its look.
     const isCover = ofLayout.length > 0 && usual?.part === examples.cover?.part
     const looks = isCover ? (usual?.looks ?? []) : []
-    const logos = looks.filter(({ box }) => isInLogoPlace(box, layout.context.page))
+    const standing = looks.filter(look => isInLogoPlace(look.box, layout.context.page) || isOfMaster(look, layout))
     const own = usual?.bg ?? (isPhotograph ? layout.bg : undefined)
-    const bg = own ?? (logos.length > 0 ? layout.bg : undefined)
-    if (usual && bg) found.grounds[layout.part] = groundWith(bg, usual, own ? looks : logos)
+    const bg = own ?? (standing.length > 0 ? layout.bg : undefined)
+    if (usual && bg) found.grounds[layout.part] = groundWith(bg, usual, own ? looks : standing)
     else if (!usual) found.groundsInTurn[layout.part] = ownGrounds(ofLayout)
   }
   return found

@@ -1,6 +1,8 @@
 // Whether two things that slides draw are the same, or much alike.
-import type { Box } from '../../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../../shared/slides/elements'
+import { runsText } from '../../../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../../layouts'
 import type { SlideLook } from '../slide-look'
 
 export const isNear = (one: Box, other: Box) => Math.abs(one.x - other.x) < 3 && Math.abs(one.y - other.y) < 3
@@ -58,3 +60,12 @@ export function isSidePanel(look: SlideLook, page: Box): boolean {
 export function isUpright({ box, held, hasPicture }: SlideLook, page: Box): boolean {
   return !hasPicture && held.length === 0 && box.y <= 2 && bottomOf(box) >= page.h - 2 && box.w < 0.6 * page.w
 }
+
+/** On a layout that hides its master, people write by hand what that says on every page, such as "Confidential". */
+export function isOfMaster({ els }: SlideLook, { hidden }: TemplateLayout): boolean {
+  const said = wordsIn(els)
+  return !!said && hidden.some(one => wordsIn([one]) === said)
+}
+
+const wordsIn = (els: SlideElement[]) =>
+  els.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : [])).join(' ')
