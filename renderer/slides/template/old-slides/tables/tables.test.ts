@@ -90,10 +90,19 @@ test('white words in bold sums are taken over with their ground, whatever is beh
   const row = (color: string, ink = '202020', bold = 0) =>
     `<a:tr h="1">${`<a:tc><a:txBody><a:p><a:r><a:rPr b="${bold}">${fill(ink)}</a:rPr><a:t>Owl</a:t></a:r></a:p></a:txBody><a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`.repeat(2)}</a:tr>`
   const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
-  const rows = [row('0E4D64'), row(''), row(''), row(''), row('F0E8D8'), row('103050', 'FFFFFF', 1)]
-  const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${rows.join('')}</a:tbl></p:sld>`
-  const parts = { slides: [{ xml, layout: '' }] } as unknown as TemplateParts
-  expect(tableLookOf(parts, () => layout, [layout])).toMatchObject({ total: '#103050', onTotal: '#FFFFFF' })
+  const sums = row('103050', 'FFFFFF', 1)
+  const lookIn = (...rows: string[]) => {
+    const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr firstRow="1"/>${rows.join('')}</a:tbl></p:sld>`
+    return tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])
+  }
+  const total = { total: '#103050', onTotal: '#FFFFFF' }
+  expect(lookIn(row('0E4D64'), row(''), row(''), row(''), row('F0E8D8'), sums)).toMatchObject(total)
+  // The names of the columns may have the same ground, and other sums be bold.
+  expect(lookIn(sums, row(''), row('', '202020', 1), row(''), sums)).toMatchObject({
+    ...total,
+    head: '#103050',
+    onHead: '#FFFFFF',
+  })
 })
 
 test('a bar before each row is no frame of the table', () => {

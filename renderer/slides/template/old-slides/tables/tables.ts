@@ -236,16 +236,24 @@ function colorsOf(
   const head = (isFilled && commonest(first?.flatMap(cell => fillOf(cell) ?? []) ?? [])[0]) || style?.head
   // What begins each row may have that colour, too.
   const fills = rows.map(([name, next = name]) => fillOf(next))
-  if (!first || !head || rows.length === 0 || fills.includes(head)) return undefined
-  const runs = first.flatMap(cell => descendants(cell, 'rPr'))
-  const onHead = firstOf(runs, run => colorChild(child(run, 'solidFill'), pal)?.c) ?? style?.onHead ?? '#FFFFFF'
-  const usual = [style?.between, style?.band]
   const last = fills.length > 2 ? fills.at(-1) : undefined
-  // The sums under a table stand out from its bands.
-  const rest = last && !fills.slice(0, -1).includes(last) ? fills.slice(0, -1) : fills
+  // So may the sums that end a table.
+  const above = last ? fills.slice(0, -1) : fills
+  if (!first || !head || rows.length === 0 || above.includes(head)) return undefined
+  const inkIn = (cells: Element[] = []) =>
+    firstOf(
+      cells.flatMap(cell => descendants(cell, 'rPr')),
+      run => colorChild(child(run, 'solidFill'), pal)?.c,
+    )
+  const onHead = inkIn(first) ?? style?.onHead ?? '#FFFFFF'
+  const usual = [style?.between, style?.band]
+  // The sums stand out from its bands.
+  const rest = last && !above.includes(last) ? above : fills
   const [between, band] = [0, 1].map(turn => stripeOf(rest.filter((_, i) => i % 2 === turn)) ?? usual[turn])
   const total = last && ![between, band].includes(last) ? last : undefined
-  return { head, onHead, band, ...(between && { between }), ...ofSums, ...(total && { total }) }
+  const onTotal = total && inkIn(rows.at(-1))
+  const ownSums = { ...(total && { total }), ...(onTotal && { onTotal }) }
+  return { head, onHead, band, ...(between && { between }), ...ofSums, ...ownSums }
 }
 
 /** What only some of every other row have marks those that count. */
