@@ -84,3 +84,26 @@ test('things that stood on one floor make room for icons that do, and are no lar
     [],
   ])
 })
+
+test('a new icon stands where the strokes of an old one did that only their group holds together, also when a part is left out', async () => {
+  const part = (i: number) => {
+    const [head, body] = [block([60 + 300 * i, 140, 20, 12], 'C00060'), block([60 + 300 * i, 160, 40, 20], 'C00060')]
+    return [`<p:grpSp><p:grpSpPr/>${head}${body}</p:grpSp>`, words('Owls', [110 + 300 * i, 140, 200, 40])]
+  }
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...[0, 1, 2].flatMap(part)])
+  const iconsOf = async (shown: number, ...parts: number[][]) => {
+    const [own] = template.designs
+    const places = [0, 3, 6, 9].map(order => ({
+      kind: order ? ('text' as const) : ('title' as const),
+      order,
+      letters: 40,
+    }))
+    const old = [1, 2, 4, 5, 7, 8]
+    const three = { ...own, places, parts, gone: old, oldIcons: old, shown }
+    const inThree = { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }], designs: [three] }
+    return (await iconsFor(['truck', 'truck', 'truck'].slice(0, shown), inThree as never))[0]
+  }
+  expect(await iconsOf(3, [3], [6], [9])).toEqual([0, 1, 2].map(i => [57 + 300 * i, 137, 46, '#C00060']))
+  // The words of the one in the middle still lie where the last one moves.
+  expect(await iconsOf(2, [3], [9], [6])).toHaveLength(2)
+})

@@ -50,8 +50,11 @@ export function drawNewIcons(
     !parts.flat().includes(order) &&
     isSeen(node)
   const plates = leaves.filter(isPlate)
-  const strokes = oldIcons.flatMap(order => (unused.includes(order) ? [] : (leaves[order] ?? [])))
-  const old = asDrawings(strokes, plates).flatMap(drawing => oldIcon(drawing, { leaves, parts }, context) ?? [])
+  const isUsed = (order: number) => !unused.includes(order)
+  const strokes = oldIcons.filter(isUsed).flatMap(order => leaves[order] ?? [])
+  // Where the others have moved to, the words of a part that is left out may still lie.
+  const shown = { leaves, parts: parts.map(part => part.filter(isUsed)) }
+  const old = asDrawings(strokes, plates).flatMap(drawing => oldIcon(drawing, shown, context) ?? [])
   const byPart = newIcons.map((_, part) => old.filter(icon => icon.part === part))
   // The sign at one of them may hold words, and stays.
   if (byPart.filter(icons => icons.length > 0).length <= newIcons.length / 2) return false
@@ -81,19 +84,27 @@ interface Drawing {
   plate?: Leaf
 }
 
-/** The strokes on the same plate, or those that lie on each other. */
+/** The strokes on the same plate, or those that lie on each other or are one small group in the file. */
 function asDrawings(strokes: Leaf[], plates: Leaf[]): Drawing[] {
   const drawings: Drawing[] = []
   for (const stroke of strokes) {
     const { box } = stroke
     if (!box) continue
     const plate = plates.findLast(one => !!one.box && liesInside(middleOf(box), one.box, 0))
-    const isOn = (one: Leaf) => !!one.box && touches(one.box, box)
+    const isOn = (one: Leaf) => !!one.box && (touches(one.box, box) || areGrouped(one, stroke, strokes))
     const own = drawings.find(one => (plate ? one.plate === plate : !one.plate && one.strokes.some(isOn)))
     if (own) own.strokes.push(stroke)
     else drawings.push({ strokes: [stroke], plate })
   }
   return drawings
+}
+
+/** As a head above its shoulders. Several icons may be one group, too. */
+function areGrouped({ node }: Leaf, other: Leaf, strokes: Leaf[]): boolean {
+  const group = node.parentElement
+  const members = strokes.filter(one => one.node.parentElement === group)
+  const { w = Infinity, h = Infinity } = spanOf(members.flatMap(({ box }) => box ?? [])) ?? {}
+  return group?.localName === 'grpSp' && other.node.parentElement === group && Math.max(w, h) < largestPlate
 }
 
 function oldIcon(
