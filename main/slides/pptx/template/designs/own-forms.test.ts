@@ -55,6 +55,24 @@ test('a slide on which people have drawn several parts alike is a design for new
   )
 })
 
+test('cards may have two texts of one kind below each other, and a message beside them its own photograph', () => {
+  const cards = [0, 1, 2].flatMap(i => [
+    words(`Owl ${i}`, [40 + 300 * i, 120, 280, 40], 24),
+    words(`seen ${i}`, [40 + 300 * i, 180, 280, 60]),
+    words(`heard ${i}`, [40 + 300 * i, 260, 280, 60]),
+  ])
+  const message = [picture('barn', [40, 360, 880, 110]), words('A barn of their own', [60, 380, 500, 70])]
+  const list = [words('More owls', [40, 120, 800, 300])]
+  const [form] = formsOn([list, [...cards, ...message], list, list, list], { barn: 'barn.jpg' })
+  expect(form?.parts).toEqual([
+    [1, 2, 3],
+    [4, 5, 6],
+    [7, 8, 9],
+  ])
+  // The message does without.
+  expect([form?.places.map(({ order }) => order).slice(9), form?.gone]).toEqual([[9, 11], [10]])
+})
+
 test('a page that shows the colours of a house is no design that a model hears of', () => {
   const tiles = ['#1E4D3A', '#F5B81F', '#B8532F'].flatMap((color, i) => [
     words(`Owl ${color}`, [40 + 300 * i, 120, 280, 160]),

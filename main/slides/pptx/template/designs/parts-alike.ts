@@ -8,6 +8,7 @@ import { alongLine, byDates, withTheirStops } from './along-line'
 import { drawnAtParts } from './drawn-at-parts'
 import type { ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
+import { isMiddleIn } from './old-icons'
 import { isOfOneSize, signsAmong } from './ornaments'
 import { inRows, reachIntoEachOther, withTheirList } from './parts-in-rows'
 import { pickedPart } from './picked-part'
@@ -26,7 +27,11 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   // On a finished deck, pictures of what it told make room for new ones.
   const mayStay = design.isForm || design.places[0]?.kind === 'title'
   const signs = mayStay ? signsAmong(held).filter(({ told }) => design.isForm || isOfficeIcon(told)) : []
-  const said = held.filter(leaf => !signs.includes(leaf))
+  // One may lie behind a message beside the parts, which does without it.
+  const isBehindOne = (leaf: Leaf) =>
+    leaf.kind === 'picture' && held.filter(one => one !== leaf && isMiddleIn(one.box, leaf.box)).length === 1
+  const behindOne = design.isForm ? held.filter(isBehindOne) : []
+  const said = held.filter(leaf => !signs.includes(leaf) && !behindOne.includes(leaf))
   const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
   // On a form over a usable layout, what only fills the layout's own places is no part, unless each has its icon.
   const isDrawn = said.length >= 4 && (!design.isForm || !!design.oldIcons || !said.every(({ isPlaced }) => isPlaced))
@@ -47,9 +52,9 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     if (y + h / 2 > 0.9 * size.cy) return h > 0.15 * size.cy ? {} : { isFoot: true }
     return { ...(h <= 0.15 * size.cy && { isUnderParts: true }), ...(isFilled && { isForMessage: true }) }
   }
-  const inOrder = inTurn
-    ? partAfterPart(design.places, parts.flat())
-    : partsTogether(inOrderOf(parts, design.places), parts.flat())
+  const lost = behindOne.map(leaf => leaves.indexOf(leaf))
+  const kept = design.places.filter(({ order }) => !lost.includes(order))
+  const inOrder = inTurn ? partAfterPart(kept, parts.flat()) : partsTogether(inOrderOf(parts, kept), parts.flat())
   const places = withLast(signs, inOrder, leaves).map(place => ({
     ...place,
     ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
@@ -67,6 +72,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const leavesOf = (part: number[]) => part.flatMap(order => leaves[order] ?? [])
   return {
     ...design,
+    ...(lost.length > 0 && { gone: [...(design.gone ?? []), ...lost] }),
     places,
     parts,
     ...(signs.length > 0 && { signs: signs.map(leaf => leaves.indexOf(leaf)) }),
@@ -165,17 +171,35 @@ function partsAmong(
   const kinds = withOddOnes(
     held.filter((one, i) => held.findIndex(isAlike(one)) === i).map(one => held.filter(isAlike(one))),
   ).map(kind => held.filter(one => kind.includes(one)))
-  const rows = kinds.filter(({ length }) => length > 1)
+  const placeOf = ([first]: Leaf[]) => (first ? held.indexOf(first) : -1)
+  const rows = inEqualRows(
+    kinds.filter(({ length }) => length > 1),
+    0.03 * cy,
+  ).toSorted((one, other) => placeOf(one) - placeOf(other))
   const [first = [], ...others] = rows
   const isEven =
     others.length > 0
       ? others.every(({ length }) => length === first.length)
       : first.length > 2 && first.every(({ lines }) => lines.includes('\n')) && haveMarks(first, beside, 0.03 * cx)
-  if (!isEven || kinds.length - rows.length > 2) return undefined
+  if (!isEven || kinds.filter(({ length }) => length === 1).length > 2) return undefined
   const drawn = leaves.filter(({ kind, isPlaced }) => kind === 'drawn' && !isPlaced)
   const places = withTheirStops(rows) ?? withTheirList(rows, drawn, 0.03 * cx)
   if (rows.length > 1 && places.length < 2) return undefined
   return first.map((_, i) => places.flatMap(row => row[i] ?? []))
+}
+
+/** Each of several cards may have two texts of one kind below each other, as many as others have one. */
+function inEqualRows(kinds: Leaf[][], near: number): Leaf[][] {
+  const least = Math.min(...kinds.map(({ length }) => length))
+  return kinds.flatMap(kind => {
+    const rows: Leaf[][] = []
+    for (const leaf of kind) {
+      const own = rows.find(([first]) => Math.abs((first?.box.y ?? 0) - leaf.box.y) < near)
+      if (own) own.push(leaf)
+      else rows.push([leaf])
+    }
+    return rows.every(({ length }) => length === least) ? rows : [kind]
+  })
 }
 
 /** One in a row may be wider or narrower than all others, as for a longer number. */
