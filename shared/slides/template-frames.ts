@@ -307,6 +307,8 @@ export interface FrameBox extends Box {
   downwards?: boolean
   size?: number
   color?: string
+  /** Of the number of a section: how far it covers what is behind it, 0 to 1. */
+  alpha?: number
   bold?: boolean
   italic?: boolean
   /** Of the title of a cover: who speaks and when follows in the same text. */

@@ -149,9 +149,13 @@ test("a section's number ends clearly before its title, though the template's pl
   const title = { x: 200, y: 150, w: 600, h: 200, size: 80 }
   const mark = { x: 48, y: 150, w: 210, h: 150, size: 140, italic: true, align: 'l' as const }
   const section = { ...frames.content, role: 'section' as const, title, mark }
-  const els = slideOf({ layout: 'section', number: '02', title: 'Owls' }, { ...frames, section })
-  const number = els.find(one => one.t === 'text' && one.name === 'Number')
-  expect(number).toMatchObject({ x: 48, w: 132, paras: [{ runs: [{ text: '02', italic: true }] }] })
+  const numberOn = (own: typeof section) =>
+    slideOf({ layout: 'section', number: '02', title: 'Owls' }, { ...frames, section: own }).find(
+      one => one.t === 'text' && one.paras[0]?.runs[0]?.text === '02',
+    )
+  expect(numberOn(section)).toMatchObject({ x: 48, w: 132, paras: [{ runs: [{ text: '02', italic: true }] }] })
+  const faint = { ...section, mark: { ...mark, alpha: 0.14 } }
+  expect(numberOn(faint)).toMatchObject({ name: 'Watermark', alpha: 0.14 })
 })
 
 test('a few words are not lost in small letters under a large title, where their place holds larger ones', async () => {

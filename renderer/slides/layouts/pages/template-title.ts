@@ -236,8 +236,10 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
   // Some companies have it nearly as high as the page.
   const options = { size: 60, min: 18, max: 400, lines: 1 }
   const [block] = fitPlaceholder(context, [headingIn({ ...box, align: box.align ?? 'c' }, number)], box, options)
-  const words = { ...block, valign: box.anchor ?? 'middle', nowrap: true }
-  return [box.plate && { ...box.plate }, textAt('Number', words, box.x, box.y, box.color ?? color)]
+  const words = { ...block, valign: box.anchor ?? 'middle', nowrap: true, alpha: box.alpha }
+  // Words may lie on one that hardly shows.
+  const name = (box.alpha ?? 1) > 0.5 ? 'Number' : 'Watermark'
+  return [box.plate && { ...box.plate }, textAt(name, words, box.x, box.y, box.color ?? color)]
 }
 
 /** What stands below a title stands close to its last line, where its box has room for more and nothing is drawn between. */

@@ -18,6 +18,11 @@ export function colorOf(run: Node, { pal }: PartContext): string | undefined {
   return colorChild(child(run, 'solidFill'), pal)?.c
 }
 
+/** How far it covers what is behind it, 0 to 1. */
+export function opacityOf(run: Node, { pal }: PartContext): number | undefined {
+  return colorChild(child(run, 'solidFill'), pal)?.a
+}
+
 /** Empty where it says that there is none. */
 export function highlightOf(run: Node, { pal }: PartContext): string | undefined {
   const mark = colorChild(child(run, 'highlight'), pal)

@@ -105,7 +105,7 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
     isBare: slide.isBare,
     role,
     ...places,
-    mark: mark && { ...mark.box, words: mark.text },
+    mark: mark && { ...mark.box, words: mark.text, ...(mark.alpha && { alpha: mark.alpha }) },
     labels,
   }
 }

@@ -583,6 +583,15 @@ describe('example slides', () => {
     expect([section?.mark, section?.title]).toMatchObject([near({ x: 50 }), near({ x: 200 })])
   })
 
+  test('a number that hardly shows behind the title of a section is as faint for new ones', async () => {
+    const [photo = ''] = divider().shapes
+    const ink = `<a:solidFill><a:srgbClr val="FFFFFF"><a:alpha val="14000"/></a:srgbClr></a:solidFill>`
+    const number = words('01', [50, 100, 400, 160], 160).replace(/(<a:rPr [^<>]*)\/>/, `$1>${ink}</a:rPr>`)
+    const part = { shapes: [photo, number, words('What we found', [60, 260, 600, 60], 40)] }
+    const { section } = await framesOf(design('m', plain), [cover, page, part, page, part])
+    expect(section?.mark).toMatchObject({ alpha: 0.14 })
+  })
+
   test('under a band for the title, words begin where those of the slides do', async () => {
     const band = block([0, 0, 960, 78], 'AA0001')
     const pages = ['What', 'Why', 'How'].map(text => ({

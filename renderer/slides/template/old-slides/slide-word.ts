@@ -14,6 +14,7 @@ import {
   insideInsets,
   letterOf,
   linesIn,
+  opacityOf,
   sizeOf,
   textOf,
 } from '../drawing/text'
@@ -26,6 +27,8 @@ export interface SlideWord {
   box: FrameBox
   text: string
   size: number
+  /** Of letters that what is behind them shows through. */
+  alpha?: number
   /** The type of its placeholder; empty when it is none. */
   ph: string
   /** It stands aslant, as a stamp does. */
@@ -77,6 +80,7 @@ function slideWord(
   const whole = inside ? { ...(isTitle ? asWordsRun(inside, [settings]) : inside), ...turned } : inherited
   if (!whole || !isOnPage(whole, context.page)) return undefined
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
+  const [alpha = 1] = looks.flatMap(look => opacityOf(look, context) ?? [])
   const anchor = anchorOf(settings) ?? inherited?.anchor ?? 'top'
   const place = isTitle && anchor !== 'top' && !whole.turn ? withoutBlankEnd(whole, body, 1.2 * size) : whole
   const face = (script: 'latin' | 'ea') =>
@@ -106,6 +110,7 @@ function slideWord(
       // New slides have the house's own lines at their foot.
       text: (placeholder?.type === 'ftr' ? linesIn(body).join('\n') : runs.map(textOf).join('')).trim(),
       size,
+      ...(alpha < 1 && { alpha }),
       ph: placeholder?.type ?? '',
       isAslant: (own?.rot ?? 0) % 90 !== 0,
       isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
