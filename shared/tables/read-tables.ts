@@ -33,7 +33,10 @@ export function separatedRows(text: string): { rows: string[][]; separator: stri
   return { rows: csvRows(text.slice(mark.length), separator), separator }
 }
 
-/** What stands equally often in the most of the first lines. Above a table there may be a title. */
+/**
+ * What stands equally often in the most of the first lines. Above a table there may be a title; but below the title of a
+ * single column, a few words may have semicolons.
+ */
 export function separatorOf(text: string): string {
   const lines = text.split('\n', 20).map(line => line.replace(/"[^"]*"/g, ''))
   const ranks = ['\t', ';', ',', '|'].map(sign => {
@@ -42,5 +45,6 @@ export function separatorOf(text: string): string {
     const usual = counts.reduce((best, count) => (alike(count) > alike(best) ? count : best), 0)
     return { sign, lines: alike(usual), usual }
   })
-  return ranks.reduce((a, b) => ((b.lines - a.lines || b.usual - a.usual) > 0 ? b : a)).sign
+  const likely = ranks.filter(({ sign, lines: count }) => sign === ',' || count > 2 || lines[0]?.includes(sign))
+  return likely.reduce((a, b) => ((b.lines - a.lines || b.usual - a.usual) > 0 ? b : a)).sign
 }

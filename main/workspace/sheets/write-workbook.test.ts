@@ -49,6 +49,7 @@ test('a table with semicolons and German amounts has its cells and sums', async 
   for (const [content, rows] of [
     ['Kunde;Umsatz\nA;1.200\nB;950\n;=SUM(B2:B3)', 'A\t1200\nB\t950\n\t2150'],
     ['sep=|\nKonto|Saldo\nA|1.200,50\nB|0,25-', 'Konto\tSaldo\nA\t1200.5\nB\t-0.25'],
+    ['Zutaten\nMehl; Zucker\nButter; Salz', 'Mehl; Zucker\nButter; Salz'],
     ['Artikel\tkg\nA\t1.125\nB\t3', 'A\t1.125\nB\t3'],
   ]) {
     await space.run('write_file', { path: 'b.xlsx', content })
