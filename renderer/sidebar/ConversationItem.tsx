@@ -1,6 +1,7 @@
 import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ConversationIndexEntry } from '../../shared/chat/conversation'
+import { translate } from '../../shared/texts/translate'
 import { TitleField } from '../content/TitleField'
 import { classNames } from '../kit/class-names'
 import { TimeIcon } from '../kit/icons'
@@ -58,6 +59,12 @@ export const ConversationItem = memo(function ConversationItem({
             </span>
           </button>
           <ChatMark mark={mark} />
+          {mark === 'waiting' && !active && (
+            // The mark catches the eye only. In the open chat, the question tells of itself.
+            <span className="only-spoken" role="alert" aria-live="polite">
+              {translate('需要你确认 · {0}', title)}
+            </span>
+          )}
           <MoreButton ref={setMore} open={menuOpen} onToggle={setMenuOpen} />
         </>
       )}

@@ -167,5 +167,6 @@ test('a chat whose work in the background waits for the user is marked, and so i
   const agent = { id: 'agent', status: 'running' } as AgentView
   const run = { id: 'run', convId: 'c', status: 'running', asks: [{}] } as WorkflowRunView
   act(() => setStoreState(() => ({ agentsLive: { b: [{ ...agent, wait: true }], d: [agent] }, workflows: { run } })))
-  expect(marked()).toEqual(['Project p', 'Chat b', 'Chat c'])
+  const told = (title: string) => `${title}需要你确认 · ${title}` // by a screen reader
+  expect(marked()).toEqual(['Project p', told('Chat b'), told('Chat c')])
 })
