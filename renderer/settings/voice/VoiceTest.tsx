@@ -24,7 +24,8 @@ export function VoiceTest(props: VoiceTestProps) {
     <SettingRow
       label={translate('能不能用')}
       hint={
-        <span role="status" className="voice-test">
+        // Whoever only opens the settings has asked for no test, and a screen reader tells of none.
+        <span role={running || result ? 'status' : undefined} className="voice-test">
           {running ? <Trying /> : <Outcome result={result} ready={props.ready} />}
         </span>
       }

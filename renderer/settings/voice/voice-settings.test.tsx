@@ -24,7 +24,7 @@ test('a service is tried only after the user has changed the choice and paused, 
   const after = async (ms: number, value?: string) => {
     if (value) fireEvent.change(screen.getByLabelText('模型'), { target: { value } })
     await act(() => vi.advanceTimersByTimeAsync(ms))
-    return screen.getByRole('status').textContent
+    return document.querySelector('.voice-test')?.textContent
   }
   expect(await after(5000)).toContain('用一段录音试试')
   expect(await after(1000, 'e')).toContain('用一段录音试试')
