@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs'
-import { asText } from '../../shared/basics/values'
+import { asText, listOf } from '../../shared/basics/values'
 import { agentRequests } from '../../shared/channels/agents'
 import { translate } from '../../shared/texts/translate'
-import { answerRequests, existingFolders, log, type Program } from '../shell'
+import { answeringFolders, answerRequests, existingFolders, log, type Program } from '../shell'
 import { RunFolder } from './runs/run-folder'
 import { detailOf, type WholeRun } from './runs/run-view'
 import { ScriptFault } from './script/source-text'
@@ -50,8 +50,10 @@ export function answerWorkflowRequests(program: Program, services: WorkflowServi
           return { ok: false, error: error.message }
         }
       },
-      workflowSaved: (_, folders) =>
-        savedWorkflowsOf({ roots: openOf(program, folders), settings: program.settings.current }, services),
+      async workflowSaved(_, folders) {
+        const roots = openOf(program, await answeringFolders(listOf(folders).map(String)))
+        return savedWorkflowsOf({ roots, settings: program.settings.current }, services)
+      },
       workflowAllowed: () => [...consent.allowed],
       workflowRevoke(_, key) {
         consent.revoke(key)

@@ -1,6 +1,6 @@
 import { isAbsolute, join } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
-import { answerRequests, isFolder, type Program } from '../shell'
+import { answeringFolders, answerRequests, isFolder, type Program } from '../shell'
 import { backupsIn } from './call-context'
 import { readProjectInstructions } from './files/project-instructions'
 import { findEnginesIn } from './safety/is-safe-command'
@@ -43,7 +43,7 @@ export function setup(program: Program): void {
       return served.address
     },
     async projectAgents(_, folder) {
-      if (!isAbsolute(folder) || !isFolder(folder)) return null
+      if (!isAbsolute(folder) || (await answeringFolders([folder])).length === 0 || !isFolder(folder)) return null
       const found = await readProjectInstructions(folder, context().folders)
       return found && { file: found.file, chars: found.text.length }
     },

@@ -7,6 +7,7 @@ import { agentRequests } from '../../../shared/channels/agents'
 import { parseFrontMatter } from '../../../shared/formats/front-matter'
 import { translate } from '../../../shared/texts/translate'
 import {
+  answeringFolders,
   answerRequests,
   comparablePath,
   existingFolders,
@@ -45,8 +46,8 @@ export function answerKindRequests({ platform, dataDir, settings }: Program): vo
     channels,
     { agentKinds, saveAgent, deleteAgent, revealAgent },
     {
-      agentKinds(_, folders) {
-        const asked = listOf(folders).map(String)
+      async agentKinds(_, folders) {
+        const asked = await answeringFolders(listOf(folders).map(String))
         const roots = existingFolders(asked, settings.current.workspace.folders)
         const defined = listAgentDefinitionFiles(kindSources(dataDir, roots, settings.current))
         return [...builtinAgentKinds, ...defined].map(entryOf)

@@ -1,17 +1,19 @@
-import { access } from 'node:fs/promises'
+import type { Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answeringFolders } from './answering-folders'
 
-vi.mock('node:fs/promises', () => ({ access: vi.fn() }))
+vi.mock('node:fs/promises', () => ({ stat: vi.fn() }))
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 test('a folder whose drive is away is left out after a while, and only as long as it is away', async () => {
   let answer = () => {}
   const away = new Promise<void>(resolve => (answer = resolve))
-  vi.mocked(access).mockImplementation(async folder => {
+  vi.mocked(stat).mockImplementation(async folder => {
     if (folder === '/away') await away
     if (folder === '/missing') throw new Error('ENOENT')
+    return {} as Stats
   })
   const folders = ['/away', '/here', '/missing']
   const first = answeringFolders(folders)

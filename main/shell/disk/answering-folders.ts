@@ -1,4 +1,4 @@
-import { access } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { Slots } from '../../../shared/pacing/slots'
 import { within } from '../../../shared/pacing/within'
 
@@ -27,7 +27,7 @@ function lookAt(folder: string) {
   if (!endsAnyway) process.on('exit', () => looks.size > 0 && process.kill(process.pid, 'SIGKILL'))
   endsAnyway = true
   const done = slots
-    .use(() => access(folder))
+    .use(() => stat(folder))
     .catch(() => {}) // what is missing answers, too
     .then((): true => {
       looks.delete(folder)
