@@ -24,10 +24,19 @@ const germanAmount = /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/
 
 /** Accounts write what is taken off as "55,35-", too. */
 const withoutSigns = (text: string) =>
-  text
+  withoutGaps(text)
     .replace(/^([-+−]?)\s*[$£€¥]\s*|\s*[€元]$/g, '$1')
     .replace('−', '-')
     .replace(/^(\d[\d.,]*[.,]\d\d)-$/, '-$1')
+
+/** "1 200,50" → "1200,50", "1'200.50 €" → "1200.50 €". Without decimals, it may be the number of an article. */
+export const withoutGaps = (text: string) =>
+  text.replace(
+    /^([-+−]?\s?[€$£]?\s?)(\d{1,3}(?:[\s'’]\d{3})+)(?=[.,]\d\d?-?\s?(?:€|EUR|CHF)?$)/,
+    (_, before, whole) => {
+      return before + whole.replace(/\D/g, '')
+    },
+  )
 
 /** What the cells of a column tell of its numbers. "short" and "long": whole ones, below a thousand or not. */
 type Signs = Set<'points' | 'commas' | '1.200' | '1,200' | 'short' | 'long'>

@@ -33,6 +33,10 @@ export function separatedRows(text: string): { rows: string[][]; separator: stri
   return { rows: csvRows(text.slice(mark.length), separator), separator }
 }
 
+/** The text of a file with the mark that tells its separator. */
+export const withSeparator = (text: string) =>
+  /^\ufeff?sep=/.test(text) ? text : `sep=${separatorOf(text)}\n${text.replace(/^\ufeff/, '')}`
+
 /**
  * What stands equally often in the most of the first lines. Above a table there may be a title; but below the title of a
  * single column, a few words may have semicolons.

@@ -4,7 +4,7 @@ import { isWebPage, officeKind } from '../../../shared/basics/file-types'
 import { pagesInTiff } from '../../../shared/formats/tiff'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
-import { tablesIn } from '../../../shared/tables/read-tables'
+import { tablesIn, withSeparator } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import { heicToJpeg, probeMedia } from '../../shell'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
@@ -70,7 +70,12 @@ export async function printFile(
 ): Promise<Printed | null> {
   const kind = officeKind(ext)
   if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
-    return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
+    const text = decodeTextBytes(bytes)
+    return printAs(
+      ending,
+      { html: ending === '.xlsx' ? withSeparator(text) : text, path: resolveToolPath(from, context.roots) },
+      context,
+    )
   }
   if (ending === '.csv' && (kind === 'xlsx' || /^(?:xls|ods)$/.test(ext))) return asCsv({ bytes, ext }, context)
   const newer = newerKinds[ending]?.has(ext) && (await asNewer({ bytes, ext }, ending, context))

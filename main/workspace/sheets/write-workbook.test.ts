@@ -49,6 +49,8 @@ test('a table with semicolons and German amounts has its cells and sums', async 
   for (const [content, rows] of [
     ['Kunde;Umsatz\nA;1.200\nB;950\n;=SUM(B2:B3)', 'A\t1200\nB\t950\n\t2150'],
     ['sep=|\nKonto|Saldo\nA|1.200,50\nB|0,25-', 'Konto\tSaldo\nA\t1200.5\nB\t-0.25'],
+    ['sep=\t\nWer\tEuro\nA\t1.200\nB\t950', 'A\t1200\nB\t950'],
+    ["Wer;Euro;CHF\nA;1 200,50;1'200.50\nB;950,00;5.5", 'A\t1200.5\t1200.5\nB\t950\t5.5'],
     ['Zutaten\nMehl; Zucker\nButter; Salz', 'Mehl; Zucker\nButter; Salz'],
     ['Artikel\tkg\nA\t1.125\nB\t3', 'A\t1.125\nB\t3'],
   ]) {

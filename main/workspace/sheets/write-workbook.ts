@@ -1,5 +1,5 @@
 import { csvRows } from '../../../shared/tables/csv'
-import { numberStyles } from '../../../shared/tables/numbers'
+import { numberStyles, withoutGaps } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange } from './arrange/arrange'
@@ -63,7 +63,8 @@ interface WrittenTable {
 
 /** Several sheets stand under their names, as the model reads those of a file. */
 function tablesIn(text: string): WrittenTable[] {
-  const [first = '', ...others] = text.replace(/^\ufeff?(?:sep=.\r?\n)?/, '').split(/^--- (?:工作表：)?(.+?) ---\r?\n/m)
+  const [mark = '', given] = /^\ufeff?(?:sep=(.)\r?\n)?/.exec(text) ?? []
+  const [first = '', ...others] = text.slice(mark.length).split(/^--- (?:工作表：)?(.+?) ---\r?\n/m)
   const tables = first.trim() ? [['Sheet1', first]] : []
   for (let i = 0; i < others.length; i += 2) tables.push([others[i] ?? '', others[i + 1] ?? ''])
   const names = new Set<string>()
@@ -71,23 +72,27 @@ function tablesIn(text: string): WrittenTable[] {
     const name = freeName(title, names)
     names.add(name.toLowerCase())
     const { rows, wishes } = takeRules(table.trim().split('\n'))
-    const separator = rows[0]?.includes('\t') ? '\t' : separatorOf(rows.join('\n'))
+    const separator = given ?? (rows[0]?.includes('\t') ? '\t' : separatorOf(rows.join('\n')))
     const cells = csvRows(withQuotes(rows.join('\n'), separator).trim(), separator)
-    return { name, wishes, rows: withPoints(cells, separator) }
+    return { name, wishes, rows: isCopied(cells, separator, given) ? cells : withPoints(cells, separator) }
   })
 }
 
+/** With tabs, the model copies what it has read of a workbook: there, 1.200 is little more than one. */
+const isCopied = (rows: string[][], separator: string, given: string | undefined) =>
+  separator === '\t' && !given && !rows.some(row => row.some(cell => /\d,\d\d?(?:\s?€)?$/.test(cell)))
+
 /** "1.200,50 €" → "1200.50 €" and "55,35-" → "-55.35" in the columns that are written so. */
 function withPoints(rows: string[][], separator: string): string[][] {
-  // With tabs, the model copies what it has read of a workbook: there, 1.200 is little more than one.
-  if (separator === '\t' && !rows.some(row => row.some(cell => /\d,\d\d?(?:\s?€)?$/.test(cell)))) return rows
   const amount = /^([-+−]?\s?[€$£]?\s?)(\d+|[1-9]\d{0,2}(?:\.\d{3}){1,3})(?:,(\d+))?(-?)(\s?(?:[€$£%]|EUR|CHF)?)$/
   const styles = numberStyles(rows, separator)
   const plain = (cell: string) =>
     cell.trim().replace(amount, (_, before: string, whole: string, part = '', minus: string, unit: string) => {
       return minus + before + whole.replaceAll('.', '') + (part && `.${part}`) + unit
     })
-  return rows.map(row => row.map((cell, column) => (styles[column]?.endsWith('commas') ? plain(cell) : cell)))
+  return rows.map(row =>
+    row.map(withoutGaps).map((cell, column) => (styles[column]?.endsWith('commas') ? plain(cell) : cell)),
+  )
 }
 
 export function freeName(title: string, taken: ReadonlySet<string>): string {
