@@ -190,15 +190,19 @@ test('of a slide with three parts two or four may be written, in any order, and 
   const made = read({ layout: 'design', design: 'Lakes', title: 'T', places: said }, { w: 960, h: 540, designs })
   const found = ['8', 'Lake', first, '9', 'Town', second].map(text => ({ text }))
   expect(made).toMatchObject({ places: [...found, {}, {}, {}, { text: 'Water 2026' }] })
-  const partsOf = (count: number) => Array.from({ length: count }, (_, i) => [`${i + 1}`, 'Lake', 'Clean']).flat()
-  const readAll = (count: number) => {
-    const places = [...partsOf(count), 'Water 2026']
-    return read({ layout: 'design', design: 'Lakes', title: 'T', places }, { w: 960, h: 540, designs })
-  }
+  const nested = (count: number) => Array.from({ length: count }, (_, i) => [`${i + 1}`, 'Lake', 'Clean'])
+  const partsOf = (count: number) => nested(count).flat()
+  const readIn = (places: unknown[]) =>
+    read({ layout: 'design', design: 'Lakes', title: 'T', places }, { w: 960, h: 540, designs })
+  const readAll = (count: number) => readIn([...partsOf(count), 'Water 2026'])
   const texts = (said: string[]) => said.map(text => ({ text }))
   expect(readAll(2)).toMatchObject({ places: [...texts(partsOf(2)), {}, {}, {}, { text: 'Water 2026' }] })
   const notes = [expect.stringContaining('shows 3 parts, and you gave 4')]
   expect(readAll(4)).toMatchObject({ places: texts([...partsOf(3), 'Water 2026']), notes })
+  for (const count of [2, 3, 4]) expect(readIn([...nested(count), 'Water 2026'])).toEqual(readAll(count))
+  // Each place has its points.
+  const points = [...partsOf(3), 'Water 2026'].map(text => [text, 'b', 'c'])
+  expect(readIn(points)).toMatchObject({ notes: [], places: points.map(() => ({ bullets: expect.any(Array) })) })
 })
 
 /** A figure, a name and its words, for two parts. */

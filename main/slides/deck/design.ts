@@ -13,7 +13,7 @@ import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, listOf, present, textField, textOf } from './fields'
 import { inFittingPlaces, isEmpty, isPicture, withPicturesInPlace } from './fitting-places'
 import { layoutNamed } from './layout-needs'
-import { partByPart } from './part-by-part'
+import { inOneList, partByPart } from './part-by-part'
 import type { DeckPage, Place } from './place'
 
 /** The slide is to be in one of the template's designs, however it says so. */
@@ -66,7 +66,8 @@ export function normalizeDesign(
   // A cover has a place for it, and so has one of the template's own slides.
   const isUnderTitle = !!place.page.hasLine && !design.slide && rest.some(({ kind }) => kind !== 'text')
   const subtitle = isUnderTitle ? textField(slide.subtitle, 200) : ''
-  const written = contentsOf(subtitle ? { ...slide, subtitle: undefined } : slide, rest, place.page.houseNames)
+  const said = subtitle ? { ...slide, subtitle: undefined } : slide
+  const written = inOneList(contentsOf(said, rest, place.page.houseNames), design.parts)
   const hasPlace = rest.length < design.places.length
   const hasTitle = hasPlace || !!design.hasRoomForTitle
   // Some write the title among the rest, or only there.

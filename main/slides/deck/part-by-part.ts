@@ -6,6 +6,15 @@ import type { Place } from './place'
 /** What stands in each place of one part. */
 type Part = PlaceContent[]
 
+/** Some write a list for each part. Many more of them are the points that go into each place. */
+export function inOneList(written: unknown[], parts: number[][] = []): unknown[] {
+  const size = parts[0]?.length ?? 0
+  const isPart = (one: unknown) => Array.isArray(one) && one.length === size
+  const lists = written.slice(written.findIndex(Array.isArray), written.findLastIndex(Array.isArray) + 1)
+  const areParts = size > 1 && lists.length > 1 && lists.length < 2 * parts.length && lists.every(isPart)
+  return areParts ? written.flat() : written
+}
+
 /**
  * Parts of a slide have a figure, a name and its words each. Some write part by part, and others first all names: whatever
  * order the places have, each gets its own, also with fewer or more parts than the slide has. What stands after all of them
