@@ -121,7 +121,7 @@ test('the one column that is stressed has the ground and the frame of a house, a
   const own = {
     total: '#F4EEE0',
     hasPlainTotal: true,
-    column: { fill: '#F0EBF0', ink: '#4B1F45', frame, head: '#4B1F45' },
+    column: { fill: '#F0EBF0', ink: '#4B1F45', frame, head: '#B0452A' },
     lines: {},
   }
   const theme = { ...deckThemes.clarity, table: own }

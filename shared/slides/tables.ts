@@ -76,7 +76,9 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     const ofRow = (isStrong || hi) && !isPlain ? ofPicked : undefined
     const inkOfPicked =
       column === picked && groundOfPicked
-        ? (shown(ofColumn?.ink, groundOfPicked) ?? (header ? inkOnHead(groundOfPicked, theme) : undefined))
+        ? header
+          ? inkOnHead(groundOfPicked, theme)
+          : shown(ofColumn?.ink, groundOfPicked)
         : undefined
     return {
       face: faceInTable(theme, own, !!header, isName),
