@@ -1,7 +1,7 @@
 // Some write who speaks, at what occasion and when in a box on their master, so that it stands on every slide.
 import { elementPattern, escapeXml } from '../office/write-xml'
-import { decodeEntities } from '../office/xml'
 import { isFounding, isOfOneDay } from './old-talk'
+import { fieldOf, linesOf, saidIn } from './title-block'
 
 /** What the lines of an old talk become in the new one, by what they say. An empty one goes. */
 export type TalkLines = Record<string, string>
@@ -13,22 +13,18 @@ const texts = /(?<=<a:t>)[^<]*(?=<\/a:t>)/g
 
 export const countsPages = (xml: string) => /<a:fld\b[^<>]*\stype="slidenum"/.test(xml)
 
-const saidIn = (xml: string) =>
-  decodeEntities(xml.match(texts)?.join('') ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
-
-const linesOf = (shape: string) => [...shape.matchAll(paragraphs)].flatMap(([one]) => saidIn(one) || [])
-
 /** Lines about one talk, of which each can give way to that of another. */
 export function tellsOfTalk(shape: string, sheet: string): boolean {
   const said = linesOf(shape).join(' ')
-  return !/<p:ph\b/.test(shape) && !countsPages(shape) && isOfOneDay(said) && !isFounding(said, sheet)
+  if (!said || /<p:ph\b/.test(shape) || countsPages(shape)) return false
+  return (isOfOneDay(said) && !isFounding(said, sheet)) || !!fieldOf(shape, sheet)
 }
 
-/** The lines of such boxes on a master or a layout. */
+/** The lines of such boxes on a master or a layout, each with the field that it fills. */
 export const linesOfTalk = (xml: string) =>
-  (xml.match(shapes) ?? []).filter(shape => tellsOfTalk(shape, xml)).flatMap(linesOf)
+  (xml.match(shapes) ?? [])
+    .filter(shape => tellsOfTalk(shape, xml))
+    .flatMap(shape => linesOf(shape).map(line => ({ line, field: fieldOf(shape, xml) })))
 
 /** The words beside the numbers of pages, such as "Page". */
 export const wordsBesideNumbers = (xml: string) =>

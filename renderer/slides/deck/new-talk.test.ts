@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sheet, words } from '../../../shared/office/template.fixture'
+import { placeholder, sheet, words } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { withNewTalk } from './new-talk'
@@ -19,6 +19,29 @@ const template = { theme: '', master, layouts: [], others: [], slides: [table, c
 
 const czech = { layout: 'bullets', title: 'O co žádáme', bullets: ['Sovy jsou v noci vzhůru a myši se jich bojí'] }
 const german = { layout: 'bullets', title: 'Eulen', bullets: ['Die Eulen sind nachts wach und das ist für uns gut'] }
+
+test.each([
+  ['Owl house | Town council', 'Owl house', 'Town council'],
+  ['Town council', 'A house for owls', 'Town council'],
+  [undefined, 'A house for owls', 'Owl day'],
+])('the fields of a title block are filled from the footer %j, or from title and occasion', (footer, name, foot) => {
+  const fields = [
+    ['PROJECT', 'Old barn, roof'],
+    ['File no.', '24-117'],
+    ['Office', 'Barn Ltd'],
+  ].flatMap(([label = '', said = ''], i) => [
+    words(label, [700, 300 + 40 * i, 150, 12]),
+    words(said, [700, 311 + 40 * i, 160, 26]),
+  ])
+  const foots = [words('Presented to', [700, 440, 150, 12]), placeholder('ftr', [700, 451, 160, 26], 'Occasion')]
+  const xml = sheet('sldMaster', [...fields, ...foots, words('Date', [700, 480, 150, 12])])
+  const cover = { layout: 'title', title: 'Owls', venue: 'Owl day' }
+  const deck = { title: 'A house for owls', footer, slides: [cover] } as unknown as DeckSpec
+  const renewed = withNewTalk({ deck, template: { ...template, slides: [], master: { ...master, xml } } })
+  const said = ['PROJECT', name, 'File no.', 'Office', 'Barn Ltd', 'Presented to', 'Occasion', 'Date']
+  expect(renewed.template?.master.xml.match(/(?<=<a:t>)[^<]+/g)).toEqual(said)
+  expect(renewed.deck.footer).toBe(foot)
+})
 
 test.each([
   [

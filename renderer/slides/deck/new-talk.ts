@@ -9,6 +9,7 @@ import {
   wordsBesideNumbers,
 } from '../../../shared/slides/talk-lines'
 import type { TemplateDesign, TemplateParts } from '../../../shared/slides/template'
+import { fieldsOn, type TalkField } from '../../../shared/slides/title-block'
 import { given } from '../layouts/pieces/text'
 import { dateIn, dateLike, inFigures } from '../layouts/values/dates'
 import { languagesOf, type Talk, talkIn, talkOn } from '../layouts/values/talk'
@@ -23,12 +24,13 @@ interface Job {
  * in its language. `talk`: what has become of those lines.
  */
 export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: TalkLines } {
-  const { deck, template } = job
+  const { template } = job
   if (!template) return job
+  const { deck, fields } = inFields(job.deck, template)
   const language = languagesOf(deck).main
   const pages = newPageWords(template, language)
-  const talk = { ...newLines(template, talkOf(deck), language), ...pages }
-  if (Object.keys(talk).length === 0) return job
+  const talk = { ...newLines(template, talkOf(deck), language), ...fields, ...pages }
+  if (Object.keys(talk).length === 0) return { ...job, deck }
   const renewed = <Part extends { xml: string }>(part: Part) => ({ ...part, xml: withTalkLines(part.xml, talk) })
   const ofNewTalk = <Sheet extends TemplateDesign>(sheet: Sheet) => ({
     ...sheet,
@@ -39,8 +41,35 @@ export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: Tal
   const spare = template.spare?.map(ofNewTalk)
   // All else that the old slides say tells what stands where.
   const slides = template.slides.map(slide => ({ ...slide, xml: withPageWords(slide.xml, pages) }))
-  return { ...job, template: { ...ofNewTalk(template), others, spare, slides }, talk }
+  return { ...job, deck, template: { ...ofNewTalk(template), others, spare, slides }, talk }
 }
+
+/**
+ * Where each page has labels such as "Project" and "Presented to", the footer tells what goes there, part by part. What it
+ * doesn't tell is the title of the talk, or the occasion that its cover names.
+ */
+function inFields(deck: DeckSpec, template: TemplateParts): { deck: DeckSpec; fields: TalkLines } {
+  const all = fieldsOn(template.master.xml)
+  const foot = all.find(({ isFoot }) => isFoot)
+  const { title, footer = '', slides } = deck
+  const parts = foot ? partsOf(footer) : []
+  const { occasion = '' } = talkOn(slides)
+  const saidIn = (field: TalkField) => {
+    if (all.length > 1 && parts.length === all.length) return parts[all.indexOf(field)] ?? ''
+    if (field === foot && footer) return footer
+    return field.asks === 'title' ? title : occasion
+  }
+  const fields = all.flatMap(field => {
+    const { lines, isFoot } = field
+    const [first = '', ...others] = lines
+    const whole = saidIn(field)
+    const said = fittingFor(lines.join(' '), whole, withoutPlace(whole), whole.split(': ')[0])
+    return isFoot ? [] : [[first, said], ...others.map(line => [line, ''])]
+  })
+  return { deck: foot ? { ...deck, footer: saidIn(foot) } : deck, fields: Object.fromEntries(fields) }
+}
+
+const partsOf = (footer: string) => footer.split(/ +[·|–—/] +/).filter(part => part.trim())
 
 const sheetsOf = (template: TemplateParts) =>
   [template, ...template.others, ...(template.spare ?? [])].flatMap(({ master, layouts }) => [master, ...layouts])
@@ -48,7 +77,9 @@ const sheetsOf = (template: TemplateParts) =>
 /** Only those of masters and layouts: on a slide, several lines with numbers may be a table. */
 function newLines(template: TemplateParts, talk: Talk, language: string): TalkLines {
   const lines = sheetsOf(template).flatMap(({ xml }) => linesOfTalk(xml))
-  return Object.fromEntries(lines.map(line => [line, lineLike(line, talk, language)]))
+  const newLine = ({ line, field }: (typeof lines)[number]) =>
+    field ? (line === field.label ? line : '') : lineLike(line, talk, language)
+  return Object.fromEntries(lines.map(one => [one.line, newLine(one)]))
 }
 
 function newPageWords(template: TemplateParts, language: string): TalkLines {
@@ -59,7 +90,7 @@ function newPageWords(template: TemplateParts, language: string): TalkLines {
 
 /** A footer that was asked for tells it best. */
 function talkOf({ footer, slides }: DeckSpec): Talk {
-  const lines = footer?.split(/ +[·|–—/] +/) ?? []
+  const lines = partsOf(footer ?? '')
   const { speaker, occasion, date } = talkOn(slides)
   return lines.length > 1 ? talkIn(lines) : { speaker, occasion: occasion ?? footer, date }
 }
@@ -67,7 +98,7 @@ function talkOf({ footer, slides }: DeckSpec): Talk {
 /** As the old talk's line is written: with an initial, or a short date. What is much longer has no room there. */
 function lineLike(old: string, { speaker = '', occasion = '', date = '' }: Talk, language: string): string {
   const day = dateIn(old) ?? /^\d{1,2}\P{L}\p{L}{3,}\P{L}\d{2,4}$/u.exec(old)?.[0]
-  const fitting = (...texts: string[]) => texts.find(text => text && text.length <= 1.5 * old.length + 4) ?? ''
+  const fitting = (...texts: string[]) => fittingFor(old, ...texts)
   if (day && /\p{L}{3}/u.test(old.replace(day, '')))
     return fitting(given(occasion, date).join(', '), withoutPlace(occasion), date)
   if (day) {
@@ -80,6 +111,9 @@ function lineLike(old: string, { speaker = '', occasion = '', date = '' }: Talk,
   const [first = '', ...names] = speaker.split(' ')
   return /^\p{Lu}\. /u.test(old) && names.length > 0 ? [`${first[0]}.`, ...names].join(' ') : speaker
 }
+
+const fittingFor = (old: string, ...texts: (string | undefined)[]) =>
+  texts.find(text => text && text.length <= 1.5 * old.length + 4) ?? ''
 
 const withoutPlace = (occasion: string) => occasion.split(/, | [–—|·] /)[0] ?? ''
 

@@ -7,6 +7,7 @@ import { wordsOfRuns } from '../../../../shared/office/xml'
 import { type Box, usualPage } from '../../../../shared/slides/elements'
 import { isSecret } from '../../../../shared/slides/old-talk'
 import { pageLike } from '../../../../shared/slides/template'
+import { fieldsOn } from '../../../../shared/slides/title-block'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
 import { inPoints, sidesOf } from './designs/places'
@@ -108,6 +109,7 @@ export function describeTemplate(
   const feet = footForOwnPeople(parts)
   const { length: last } = pictures.told
   const both = last > 1 ? `, "${id}-p${last - 1}-p${last}" without both` : ''
+  const fields = fieldsOn(parts.master.xml)
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
     // Names with line breaks would write lines of their own.
@@ -120,6 +122,8 @@ export function describeTemplate(
       `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-p${last}" is without p${last}${both}.`,
     feet &&
       `  Its slides say ${JSON.stringify(feet)} as their footer: give another one if that doesn't suit the new talk.`,
+    fields.some(({ isFoot }) => isFoot) &&
+      `  Each page has ${fields.map(({ label }) => JSON.stringify(label)).join(' and ')} of its talk: give footer as ${fields.length > 1 ? 'what goes there, in this order and with " | " between' : 'what goes there'}.`,
     isDated && '  Its slides show a date: give the day of the talk as date on the first slide.',
   ]
     .filter(Boolean)
