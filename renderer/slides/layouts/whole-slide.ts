@@ -115,7 +115,7 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
   return line
 }
 
-const inOwnColor = [houseRule, houseField]
+const inOwnColor = [houseRule, houseField, 'Logo']
 
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
   const { accent, accentOfShapes, accentOfWords, isOpen, panel, steps } = theme

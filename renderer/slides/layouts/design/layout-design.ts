@@ -15,7 +15,7 @@ import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { bottomOf, overlapOf, touches } from '../pieces/geometry'
+import { bottomOf, boxOf, overlapOf, touches } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { inQuotes, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
@@ -88,7 +88,8 @@ export function layoutDesign(
 /** More words than the company has there may need their room. */
 function logosBeside(written: SlideElement[], { design, m, theme }: OnDesign): SlideElement[] {
   const boxes = written.flatMap(one => (one.t === 'text' ? wordsBox(one, m, theme) : 'h' in one ? one : []))
-  return design.logos?.filter(logo => !boxes.some(box => touches(box, logo))) ?? []
+  const isFree = (logo: SlideElement[]) => !logo.some(one => boxes.some(box => touches(box, boxOf(one))))
+  return design.logos?.filter(isFree).flat() ?? []
 }
 
 /** What the slide says or shows in each place that it doesn't leave empty. */

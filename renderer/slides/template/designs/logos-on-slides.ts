@@ -1,19 +1,29 @@
 import type { ImageElement, SlideElement } from '../../../../shared/slides/elements'
 import { isInLogoPlace } from '../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { slideMapping } from '../drawing/placement'
+import { areaOf, bottomOf, liesInside } from '../../layouts/pieces/geometry'
+import { movedDown } from '../../layouts/pieces/shapes'
+import { nodeBox, slideMapping } from '../drawing/placement'
 import { nodeElements } from '../drawing/shapes'
-import type { PartContext } from '../drawing/theme'
+import type { TemplateLayout } from '../layouts'
 import { child, children, rootOfSlide } from '../nodes'
 import { isNear } from '../old-slides/grounds/same-looks'
 import { placeholderOf } from '../placeholders'
 
 /**
  * The house's logo, where its people put it on each slide of a layout by hand: a photograph fills the page there, and would
- * hide one of the layout. `under`: what lies beneath these slides.
+ * hide one of the layout. `under`: what lies beneath these slides. `layouts`: all of their master.
  */
-export function logosOn(slides: TemplateParts['slides'], under: SlideElement[], context: PartContext): ImageElement[] {
+export function logosOn(
+  slides: TemplateParts['slides'],
+  under: SlideElement[],
+  layout: TemplateLayout,
+  layouts: TemplateLayout[],
+): SlideElement[][] {
+  const { context } = layout
+  const drawn = slides[0] ? drawnLogoOn(slides[0], layout, layouts) : []
   const isLogo = (one: SlideElement): one is ImageElement => one.t === 'image' && isInLogoPlace(one, context.page)
+  if (drawn.length > 0) return [asNew(drawn)]
   if (slides.length < 2 || under.some(isLogo)) return []
   const [first = [], ...others] = slides.map(slide =>
     children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'pic')
@@ -22,7 +32,43 @@ export function logosOn(slides: TemplateParts['slides'], under: SlideElement[], 
       .filter(isLogo),
   )
   const isSame = (logo: ImageElement) => (other: ImageElement) => other.src === logo.src && isNear(logo, other)
-  return first
-    .filter(logo => others.every(all => all.some(isSame(logo))))
-    .map(logo => ({ ...logo, tpl: undefined, name: 'Logo' }))
+  return first.filter(logo => others.every(all => all.some(isSame(logo)))).map(logo => asNew([logo]))
 }
+
+const asNew = (logo: SlideElement[]) => logo.map(one => ({ ...one, tpl: undefined, name: 'Logo' }))
+
+/**
+ * Drawn in shapes, with the name among them, it is known from the pages whose master shows it. The card beneath is as high as
+ * the logo needs: what else stood on that was of the old talk.
+ */
+function drawnLogoOn(
+  slide: TemplateParts['slides'][number],
+  { sheets, context }: TemplateLayout,
+  layouts: TemplateLayout[],
+): SlideElement[] {
+  const namesOn = (all: TemplateLayout['sheets']) => all.flatMap(({ tree }) => children(tree, 'grpSp').map(saidIn))
+  const [own, known] = [namesOn(sheets), namesOn(layouts.flatMap(one => one.sheets))]
+  const shapes = children(child(rootOfSlide(slide), 'cSld', 'spTree'))
+  const isLogo = (node: Element) => {
+    const said = node.localName === 'grpSp' && saidIn(node)
+    return !!said && known.includes(said) && !own.includes(said)
+  }
+  const logo = shapes.find(isLogo)
+  const mapping = slideMapping(context.k)
+  const box = logo && nodeBox(logo, mapping)
+  if (!logo || !box) return []
+  const drawn = (node: Element) => nodeElements(node, mapping, { ...context, rels: slide.rels })
+  const isCard = (one: SlideElement) =>
+    one.t === 'rect' && liesInside(box, one, 0) && areaOf(one) < 0.1 * areaOf(context.page)
+  const card = shapes
+    .slice(0, shapes.indexOf(logo))
+    .filter(node => !saidIn(node))
+    .flatMap(drawn)
+    .findLast(isCard)
+  if (card?.t !== 'rect') return drawn(logo)
+  const h = Math.min(card.h, box.h + 2 * (box.y - card.y))
+  const down = bottomOf(card) - h - card.y
+  return [{ ...card, h }, ...drawn(logo)].map(one => movedDown(one, down))
+}
+
+const saidIn = (node: Element) => node.textContent?.trim()

@@ -185,7 +185,7 @@ async function onOwnLayout(
   const frame = await frameOf(layout, standing, places, draw)
   const panels = panelsOf(layouts, ground)
   const namesTalk = nameTalkAtFoot(parts)
-  const design = { frame, panels, places, logos: logosOn(covers, standing.under, layout.context) }
+  const design = { frame, panels, places, logos: logosOn(covers, standing.under, layout, layouts) }
   if (layout.line) return { ...design, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { ...design, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
