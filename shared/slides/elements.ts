@@ -91,6 +91,9 @@ export type SlideElement =
   | DrawElement
   | TableElement
 
+/** Begins the names of pictures that stand for what is drawn in their place: `inCopy`. */
+export const inPlace = 'place:'
+
 interface ElementBase {
   /** The shape's name in PowerPoint. */
   name?: string
@@ -100,6 +103,8 @@ interface ElementBase {
   tpl?: boolean
   /** The layout's place that it fills. */
   fills?: TextPlace
+  /** It lies within the copy of the template's slide, where that shows a picture by this name. */
+  inCopy?: string
   /** On the page, by all that is seen of it. Only what a template draws has one; rectangles and the like have their own. */
   casts?: Shadow
 }

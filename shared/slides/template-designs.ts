@@ -48,8 +48,7 @@ export interface DesignFrame {
   /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
   filled?(
     words: (TextElement | undefined)[],
-    /** `covered`: something else is drawn where the old one was. */
-    pictures: (ImageElement | 'covered' | undefined)[],
+    pictures: (ImageElement | undefined)[],
     /** Beneath the words, on all else. */
     shade?: RectElement,
     /** For the boxes that are drawn around its places. */

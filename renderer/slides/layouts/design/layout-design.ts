@@ -8,7 +8,7 @@ import {
   type SlideOf,
   type SlideSpec,
 } from '../../../../shared/slides/deck'
-import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import { type Box, inPlace, type SlideElement, type TextElement } from '../../../../shared/slides/elements'
 import { speaks } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../shared/slides/template-designs'
@@ -79,10 +79,11 @@ export function layoutDesign(
   }
   if (!context.isDesignOurs) tellOfMissing(design.places, looks, context)
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)
+  const { under, drawn } = withDrawn(onSlide.under, placed, design.places)
   const inShapes = layers(...els, drawnOn)
-    .filter(element => !onSlide.pictures.some(picture => picture === element))
+    .filter(element => !onSlide.pictures.some(picture => picture === element) && !drawn.has(element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
-  return { els: layers(titleOver(slide.title, context), inShapes), bare: true, onSlide }
+  return { els: layers(titleOver(slide.title, context), inShapes), bare: true, onSlide: { ...onSlide, under } }
 }
 
 /** More words than the company has there may need their room. */
@@ -119,6 +120,19 @@ function titleOver(title: string | undefined, context: LayoutContext): Layer {
   return slideTitle(title, { ...context, frame: own }).els
 }
 
+/** What is drawn in place of a picture lies where that did, too: under all that the slide shows over it. */
+function withDrawn(under: SlideElement[], placed: { look: PlaceLook; els: SlideElement[] }[], places: PlaceLook[]) {
+  const drawn = new Set<SlideElement>()
+  const all = under.flatMap(one => {
+    if (one.t !== 'image' || !one.src.startsWith(inPlace)) return one
+    const look = places[Number(one.src.slice(inPlace.length))]
+    const els = placed.find(other => other.look === look)?.els ?? []
+    for (const element of els) drawn.add(element)
+    return els.map(element => ({ ...element, inCopy: one.src }))
+  })
+  return { under: all, drawn }
+}
+
 /** Its words are written into the slide's own shapes, and its pictures lie where the old ones did. */
 function filledSlide(
   placed: { look: PlaceLook; els: SlideElement[] }[],
@@ -127,9 +141,10 @@ function filledSlide(
   fits: Map<PlaceLook, FieldFit> | undefined,
   context: LayoutContext,
 ): FilledSlide {
-  const pictures = places.map(look => {
+  const pictures = places.map((look, i) => {
     const there = look.kind === 'picture' ? (placed.find(one => one.look === look)?.els ?? []) : []
-    return there.find(element => element.t === 'image') ?? (there.length > 0 ? 'covered' : undefined)
+    const standIn = { t: 'image' as const, ...look.outer, src: `${inPlace}${i}` }
+    return there.find(element => element.t === 'image') ?? (there.length > 0 ? standIn : undefined)
   })
   const risen = new Map([...risenNotes(placed, context), ...besideNumbers(texts, places, context)])
   for (const [look, { up }] of risen) {

@@ -1,4 +1,10 @@
-import type { Box, ImageElement, RectElement, SlideElement } from '../../../../shared/slides/elements'
+import {
+  type Box,
+  type ImageElement,
+  inPlace,
+  type RectElement,
+  type SlideElement,
+} from '../../../../shared/slides/elements'
 import { slideAt, type TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, FieldFit, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import { bottomOf, overlapOf } from '../../layouts/pieces/geometry'
@@ -141,9 +147,12 @@ export function readSlideDesign(
     under: withoutWords([]),
     behind: drawn(withoutText(tree, [...unused, ...bare])),
     filled(words, pictures, shade, fits) {
-      const held = pictures.map((picture, i) =>
-        isImage(picture) && holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined,
-      )
+      const held = pictures.map((picture, i) => {
+        const { node } = leaves[orders[i] ?? -1] ?? {}
+        // What is drawn there is in points of the page, and not of a group.
+        const isFree = !picture?.src.startsWith(inPlace) || node?.parentElement === tree
+        return holdsPicture(node) && isFree ? picture : undefined
+      })
       const contents = words.map((text, i) => text ?? held[i] ?? (pictures[i] && 'covered'))
       const copy = withContents(old, contents, (shape, text) => withWords(shape, text, context.k), shade, fits)
       const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))

@@ -1,4 +1,4 @@
-import type { Box, ImageElement, SlideElement } from '../../../../shared/slides/elements'
+import { type Box, type ImageElement, inPlace, type SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
@@ -7,14 +7,12 @@ import { readPicture } from '../drawing/paint'
 import { nodeBox, slideMapping } from '../drawing/placement'
 import { nodeElements } from '../drawing/shapes'
 import type { PartContext } from '../drawing/theme'
-import { child, children, descendants, firstOf, type Node, rootOf } from '../nodes'
-import { placeholderOf } from '../placeholders'
+import { child, children, descendants, firstOf, type Node, placeholderMark, rootOf } from '../nodes'
 
 const fillOf = (shape: Node) => child(shape, 'blipFill') ?? child(shape, 'spPr', 'blipFill')
 
 /** It can show another picture in place of its own. */
-export const holdsPicture = (shape: Element | undefined): boolean =>
-  !!shape && !placeholderOf(shape) && !!child(fillOf(shape), 'blip')
+export const holdsPicture = (shape: Element | undefined): boolean => !!child(fillOf(shape), 'blip')
 
 /** Puts a new picture in place of a shape's own: with its frame, and under all that lies over it. */
 export function withPicture(shape: Element, { src, alt, crop = [0, 0, 0, 0] }: ImageElement, subject: string): void {
@@ -32,6 +30,14 @@ export function withPicture(shape: Element, { src, alt, crop = [0, 0, 0, 0] }: I
     seen.setAttribute(side, String(Math.round(100_000 * (crop[i] ?? 0))))
   stretch.append(make('fillRect'))
   blip.after(seen, stretch)
+  if (src.startsWith(inPlace)) withoutFrame(shape)
+}
+
+/** What is drawn in its place brings its own outline. */
+function withoutFrame(shape: Element): void {
+  placeholderMark(shape)?.remove()
+  child(shape, 'style')?.remove()
+  for (const look of children(child(shape, 'spPr'))) if (!/^(xfrm|blipFill)$/.test(look.localName)) look.remove()
 }
 
 /** Such pictures are drawn as if they were the template's, and are none of its own. */
