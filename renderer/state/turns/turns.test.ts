@@ -4,6 +4,7 @@ import type { AnswerMessage, Conversation, MessageVariant, ToolPart } from '../.
 import type { BackgroundGenEvent } from '../../../shared/chat/generation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import type { ChatEvent, TurnEvent } from '../../../shared/chat/turn-events'
+import type { ModelRef } from '../../../shared/models/providers'
 import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
 import type { ApprovalRequest } from '../../../shared/tools/tool'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
@@ -394,17 +395,33 @@ test('what was to come at its time is told on the desktop, and in the window whi
   expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: 'It rains.' }])
 })
 
-test('a prompt on a timer takes no conversation from this computer to an online service', async () => {
+test('neither a prompt on a timer nor a scheduled task goes from this computer to an online service', async () => {
   const { request, convId } = await ask(await loadPage(), 'hi')
   tell(request, text('From here.'), done)
   await pass(1500)
   const online = { ...provider, id: 'online', name: 'Online', baseURL: 'https://models.test/v1' }
   practice.settings = { ...practice.settings, providers: [{ ...provider, enabled: false }, online] }
   await loadPage()
-  comesDue({ id: 'a', convId, prompt: 'water', kind: 'cron' })
-  await pass()
+  const [model = ''] = provider.models.map(({ id }) => id)
+  const runWith = (ref: ModelRef) => {
+    const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', model: ref } as ScheduledTask
+    practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+  }
+  const starts = [
+    () => comesDue({ id: 'a', convId, prompt: 'water', kind: 'cron' }),
+    () => runWith({ providerId: provider.id, model }),
+    () => runWith({ providerId: 'gone', model: 'gone' }),
+  ]
+  for (const start of starts) {
+    start()
+    await pass()
+    const told = practice.main.callsOf('notify')
+    expect(told.at(-1)).toMatchObject([{ body: expect.stringContaining('nothing was sent') }])
+  }
   expect(requests()).toEqual([])
-  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: expect.stringContaining('nothing was sent') }])
+  runWith({ providerId: 'before it was set up anew', model })
+  await pass()
+  expect(requests()).toMatchObject([{ providerId: 'online' }])
 })
 
 test('a prompt on a timer also comes after a turn that failed and gave unread words back', async () => {

@@ -8,7 +8,7 @@ import { staysHere } from '../../../../shared/models/endpoints'
 import { resolveModelChoice } from '../../../../shared/models/model-choice'
 import { isChatModel } from '../../../../shared/models/model-kinds'
 import type { ModelChoice, ModelRef } from '../../../../shared/models/providers'
-import type { ConversationCron, ScheduleRun } from '../../../../shared/schedule'
+import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../../shared/schedule'
 import { localeTag, translate } from '../../../../shared/texts/translate'
 import { appendExchange } from '../../conversations/append-exchange'
 import { putConversation, updateConversation } from '../../conversations/conversation-cache'
@@ -62,14 +62,24 @@ function dueIn(convId: string): ConversationCron | undefined {
 }
 
 /** Its own model has gone, and another would take it from this computer to an online service while nobody looks. */
-function wouldLeave(conversation: Conversation, { provider, model }: ModelChoice): boolean {
+function wouldLeave(
+  conversation: Pick<Conversation, 'modelRef' | 'messages'>,
+  { provider, model }: ModelChoice,
+): boolean {
   const { settings } = getStoreState()
   const isOwn = conversation.modelRef?.model === model.id && conversation.modelRef.providerId === provider.id
   return !isOwn && !staysHere(provider) && settings !== null && isPrivate(settings, conversation)
 }
 
+/** The same for a task that was given a model. A service that was set up anew still has that one, under another id. */
+function taskWouldLeave({ model: ref }: ScheduledTask, choice: ModelChoice): boolean {
+  const isKnown = getStoreState().settings?.providers.some(({ id }) => id === ref?.providerId)
+  if (!ref || (!isKnown && choice.model.id === ref.model)) return false
+  return wouldLeave({ modelRef: ref, messages: [] }, choice)
+}
+
 function tellNotRun(what: string, ref: ModelRef | null | undefined, { id, title }: Partial<Conversation> = {}): void {
-  const fault = faultOf(modelChoice(ref)) ?? translate('这个对话的本机模型不在了，内容没有发给在线服务')
+  const fault = faultOf(modelChoice(ref)) ?? translate('原来的模型不在了，内容没有发给在线服务')
   const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(what), 24), fault)
   showToast(body, 'error')
   notifyUser({ title: translate('出错了 · {0}', title ?? what), body, convId: id })
@@ -109,7 +119,7 @@ function sendUnasked(
 export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   const { task, at } = run
   const choice = usableModel(task.model)
-  if (!choice) {
+  if (!choice || taskWouldLeave(task, choice)) {
     tellNotRun(task.name, task.model)
     return reportRun({ taskId: task.id, at, status: 'failed' })
   }
