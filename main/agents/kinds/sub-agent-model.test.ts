@@ -75,6 +75,13 @@ test('a model that is not there is replaced, and the caller learns of it', () =>
   expect(choose({ kind: 'haiku' }).note).toContain('runs on gpt-5.2')
 })
 
+test('what the local engine is asked goes online for no mere preference', () => {
+  const here = { ...caller, providerId: 'engine', preset: 'kilnor', baseURL: 'http://localhost:1/v1' }
+  const modelFor = (wish: ModelWish) => chooseSubAgentModel(wish, settings, here).request.model
+  expect(modelFor({ kind: 'sonnet', soft: true })).toBeUndefined()
+  expect(modelFor({ kind: 'sonnet' })).toContain('sonnet')
+})
+
 test('only online chat models are offered, each once', () => {
   expect(agentModelChoices(settings)).toEqual([
     'gpt-4o-mini',

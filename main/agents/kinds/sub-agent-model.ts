@@ -2,7 +2,7 @@ import type { ChatRequest } from '../../../shared/chat/chat'
 import { resolveContextWindow } from '../../../shared/models/context-window'
 import { type EffortLevel, effortRequestFields, pickEffort } from '../../../shared/models/effort'
 import { effortProfileFor } from '../../../shared/models/effort-profiles'
-import { isLocalEndpoint } from '../../../shared/models/endpoints'
+import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
@@ -35,7 +35,10 @@ export function chooseSubAgentModel(
 ): { request: ModelOverrides; note?: string } {
   const called = nameIn(wish.called)
   const name = called ?? nameIn(wish.kind)
-  const found = name ? findConfiguredModel(name, settings, caller) : undefined
+  const named = name ? findConfiguredModel(name, settings, caller) : undefined
+  // A mere preference takes nothing from this computer to an online service.
+  const leaves = !called && wish.soft && staysHere(caller) && named && !staysHere(named.provider)
+  const found = leaves ? undefined : named
   const standard = defaultSubAgentModel(settings, caller)
   const other = found && !isCallersModel(found, caller) ? found : standard
   const request = other ? overridesFor(other, caller) : {}
