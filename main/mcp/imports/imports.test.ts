@@ -28,7 +28,13 @@ test('servers are found in the files of other applications, and a broken file co
   for (const [path, text] of Object.entries(files)) write(path, text)
   write('.codeium/windsurf/mcp_config.json', Buffer.from(`\uFEFF${JSON.stringify({ mcpServers })}`, 'utf16le'))
   expect(await scanMcpImports({ home, env: {}, system: 'linux' })).toMatchObject([
-    { app: 'claude-code', servers: [{ name: 'notes', from: 'claude-code' }, { name: 'db' }] },
+    {
+      app: 'claude-code',
+      servers: [
+        { name: 'notes', from: 'claude-code' },
+        { name: 'db', cwd: 'c' },
+      ],
+    },
     { app: 'codex', servers: [{ enabled: false, headers: { Authorization: `Bearer \${KEY}` } }] },
     { app: 'cursor', servers: [] },
     { app: 'vscode', servers: [{ url: 'http://a.test//,}', sse: true }] },

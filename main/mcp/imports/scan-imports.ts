@@ -67,14 +67,21 @@ const anyShape: Reader = (text, app) => findMcpServers(jsonOf(text), app)
 const readers: Record<McpImportApp, Reader> = {
   'claude-desktop': (text, app) => serversInMap(fieldsOf(jsonOf(text)).mcpServers, app),
   'claude-code'(text, app) {
-    const config = fieldsOf(jsonOf(text))
-    const places = [config, ...Object.values(fieldsOf(config.projects))]
-    return withoutRepeats(places.flatMap(place => serversInMap(fieldsOf(place).mcpServers, app)))
+    const { mcpServers, projects } = fieldsOf(jsonOf(text))
+    const ofProjects = Object.entries(fieldsOf(projects)).flatMap(([folder, project]) =>
+      serversInMap(fieldsOf(project).mcpServers, app).map(server => startedIn(folder, server)),
+    )
+    return withoutRepeats([...serversInMap(mcpServers, app), ...ofProjects])
   },
   codex: (text, app) => serversInMap(parseToml(text).mcp_servers, app),
   cursor: anyShape,
   vscode: anyShape,
   windsurf: anyShape,
+}
+
+/** A project's server may take "." for the project's folder. */
+function startedIn(folder: string, server: McpServerConfig): McpServerConfig {
+  return server.transport === 'stdio' ? { cwd: folder, ...server } : server
 }
 
 /** An empty file is no damaged one. */
