@@ -14,13 +14,20 @@ const reference = (inside: string) => `\${${inside}}`
 
 test('a server gets its arguments as they are written, with references filled in', async () => {
   const tell = 'console.log(JSON.stringify([process.cwd(), process.env.PATH, ...process.argv.slice(1)]))'
-  const args = ['a b; $(id)', ...['own', 'EMPTY:-no', 'UNSET:-yes', 'UNSET', 'constructor'].map(reference)]
+  const args = ['a b; $(id)', ...['own', 'env:OWN', 'EMPTY:-no', 'UNSET:-yes', 'UNSET', 'constructor'].map(reference)]
   const env = { OWN: `${reference('HOME')}/data`, EMPTY: '' }
   const { stdout } = spawnStdioServer({ ...practiceProgram(), args: ['-e', tell, ...args], env, cwd: process.execPath })
   expect(JSON.parse(stdout ? await text(stdout) : '')).toEqual([
     homedir(),
     expect.stringContaining(join(homedir(), '.cargo/bin')),
-    ...['a b; $(id)', `${process.env.HOME}/data`, '', 'yes', reference('UNSET'), reference('constructor')],
+    ...[
+      'a b; $(id)',
+      ...Array(2).fill(`${process.env.HOME}/data`),
+      '',
+      'yes',
+      reference('UNSET'),
+      reference('constructor'),
+    ],
   ])
 })
 

@@ -60,10 +60,13 @@ export function mcpServerEnv(own: Record<string, string> = {}): Environment {
   return { ...env, ...Object.fromEntries(entries) }
 }
 
-/** Fills in ${NAME} and ${NAME:-default}. One that has no value stays, so that an error can name it. */
+/**
+ * Fills in ${NAME} and ${NAME:-default}, and ${env:NAME}, as editors write it. One that has no value stays, so that an
+ * error can name it.
+ */
 export function expandEnvRefs(text: string, env: Environment = process.env): string {
   return text.replace(
-    /\$\{([A-Za-z_]\w*)(?::-([^}]*))?\}/g,
+    /\$\{(?:env:)?([A-Za-z_]\w*)(?::-([^}]*))?\}/g,
     (whole, name: string, fallback?: string) => envLookup(env, name) ?? fallback ?? whole,
   )
 }
