@@ -110,7 +110,7 @@ const strokeReaders: { [Type in Stroked]: Reader<ElementPlace & ElementFields[Ty
     return { ...ends, w: 0, h: 0, ...bowOf(element), ...normalizeStroke(element, word.includes('arrow')) }
   },
   path(element, place, word) {
-    const d = textOf(element, 8000, 'd', 'path')
+    const d = codeText(present(element, 'd', 'path')).trim()
     if (!/^m/i.test(d)) {
       return place.fault(
         'a path needs d — SVG path data in page points, starting with M ("M 100 300 C 60 360 60 420 140 440")',

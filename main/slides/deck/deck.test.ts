@@ -100,7 +100,7 @@ test('the model is told what there was no room for', async () => {
   ).toMatchObject({
     losses: [
       'slide 1 (table): there is room for 24 of its 30 entries only — put the others on another slide',
-      'slide 1 (table): "A sentence that goes on and on. A sente…" is too long for its place, and its end was left out — say it in fewer words',
+      'slide 1 (table): "A sentence that goes on and on. A sente…" is 355 letters too long for its place, and its end was left out — say it in fewer words',
       'slide 2 (timeline): there is room for 7 of its 9 entries only — put the others on another slide',
       'slide 3 (chart): there is room for 40 of its 52 entries only — put the others on another slide',
       'slide 3 (chart): highlight names one label or series, so only "1" is picked out',

@@ -107,9 +107,9 @@ export function linesOfField(fields: Fields, limit: number, ...names: string[]):
 
 const fenced = /^\s*```[\w-]*\n(.*?)\n?```\s*$/s
 
-/** Also from between the fences in which an answer would have it. */
+/** Also from between the fences in which an answer would have it. All of it: the rest of a drawing is another drawing. */
 export function codeText(value: unknown): string {
-  const code = typeof value === 'string' ? value.slice(0, 120_000) : ''
+  const code = typeof value === 'string' ? value : ''
   return fenced.exec(code)?.[1] ?? code
 }
 

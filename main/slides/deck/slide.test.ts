@@ -277,6 +277,7 @@ test('what a slide has no place for is told: figures, a highlight, a colour wher
 })
 
 const box = { x: 10, y: 10, w: 100, h: 50 }
+const longPath = `M 0 0${' L 123.45 67.89'.repeat(9000)}`
 
 test.each<[object, object | string]>([
   [
@@ -311,6 +312,7 @@ test.each<[object, object | string]>([
     { ...box, image: 'i1', crop: [0.5, 0, 0.5, 0] },
     { type: 'image', ...box, image: 'i1' },
   ],
+  [{ d: longPath }, { type: 'path', x: 0, y: 0, w: 0, h: 0, d: longPath }],
   [{ ...box, type: 'box', x: 960 }, ' (box): it is off the page (x 960, y 10) — the page is 960 × 540'],
   [{ x: 0, y: 0, w: 7, text: 'a' }, ' (text): it has no room (7 × ?)'],
   [{ type: 'box', x: 0, y: 0, w: 7 }, ' (box): give x, y, w, h (points on the 960 × 540 page)'],

@@ -90,8 +90,10 @@ export function normalizeSlide(
   const isMarked = [written, ...listOf(written.steps)].some(one => isRecord(one) && 'highlight' in one)
   if (isMarked && (layout === 'timeline' || layout === 'pipeline'))
     place.note('highlight has no effect: put **…** around the words to stress')
-  for (const text of cutTexts(written, slide))
-    place.loss(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
+  for (const [text, over] of cutTexts(written, slide))
+    place.loss(
+      `"${ellipsize(text, 40)}" is ${over} letters too long for its place, and its end was left out — say it in fewer words`,
+    )
   for (const [name, words] of errors.length > known || isDrawn ? [] : unplaced(written, slide)) {
     const remedy = slide.design
       ? 'the design has no place for it, but a usual layout may have one'
@@ -234,10 +236,13 @@ function isPage(html: unknown): boolean {
 }
 
 /** Texts of which only the beginning came through. */
-function cutTexts(written: unknown, slide: unknown): string[] {
+function cutTexts(written: unknown, slide: unknown): [text: string, over: number][] {
   const kept = linesWithin(slide)
-  const isKept = (piece: string) => kept.some(text => text.includes(piece))
-  return linesWithin(written).filter(line => line.length > 60 && isKept(line.slice(10, 50)) && !isKept(line.slice(-20)))
+  const keeping = (piece: string) => kept.find(text => text.includes(piece))
+  return linesWithin(written).flatMap(line => {
+    const start = line.length > 60 && !keeping(line.slice(-20)) ? keeping(line.slice(10, 50)) : undefined
+    return start ? [[line, line.length - start.length]] : []
+  })
 }
 
 function linesWithin(value: unknown): string[] {
