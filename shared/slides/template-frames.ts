@@ -53,17 +53,17 @@ export interface OwnShapes {
   slide: string
 }
 
-/** It stands a little further on with each slide, or is a little wider. */
+/** It stands a little further on with each slide, is a little wider, or is drawn anew. */
 export interface MovingMark {
   /** Where the old slides have it, by their paths. */
-  slides: ReadonlyMap<string, Box>
-  /** The layouts on which most slides have it. */
-  layouts: ReadonlySet<string>
+  slides: ReadonlyMap<string, Box[]>
+  /** Whether most slides on a layout have it, for those on which there are any. */
+  layouts: ReadonlyMap<string, boolean>
   /**
    * As the slide of this number has it, from 1, among so many. None before the first that has one in the old deck.
-   * `beneath`: the old slide that lies under it.
+   * `beneath`: the old slide that lies under it. `layout`: the path of its layout.
    */
-  on(number: number, count: number, beneath?: string): OwnShapes | undefined
+  on(number: number, count: number, beneath?: string, layout?: string): OwnShapes | undefined
 }
 
 /** How the titles of content are numbered. */

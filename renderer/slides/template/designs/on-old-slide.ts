@@ -42,9 +42,9 @@ export async function onOldSlide(
   const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
   const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
   const hole = asDrawn.gaps.find(gap => isHole(gap, asDrawn.places, ground))
-  const mark = moving?.slides.get(design.slide ?? '')
+  const marks = moving?.slides.get(design.slide ?? '') ?? []
   // Where a picture filled a good part of the page, words stay beside it, for there will be another one, as there is of a mark that moves on.
-  const gaps = asDrawn.gaps.filter(gap => gap !== hole && !(mark && liesInside(gap, mark, 1)))
+  const gaps = asDrawn.gaps.filter(gap => gap !== hole && !marks.some(mark => liesInside(gap, mark, 1)))
   const straight = corrections(design, { ...asDrawn, gaps }, shift, ground)
   const drawn = straight.size > 0 ? readWith(straight) : asDrawn
   const cuts = [...(drawn ? cutsToGround(design, drawn.places, ground) : [])]
@@ -112,12 +112,12 @@ function withoutMovingMark(
   moving: TemplateFrames['moving'],
   k: number,
 ): NamedDesign {
-  const mark = moving?.slides.get(design.slide ?? '')
+  const marks = moving?.slides.get(design.slide ?? '')
   const slide = slideAt(parts, design.slide)
   const tree = child(slide && rootOfSlide(slide), 'cSld', 'spTree')
-  if (!mark || !tree) return design
+  if (!marks || !tree) return design
   const marked = leavesOf(tree, slideMapping(k)).flatMap(({ box }, order) =>
-    box && liesInside(box, mark, 1) ? order : [],
+    box && marks.some(mark => liesInside(box, mark, 1)) ? order : [],
   )
   return { ...design, gone: [...(design.gone ?? []), ...marked] }
 }

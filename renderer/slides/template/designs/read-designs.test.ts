@@ -520,8 +520,8 @@ test('words stay where they are beside a mark that moves on from slide to slide'
       },
     ],
   }
-  const slides = new Map([['s1', { x: 178, y: 120, w: 14, h: 14 }]])
-  const moving = { slides, layouts: new Set<string>(), on: () => undefined }
+  const slides = new Map([['s1', [{ x: 178, y: 120, w: 14, h: 14 }]]])
+  const moving = { slides, layouts: new Map<string, boolean>(), on: () => undefined }
   const read = await readDesigns(parts, { names: ['slide 2'], frames: { moving }, page: usualPage }, paint)
   expect(read.get('slide 2')?.places.map(({ outer }) => outer.x)).toEqual([200, 200])
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type At, block, placeholder, words } from '../../../../../shared/office/template.fixture'
+import { type At, block, fill, placeholder, shape, words, xfrm } from '../../../../../shared/office/template.fixture'
 import type { DeckSpec, SlideSpec } from '../../../../../shared/slides/deck'
 import { usualPage } from '../../../../../shared/slides/elements'
 import type { TemplateFrames } from '../../../../../shared/slides/template-frames'
@@ -20,12 +20,15 @@ function framesLike(places: (At | undefined)[]) {
 }
 
 /** A deck with `count` slides on them. */
-function laidOn(frames: TemplateFrames, count: number) {
+function laidOn(frames: TemplateFrames, count: number, third?: SlideSpec) {
   const points: SlideSpec = { layout: 'bullets', title: 'Owls', bullets: ['One'] }
   const deck: DeckSpec = {
     title: 'Talk',
     theme: 'clarity',
-    slides: [{ layout: 'title', title: 'Owls' }, ...Array<SlideSpec>(count - 1).fill(points)],
+    slides: [
+      { layout: 'title', title: 'Owls' },
+      ...Array.from({ length: count - 1 }, (_, i) => (i === 1 && third) || points),
+    ],
   }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
   return layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
@@ -85,6 +88,33 @@ test('in a row of dots, each new slide has the next one in colour and all others
   })
   const expected = (slide: number) => xs.map((x, i) => [x, i === slide ? '#AA0001' : '#DDDDDD'])
   expect(dots.slice(1)).toEqual([1, 2, 3].map(expected))
+})
+
+test('a wave that each old slide has in one place, but drawn anew, goes with the new ones through their talk, and so does the dot on it', async () => {
+  const wave = (h: number, color: string) => {
+    const points = [10, 0, h, 0, 10].map((y, i) => `<a:lnTo><a:pt x="${i * 200}" y="${y}"/></a:lnTo>`).join('')
+    const path = `<a:path w="800" h="${h}" fill="none"><a:moveTo><a:pt x="0" y="0"/></a:moveTo>${points}</a:path>`
+    const outline = `<a:custGeom><a:pathLst>${path}</a:pathLst></a:custGeom><a:ln w="12700">${fill(color)}</a:ln>`
+    return shape(`${xfrm([80, 402 - h / 2, 800, h])}${outline}`)
+  }
+  const heights = [0, 26, 22, 18, 14, 10]
+  const old = heights.map((h, i) => ({
+    layout: i === 3 ? 'm/secHead' : 'm/obj',
+    shapes: [
+      placeholder('title', undefined, `Title ${i}`),
+      ...(h ? [wave(h, i === 3 ? 'BB0002' : 'CCCCCC')] : []),
+      ...(h && i !== 3 ? [block([100 * i, 398, 8, 8], 'AA0001')] : []),
+    ],
+  }))
+  const layouts = { ...plain, secHead: [placeholder('title', [40, 200, 880, 80])] }
+  const frames = await framesOf(design('m', layouts), old)
+  const drawn = laidOn(frames, 4, { layout: 'section', title: 'Barns' }).slides.map(({ els }) =>
+    els.flatMap(one => {
+      if (one.t === 'rect' && one.fill === '#AA0001') return String(Math.round(one.x))
+      return one.t === 'draw' ? `${/#\w+/.exec(one.code)?.[0]} ${Math.round(one.h) - 2}` : []
+    }),
+  )
+  expect(drawn).toEqual([[], ['#CCCCCC 26', '100'], ['#BB0002 18'], ['#CCCCCC 10', '500']])
 })
 
 test('the number of a slide goes along a line as on the old ones, past what a page draws there', async () => {

@@ -15,6 +15,14 @@ interface Stop {
   look: SlideLook
 }
 
+/** All that one slide has of a band that each draws anew. */
+interface Strip {
+  slide: number
+  looks: SlideLook[]
+  /** In other colours than most have it, as on the page for a chapter. */
+  isOther?: boolean
+}
+
 interface MeasuredStop {
   slide: number
   look: Pick<SlideLook, 'box'>
@@ -34,6 +42,8 @@ export function movingMark(slides: ExampleSlide[], { slides: parts }: TemplatePa
   const looks = slides.map(({ pieces }) =>
     pieces.flatMap(({ look, words }) => (look && words.length === 0 ? look : [])),
   )
+  const strip = stripDrawnAnew(looks)
+  if (strip) return markFrom(strip, slides, parts)
   const tried = new Set<string>()
   for (const first of looks.flat()) {
     const { page } = slides[0]?.layout.context ?? { page: first.box }
@@ -50,7 +60,7 @@ export function movingMark(slides: ExampleSlide[], { slides: parts }: TemplatePa
 
 /** Along the upper or the lower margin, or down one at the side, which may hold the titles. */
 function sidesOf({ x, y, w, h }: Box, page: Box): Side[] {
-  if (y + h < 0.15 * page.h || y > 0.8 * page.h) return ['x', 'w']
+  if (y + h < 0.15 * page.h || y > 0.7 * page.h) return ['x', 'w']
   return x + w < 0.3 * page.w || x > 0.7 * page.w ? ['y'] : []
 }
 
@@ -69,7 +79,7 @@ export function withoutMark(slides: ExampleSlide[], mark: MovingMark | undefined
   if (!mark) return slides
   return slides.map(slide => {
     const at = mark.slides.get(slide.part)
-    const isMark = ({ look, words }: SlidePiece) => words.length === 0 && look?.box === at
+    const isMark = ({ look, words }: SlidePiece) => words.length === 0 && !!look && !!at?.includes(look.box)
     return at ? { ...slide, pieces: slide.pieces.filter(piece => !isMark(piece)) } : slide
   })
 }
@@ -77,7 +87,7 @@ export function withoutMark(slides: ExampleSlide[], mark: MovingMark | undefined
 /** With its content ending over the mark, which may stand higher than all else at the foot. */
 export function overMark(frame: TemplateFrame, mark: MovingMark | undefined): TemplateFrame {
   const { body } = frame
-  const end = Math.min(...[...(mark?.slides.values() ?? [])].map(({ y }) => y)) - 8
+  const end = Math.min(...[...(mark?.slides.values() ?? [])].flat().map(({ y }) => y)) - 8
   const isInWay = !!body && end > middleDown(body) && end < bottomOf(body)
   return isInWay ? { ...frame, body: { ...body, h: end - body.y } } : frame
 }
@@ -91,8 +101,7 @@ function stopsLike(first: SlideLook, side: Side, looks: SlideLook[][]): Stop[] |
     (side === 'w' ? isSameBar(first, other) : keyOf(other) === keyOf(first))
   const found = looks.map(onSlide => onSlide.filter(isAlike))
   const stops = found.flatMap(([look], slide) => (look ? { slide, look } : []))
-  const isOnMost = stops.length >= 4 && stops.length >= (looks.length - 1) / 2
-  return isOnMost && found.every(({ length }) => length < 2) ? stops : undefined
+  return isOnMost(stops, looks) && found.every(({ length }) => length < 2) ? stops : undefined
 }
 
 function isSameBar(one: SlideLook, other: SlideLook): boolean {
@@ -101,6 +110,42 @@ function isSameBar(one: SlideLook, other: SlideLook): boolean {
     one.els.length === 1 && Math.abs(one.box.x - other.box.x) < 2 && !!paintOf(one) && paintOf(one) === paintOf(other)
   )
 }
+
+/** A band that stands in one place on most slides, with another outline on each, and what goes along it. */
+function stripDrawnAnew(looks: SlideLook[][]): Strip[] | undefined {
+  const isLevel = (one: SlideLook, other: SlideLook) => Math.abs(middleDown(one.box) - middleDown(other.box)) < 2
+  // A sign in the corner says something else on each slide.
+  const isBand = ({ edge, hasPicture, box }: SlideLook) => edge && !hasPicture && box.w > 8 * box.h
+  const bands = looks.map(onSlide => onSlide.filter(isBand))
+  const tried = new Set<SlideLook>()
+  for (const first of bands.flat()) {
+    if (tried.has(first)) continue
+    const isAlike = (other: SlideLook) =>
+      isLevel(first, other) && Math.abs(first.box.w - other.box.w) < 2 && isSameBar(first, other)
+    const found = bands.map(onSlide => onSlide.filter(isAlike))
+    for (const look of found.flat()) tried.add(look)
+    const stops = found.flatMap(([look], slide) => (look ? { slide, look } : []))
+    const outlines = new Set(stops.map(({ look }) => keyOf(look)))
+    if (!isOnMost(stops, looks) || outlines.size <= stops.length / 2 || found.some(({ length }) => length > 1)) continue
+    const along = stops.map(({ slide, look }) =>
+      (looks[slide] ?? []).filter(one => one !== look && isLevel(one, look) && one.box.w < look.box.w / 4),
+    )
+    const isUsual = (one: SlideLook) =>
+      along.filter(onSlide => onSlide.some(other => keyOf(other) === keyOf(one))).length > stops.length / 2
+    const usual = stops.map(({ slide, look }, i) => ({ slide, looks: [look, ...(along[i] ?? []).filter(isUsual)] }))
+    const isThere = (one: SlideLook) => isLevel(one, first) && one.box.w > first.box.w - 2 && isSameKind(one, first)
+    const others = bands.flatMap((onSlide, slide) => {
+      const look = found[slide]?.length === 0 ? onSlide.find(isThere) : undefined
+      return look ? { slide, looks: [look], isOther: true } : []
+    })
+    return [...usual, ...others]
+  }
+  return undefined
+}
+
+const isSameKind = (one: SlideLook, other: SlideLook) => one.els.length === 1 && one.els[0]?.t === other.els[0]?.t
+
+const isOnMost = (stops: Stop[], { length }: SlideLook[][]) => stops.length >= 4 && stops.length >= (length - 1) / 2
 
 /** `slides`: how many the old deck has. None where it moves unevenly. */
 function wayOf(stops: MeasuredStop[], side: Side, slides: number): Way | undefined {
@@ -143,28 +188,51 @@ function markAt(
   const [first] = stops
   const [slide, part] = [slides[first?.slide ?? 0], parts[first?.slide ?? 0]]
   if (!first || !slide || !part) return undefined
-  const boxes = new Map(stops.map(stop => [slides[stop.slide]?.part ?? '', stop.look.box]))
-  const [, ...inner] = slides
-  const isUsualOn = (layout: string) => {
-    const own = inner.filter(one => one.layout.part === layout)
-    return own.filter(one => boxes.has(one.part)).length > own.length / 2
-  }
+  const boxes = new Map(stops.map(stop => [slides[stop.slide]?.part ?? '', [stop.look.box]]))
   const start = first.slide + 1
   const pale = paleTwin(stops, slides)
   const at = (look: SlideLook, to: { [One in Side]?: number }) => movedTo(look, to, slide.layout.context, part)
   return {
     slides: boxes,
-    layouts: new Set(inner.map(({ layout }) => layout.part).filter(isUsualOn)),
+    layouts: layoutsWith(boxes, slides),
     on(number, count, beneath = '') {
       if (number < start) return undefined
       const now = way(number, count)
       const mark = at(first.look, { [side]: now })
-      const left = boxes.get(beneath)
-      const idle = (left ? [left] : [...boxes.values()]).filter(box => Math.abs(box[side] - now) > 2)
+      const idle = (boxes.get(beneath) ?? [...boxes.values()].flat()).filter(box => Math.abs(box[side] - now) > 2)
       const all = [...(pale ? idle.map(box => at(pale, { [side]: box[side] })) : []), mark]
       return { ...mark, els: all.flatMap(({ els }) => els), xml: all.map(({ xml }) => xml).join('') }
     },
   }
+}
+
+/** Each new slide has what the old one had that was as far into its talk. */
+function markFrom(strips: Strip[], slides: ExampleSlide[], parts: TemplateParts['slides']): MovingMark {
+  const boxes = new Map(strips.map(({ slide, looks }) => [slides[slide]?.part ?? '', looks.map(({ box }) => box)]))
+  const start = (strips[0]?.slide ?? 0) + 1
+  return {
+    slides: boxes,
+    layouts: layoutsWith(boxes, slides),
+    on(number, count, _beneath, layout) {
+      if (number < start) return undefined
+      const asFar = start - 1 + ((number - start) / (count - start || 1)) * (slides.length - start)
+      const own = strips.filter(({ slide, isOther }) => isOther && slides[slide]?.layout.part === layout)
+      const among = own.length > 0 ? own : strips.filter(({ isOther }) => !isOther)
+      const [nearest] = among.toSorted((one, other) => Math.abs(one.slide - asFar) - Math.abs(other.slide - asFar))
+      const part = nearest && parts[nearest.slide]
+      if (!part) return undefined
+      const { looks } = nearest
+      return asOwnShapes({ els: looks.flatMap(({ els }) => els), xml: looks.map(({ xml }) => xml).join('') }, part)
+    },
+  }
+}
+
+function layoutsWith(boxes: MovingMark['slides'], [, ...inner]: ExampleSlide[]): MovingMark['layouts'] {
+  const isUsualOn = (layout: string) => {
+    const own = inner.filter(one => one.layout.part === layout)
+    return own.filter(one => boxes.has(one.part)).length > own.length / 2
+  }
+  return new Map(inner.map(({ layout: { part } }) => [part, isUsualOn(part)]))
 }
 
 /** In a row of dots of which each slide has another in colour: what the others look like. */
