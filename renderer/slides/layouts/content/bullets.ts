@@ -8,7 +8,7 @@ import { spreadWords } from '../design/spread'
 import { clipped, fitPoints, houseShare, largestSize, largestUnder, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
-import { withPlaceLower } from '../pieces/place-lower'
+import { inMiddleOver, withPlaceLower } from '../pieces/place-lower'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
@@ -27,7 +27,8 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     // A title may take more of the page than a short one.
     const down = room.y - usualRoom.y
     const place = down > 1 ? withPlaceLower(look, down) : look
-    return { els: layers(title, pointsInPlace(slide, place, heading, context)) }
+    const placed = slide.kicker ? place : inMiddleOver(context.frame?.title, place)
+    return { els: layers(title, pointsInPlace(slide, placed, heading, context)) }
   }
   // A long title is set smaller, and on our own pages its points with it.
   const most = context.frame ? largestUnder(heading) : heading - 2

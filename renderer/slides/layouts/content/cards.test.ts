@@ -5,11 +5,13 @@ import { usualPage } from '../../../../shared/slides/elements'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
+import { middleDown } from '../pieces/geometry'
 
-test.each<[title: At, body: At, areStacked: boolean]>([
+test.each<[title: At, body: At, areStacked: boolean, middle?: number]>([
   [[40, 40, 230, 80], [340, 60, 580, 400], true],
   [[40, 40, 880, 60], [40, 120, 880, 360], false],
-])('cards beside a title at %j lie below each other, and else side by side', async (title, body, areStacked) => {
+  [[40, 440, 880, 60], [40, 60, 880, 360], false, 240],
+])('beside a title at %j, cards are stacked, and over it in the middle', async (title, body, areStacked, middle) => {
   const cards = ['Barn owl', 'Tawny owl', 'Eagle owl'].map(title => ({ title, text: 'It hunts at night' }))
   const deck: DeckSpec = { title: 'Owls', theme: 'clarity', slides: [{ layout: 'cards', title: 'Three', cards }] }
   const places = [placeholder('title', title), placeholder('body', body)]
@@ -23,6 +25,7 @@ test.each<[title: At, body: At, areStacked: boolean]>([
   const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.fill === '#EEEEEE' ? [one] : [])) ?? []
   const [columns, rows] = [new Set(boxes.map(({ x }) => x)).size, new Set(boxes.map(({ y }) => y)).size]
   expect([columns, rows]).toEqual(areStacked ? [1, 3] : [3, 1])
+  if (middle) expect(boxes.map(middleDown)).toEqual(boxes.map(() => expect.closeTo(middle, 0)))
 })
 
 test("a house's black box among its yellow ones stays black, though all else that would be black is yellow there", async () => {

@@ -17,6 +17,7 @@ import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { bottomOf, boxOf, overlapOf, touches } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
+import { inMiddleOver } from '../pieces/place-lower'
 import { inQuotes, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
@@ -41,8 +42,8 @@ export function layoutDesign(
   context: LayoutContext,
   layoutSlide: Layout<SlideLayout>,
 ): Placed {
-  const { design } = context
-  if (!design) return { els: [], bare: true }
+  if (!context.design) return { els: [], bare: true }
+  const design = withWordsInMiddle(context.design)
   const isDrawnOn = !!slide.html || !!slide.elements
   const drawnOn = drawnOver(slide, context, layoutSlide)
   const onDesign = { ...context, design, slide, drawnOn, isDrawnOn }
@@ -84,6 +85,13 @@ export function layoutDesign(
     .filter(element => !onSlide.pictures.some(picture => picture === element) && !drawn.has(element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: layers(titleOver(slide.title, context), inShapes), bare: true, onSlide: { ...onSlide, under } }
+}
+
+/** As points have it in our own layouts. */
+function withWordsInMiddle(design: DesignFrame): DesignFrame {
+  const [title, words, ...others] = design.places
+  const isAlone = !design.filled && title?.kind === 'title' && words?.kind === 'content' && others.length === 0
+  return isAlone ? { ...design, places: [title, inMiddleOver(title.box, words)] } : design
 }
 
 /** More words than the company has there may need their room. */

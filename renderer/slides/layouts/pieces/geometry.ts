@@ -81,12 +81,17 @@ const idle = 0.5
 /**
  * The same for all that a slide has under its title. An upright page is filled from its top, and so is a company's: there,
  * what follows slide after slide begins at one height. Only what leaves much of it free stands a little over the middle.
+ * Over a title at the foot, nothing leads down from the top: it stands in the middle.
  */
-export function contentTop(room: Box, h: number, { frame }: { frame?: unknown }, share?: number): number {
+export function contentTop(room: Box, h: number, { frame }: { frame?: { title?: Box } }, share?: number): number {
   if (isUpright(room)) return topIn(room, h, 0.08)
   if (!frame) return topIn(room, h, share)
+  if (isOverTitle(room, frame)) return topIn(room, h, 0.5)
   return room.h - h <= idle * room.h ? room.y : topIn(room, h, 0.2)
 }
+
+/** The room is, on a page with its title at the foot. */
+export const isOverTitle = (room: Box, { title }: { title?: Box }) => !!title && title.y >= bottomOf(room)
 
 /**
  * Of a company's boxes: two thirds of their room, unless that is too low for their words, or leaves much air around them.
