@@ -143,6 +143,8 @@ export interface ScheduleRunReport {
   at: number
   convId?: string
   status: TaskRunStatus
+  /** Of a run that could not begin: there is no conversation that would tell. */
+  why?: string
 }
 
 /** The card of a schedule tool. */

@@ -127,8 +127,11 @@ function answerScheduleRequests(
       const started = tasks.runNow(id)
       return started === true ? { ok: true } : { error: started }
     },
-    scheduleRan: (_, { taskId, at, convId, status }) =>
-      tasks.ran({ taskId, at, convId: asText(convId), status: runStatuses.includes(status) ? status : 'done' }),
+    scheduleRan: (_, { taskId, at, convId, status, why }) =>
+      tasks.ran({
+        ...{ taskId, at, convId: asText(convId), why: asText(why) },
+        status: runStatuses.includes(status) ? status : 'done',
+      }),
     scheduleRevoke: (_, { id, scope }) => tasks.revoke(id, scope),
     cronList: (_, convId) => ({ crons: crons.list(convId), loop: crons.loopOf(convId) }),
     cronSkip: (_, { convId, id }) => crons.skip(convId, id),

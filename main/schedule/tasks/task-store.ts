@@ -107,11 +107,11 @@ export class ScheduledTaskStore implements TaskConsents {
   }
 
   /** The page tells how a run goes. */
-  ran({ taskId, at, convId, status }: ScheduleRunReport): void {
+  ran({ taskId, at, convId, status, why }: ScheduleRunReport): void {
     const runs = this.get(taskId)?.history.filter(entry => entry.status !== 'skipped') ?? []
     const entry = runs.find(run => run.at === at) ?? runs.find(run => run.status === 'running')
     if (!entry) return
-    Object.assign(entry, { status }, convId && { convId })
+    Object.assign(entry, { status }, convId && { convId }, why && { why })
     this.changed()
   }
 

@@ -449,7 +449,8 @@ test('prompts on timers and scheduled tasks that find no model say so, each of t
     { kind: 'error', text: expect.stringContaining('water b') },
     { kind: 'error', text: expect.stringMatching(/Daily.*No models/) },
   ])
-  expect(practice.main.callsOf('scheduleRan')).toEqual([[{ taskId: 'task', at: 1, status: 'failed' }]])
+  const why = expect.stringContaining('No models')
+  expect(practice.main.callsOf('scheduleRan')).toEqual([[{ taskId: 'task', at: 1, status: 'failed', why }]])
 })
 
 test('a sub-agent goes on in the background: its card, also where it is not shown, and the questions on it', async () => {

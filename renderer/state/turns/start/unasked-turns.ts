@@ -78,11 +78,13 @@ function taskWouldLeave({ model: ref }: ScheduledTask, choice: ModelChoice): boo
   return wouldLeave({ modelRef: ref, messages: [] }, choice)
 }
 
-function tellNotRun(what: string, ref: ModelRef | null | undefined, { id, title }: Partial<Conversation> = {}): void {
+/** Answers why. */
+function tellNotRun(what: string, ref: ModelRef | null | undefined, { id, title }: Partial<Conversation> = {}): string {
   const fault = faultOf(modelChoice(ref)) ?? translate('原来的模型不在了，内容没有发给在线服务')
   const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(what), 24), fault)
   showToast(body, 'error')
   notifyUser({ title: translate('出错了 · {0}', title ?? what), body, convId: id })
+  return fault
 }
 
 /** The page or the program ended before the turn began: the prompt stands there already, and would stand there twice. */
@@ -120,8 +122,7 @@ export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   const { task, at } = run
   const choice = usableModel(task.model)
   if (!choice || taskWouldLeave(task, choice)) {
-    tellNotRun(task.name, task.model)
-    return reportRun({ taskId: task.id, at, status: 'failed' })
+    return reportRun({ taskId: task.id, at, status: 'failed', why: tellNotRun(task.name, task.model) })
   }
   const conversation = conversationFor(run, choice)
   const convId = conversation.id
