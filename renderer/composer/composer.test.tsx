@@ -140,6 +140,19 @@ test('a new chat stays incognito as long as what was written for it stands in th
   expect(isIncognito(getStoreState())).toBe(false)
 })
 
+test('while a task runs, a command is carried out or has to wait, and is no word to the model', async () => {
+  setStoreState(() => ({ currentId: 'a', streaming: { a: 'request' } }))
+  render(<Composer empty={false} />)
+  type('/workflows ')
+  await press('Enter')
+  expect([getStoreState().workflowsOpen, box().value]).toEqual([{ runId: null }, ''])
+  type('/loop 5m check the build')
+  await press('Enter')
+  expect([getStoreState().toasts.length, box().value]).toEqual([1, '/loop 5m check the build'])
+  expect(getStoreState().steerQueue).toEqual({})
+  act(closeWorkflows)
+})
+
 test('while a task runs, text is added to it and files have to wait', async () => {
   setStoreState(() => ({ currentId: 'a', streaming: { a: 'request' } }))
   render(<Composer empty={false} />)

@@ -1,5 +1,5 @@
 import { translate } from '../../shared/texts/translate'
-import { getStoreState, type RendererState, sendMessage, showToast, steerTask } from '../state'
+import { getStoreState, type RendererState, sendMessage, showToast, slashCommandIn, steerTask } from '../state'
 import { revokePreview, storedIn } from './attachments/attachments'
 import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft, wholeText } from './drafts'
 import { playSending } from './send-motion'
@@ -27,7 +27,7 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
   const key = draftKeyOf(state)
   const draft = draftOf(key)
   const action = sendActionOf(draft, isRunning(state))
-  if (action === 'steer' && steerTask(wholeText(draft))) changeDraft(key, () => ({ text: '', folded: undefined }))
+  if (action === 'steer' && addToTask(wholeText(draft))) changeDraft(key, () => ({ text: '', folded: undefined }))
   if (action === 'stop' && draft.text.trim()) {
     showToast(translate('任务进行中只能补充文字，图片和文件请等它完成后再发'))
   }
@@ -44,4 +44,16 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
     if (sent) taken.chips.forEach(revokePreview)
     else putDraftBack(key, taken)
   }
+}
+
+/** The model could do nothing with a command. One that begins with a message has to wait. False: the words stay. */
+function addToTask(text: string): boolean {
+  const { command } = slashCommandIn(text.trim())
+  if (!command) return steerTask(text)
+  if ('open' in command) {
+    command.open()
+    return true
+  }
+  showToast(translate('任务进行中不能用 /{0}，请等它完成后再发', command.name))
+  return false
 }
