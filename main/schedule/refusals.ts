@@ -4,6 +4,8 @@ import { translate } from '../../shared/texts/translate'
 export const refusals = {
   noName: () => error(translate('给它起个名字。')),
   noTask: () => error(translate('写上它要做什么（提示词）。')),
+  tooLong: (length: number, most: number) =>
+    error(translate('要做什么最多写 {0} 字，现在有 {1} 字。长的说明可以放进文件里，让它去读。', most, length)),
   nameTaken: (name: string) => error(translate('已经有一个叫「{0}」的定时任务。', name)),
   noSuchTask: () => error(translate('没有这个定时任务。')),
   noPrompt: () => error(translate('写上到时候要做的事（prompt）。')),

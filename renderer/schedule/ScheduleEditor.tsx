@@ -78,7 +78,6 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
         <Field label={translate('要做什么')}>
           <TextArea
             rows={5}
-            maxLength={8000}
             placeholder={translate(
               '像平常发消息那样写清楚。每次运行都是一个新对话，看不到别的对话，所以要把要求写全。例如：总结这个文件夹里昨天的 Git 提交，按功能分组，列出还没解决的问题。',
             )}

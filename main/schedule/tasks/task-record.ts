@@ -9,6 +9,8 @@ import type { ScheduledTask, TaskLimits, TaskRunEntry } from '../../../shared/sc
 import { refusals } from '../refusals'
 import { nextTaskDue } from './next-due'
 
+const longestPrompt = 8000
+
 const oneOf =
   (...values: string[]) =>
   (value: unknown) =>
@@ -74,11 +76,11 @@ export function changedTask(
   const name = asText(changes.name ?? old?.name)
     .trim()
     .slice(0, 60)
-  const prompt = asText(changes.prompt ?? old?.prompt)
-    .trim()
-    .slice(0, 8000)
+  const prompt = asText(changes.prompt ?? old?.prompt).trim()
   if (!name) return refusals.noName()
   if (!prompt) return refusals.noTask()
+  // Cut, it would run without its last steps, and nobody would know.
+  if (prompt.length > longestPrompt && prompt !== old?.prompt) return refusals.tooLong(prompt.length, longestPrompt)
   if (tasks.some(task => task !== old && task.name.toLowerCase() === name.toLowerCase())) {
     return refusals.nameTaken(name)
   }

@@ -152,6 +152,12 @@ test.each([
   expect(s.tasks.list()).toHaveLength(1)
 })
 
+test('instructions that are too long are refused, not cut', () => {
+  const s = withTask()
+  expect(s.tasks.save({ id: s.id, prompt: 'x'.repeat(9000) })).toMatch(/最多写 8000 字，现在有 9000 字/)
+  expect(s.tasks.list()).toMatchObject([{ prompt: 'Sum it up' }])
+})
+
 test('what is allowed outlives the program until it is taken back; a payment is never among it', () => {
   const s = withTask()
   for (const scope of ['write', 'command', 'browser:pay:shop.example']) s.tasks.allow(s.id, scope)
