@@ -42,8 +42,6 @@ export interface DesignFrame {
   places: PlaceLook[]
   /** Its master's: a light look has other boxes than a dark one. */
   panels?: PanelLook
-  /** Which all slides in it have, and its layout lacks: what each is drawn of. */
-  logos?: SlideElement[][]
   footer?: PlaceLook
   /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
   filled?(

@@ -207,6 +207,8 @@ export interface TemplateFrame {
   plate?: SlideElement
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
+  /** Which all slides on its layout have, and that lacks: what each is drawn of. */
+  logos?: SlideElement[][]
   /** Of a design: its layout is made for a cover, a chapter or a last page, whose titles are no usual ones. */
   isForTitle?: boolean
   /** Its titles stand on a band or a ribbon. */

@@ -14,6 +14,7 @@ import { layoutSlide } from './layout-slide'
 import { isOnCard, withBackings } from './pieces/backings'
 import { dayElement, footerElements, usualFeet } from './pieces/footer'
 import { lineUnderTitle } from './pieces/line-under-title'
+import { logosBeside } from './pieces/logos'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
@@ -50,6 +51,7 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const own = layers(
     isOnPlate && frame.body?.plate,
     inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine),
+    !design && logosBeside(backed, context),
   )
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   const recurring = recurringOn(copied?.slide, number, deck.slides.length, context)

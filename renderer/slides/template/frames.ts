@@ -4,6 +4,7 @@ import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { bottomOf, boxOf, rightOf } from '../layouts/pieces/geometry'
 import type { DrawGround } from '../look/ground-painter'
+import { logosOn } from './designs/logos-on-slides'
 import { backingsOf } from './forms/backings'
 import { boxesOf } from './forms/boxes'
 import { areChartsClosed, remarkBesideCharts } from './forms/chart-remarks'
@@ -62,6 +63,12 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   const parts = { ...file, slides: withoutUsageNotes(file.slides) }
   const house = readHouse(parts, page)
   const { layouts, layoutOf, slides, examples } = house
+  const withLogos = (frame: TemplateFrame) => {
+    const alike = parts.slides.filter(({ layout }) => layout === frame.part)
+    return frame.copy
+      ? frame
+      : { ...frame, logos: logosOn(alike, frame.under, layoutOf(frame.part), house.sistersOf(frame.part)) }
+  }
   const { usual, roomier } = await chooseUsualPage(house, draw)
   const chosen = layoutOf(usual.part)
   // A deck keeps to one master where it can.
@@ -142,6 +149,8 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     hued,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
+    cover: others.cover && withLogos(others.cover),
+    end: others.end && withLogos(others.end),
     section: chapter ? await ready(chapter) : others.section && withTitleInMiddle(others.section, page),
   }
 }

@@ -15,7 +15,8 @@ import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { bottomOf, boxOf, overlapOf, touches } from '../pieces/geometry'
+import { bottomOf, overlapOf, touches } from '../pieces/geometry'
+import { logosBeside } from '../pieces/logos'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { inMiddleOver } from '../pieces/place-lower'
 import { inQuotes, withoutOwnMarks } from '../pieces/quotation'
@@ -76,7 +77,7 @@ export function layoutDesign(
     const written = [...drawnOn, ...texts.values()]
     const fields = fieldsForPictures(design.places, looks, context.page, written)
     const inPlaces = withWordsOnTop([...fieldsUnderWords(design.places, placed), ...placed])
-    return { els: [...fields, ...inPlaces, ...logosBeside(written, onDesign), ...drawnOn], bare: true }
+    return { els: [...fields, ...inPlaces, ...logosBeside(written, context), ...drawnOn], bare: true }
   }
   if (!context.isDesignOurs) tellOfMissing(design.places, looks, context)
   const onSlide = filledSlide(placed, { ...design, filled: design.filled }, texts, fits, context)
@@ -92,13 +93,6 @@ function withWordsInMiddle(design: DesignFrame): DesignFrame {
   const [title, words, ...others] = design.places
   const isAlone = !design.filled && title?.kind === 'title' && words?.kind === 'content' && others.length === 0
   return isAlone ? { ...design, places: [title, inMiddleOver(title.box, words)] } : design
-}
-
-/** More words than the company has there may need their room. */
-function logosBeside(written: SlideElement[], { design, m, theme }: OnDesign): SlideElement[] {
-  const boxes = written.flatMap(one => (one.t === 'text' ? wordsBox(one, m, theme) : 'h' in one ? one : []))
-  const isFree = (logo: SlideElement[]) => !logo.some(one => boxes.some(box => touches(box, boxOf(one))))
-  return design.logos?.filter(isFree).flat() ?? []
 }
 
 /** What the slide says or shows in each place that it doesn't leave empty. */

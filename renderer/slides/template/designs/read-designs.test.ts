@@ -97,7 +97,7 @@ test('a logo that each slide of a layout has is on new ones, too, and none that 
       designs: [{ name: 'Photo', part: 'm/obj', places: [{ kind: 'title' as const, order: 0, letters: 30 }] }],
     }
     const designs = await readDesigns(parts, { names: ['Photo'], frames: {}, page: usualPage }, paint)
-    return designs.get('Photo')?.logos?.flat()
+    return designs.get('Photo')?.frame.logos?.flat()
   }
   expect(await logosWith([], [logo], [logo])).toMatchObject([{ src: 'tpl:photo.png', x: 640, y: 40, w: 160, h: 60 }])
   expect([await logosWith([], [logo], []), await logosWith([logo], [logo], [logo])]).toEqual([[], []])

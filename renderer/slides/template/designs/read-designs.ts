@@ -182,10 +182,11 @@ async function onOwnLayout(
   const isNumbered = layout.num?.isFilled || covers.length > 0
   // A cover may have the only one.
   const isDated = layout.type === 'title' || content?.date?.words !== undefined
-  const frame = await frameOf(layout, standing, places, draw)
+  const logos = logosOn(covers, standing.under, layout, layouts)
+  const frame = { ...(await frameOf(layout, standing, places, draw)), logos }
   const panels = panelsOf(layouts, ground)
   const namesTalk = nameTalkAtFoot(parts)
-  const design = { frame, panels, places, logos: logosOn(covers, standing.under, layout, layouts) }
+  const design = { frame, panels, places }
   if (layout.line) return { ...design, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { ...design, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }

@@ -100,16 +100,19 @@ test('a cover and a last page that people set on the slides themselves are desig
 test('over a bare layout, a cover may say much in few words, and the name that is typed into its logo stays', () => {
   const group = (at: At, ...shapes: string[]) =>
     `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr>${xfrm(at)}</p:grpSpPr>${shapes.join('')}</p:grpSp>`
+  const points = [10, 90, 50].map((x, i) => `<a:lnTo><a:pt x="${x}" y="${10 + 40 * i}"/></a:lnTo>`).join('')
+  const outline = `<a:custGeom><a:pathLst><a:path w="100" h="100">${points}</a:path></a:pathLst></a:custGeom>`
   const logo = group(
     [40, 40, 200, 40],
-    block([40, 40, 40, 40]),
+    shape(xfrm([40, 40, 40, 40]) + outline + fill('C00060')),
     words('Owl Valley', [90, 40, 150, 20]),
     words('TRUST', [90, 60, 150, 20]),
   )
   const lines = ['2026', 'Speaker', 'Ann Lee', 'Date', '4 May', 'Place', 'The old barn']
   const said = lines.map((line, i) => words(line, [40, 240 + 30 * i, 300, 25]))
   const coverOn = (drawn: string[]) => {
-    const all = [page('Owls', '', [picture('photo', [500, 0, 460, 540]), logo, ...said]), ...Array(4).fill(page('One'))]
+    const shapes = [picture('photo', [500, 0, 460, 540]), block([30, 30, 220, 60]), logo, ...said]
+    const all = [page('Owls', '', shapes), ...Array(4).fill(page('One'))]
     const slides = all.map((xml, i) => ({
       part: `s${i + 1}`,
       layout: i === 0 ? 'first' : 'layout',
@@ -126,6 +129,7 @@ test('over a bare layout, a cover may say much in few words, and the name that i
   }
   const [cover] = coverOn([])
   expect([cover?.end, ...(cover?.places.map(({ prompt }) => prompt) ?? [])]).toEqual(['cover', 'Owls', ...lines])
+  expect(cover?.gone ?? []).toEqual([])
   expect(coverOn([block([0, 0, 960, 200])])).toEqual([])
 })
 

@@ -104,7 +104,8 @@ export function designsOn(
           (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||
           (leaf.kind === 'words' && !isKnown(leaf))))
-    const icons = [...iconsOfOldWords(leaves, others, size), ...unknownSigns(leaves, slide.rels, size, last > 0)]
+    const signs = [...iconsOfOldWords(leaves, others, size), ...unknownSigns(leaves, slide.rels, size, last > 0)]
+    const icons = signs.filter(order => !leaves[order] || !pictures.isInLogo(leaves[order], i))
     // Pasted by mistake, and too small for anybody to see.
     const isSpeck = ({ kind, isPlaced, box }: Leaf) =>
       kind === 'picture' && !isPlaced && Math.max(box.w, box.h) < 0.01 * size.cx
