@@ -122,5 +122,6 @@ async function writeBelow(dir: string, below: string, bytes: Uint8Array): Promis
   const path = safeSkillPath(dir, below)
   if (!path) return
   await mkdir(dirname(path), { recursive: true })
-  await writeFile(path, bytes)
+  const isScript = bytes[0] === 0x23 && bytes[1] === 0x21 // "#!": instructions may call it by its name alone
+  await writeFile(path, bytes, { mode: isScript ? 0o777 : 0o666 }) // less what the system's mask takes away
 }

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { accessSync, constants, existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { deflateRawSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
@@ -56,7 +56,7 @@ test.skipIf(lacks.links)(
         'outer/SKILL.md': skillFile('outer'),
         'outer\\docs\\说明.md': 'text',
         'outer/inner/skill.md': 'No name.',
-        'outer/inner/run.py': '',
+        'outer/inner/run.py': '#!/usr/bin/env python3',
         'outer/../../escaped': '',
         'outer/node_modules/x/SKILL.md': skillFile('module'),
         '__MACOSX/outer/SKILL.md': '',
@@ -81,6 +81,7 @@ test.skipIf(lacks.links)(
     ])
     expect(readFileSync(at('skills/linked/SKILL.md'), 'utf8')).toBe(skillFile('linked'))
     expect(existsSync(at('escaped'))).toBe(false)
+    accessSync(at('skills/inner/run.py'), constants.X_OK)
   },
 )
 
