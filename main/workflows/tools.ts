@@ -1,7 +1,8 @@
 import { oneLine } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
+import type { ToolResult } from '../../shared/tools/tool'
 import type { SavedWorkflow } from '../../shared/workflows'
-import type { ToolFamily, Turn } from '../chat'
+import type { ToolFamily, ToolOffer, Turn } from '../chat'
 import { findByName } from './saved/saved-workflows'
 import { savedWorkflowsOf, type WorkflowServices } from './services'
 import { workflowToolDef } from './tool-def'
@@ -10,13 +11,9 @@ import { workflowToolDef } from './tool-def'
 export function workflowTool(services: WorkflowServices): ToolFamily {
   return {
     owns: name => name === 'workflow',
-    refuse: () => ({
-      ok: false,
-      text: 'Error: workflows are not available here.',
-      meta: { kind: 'workflow', name: '', error: translate('现在用不了工作流') },
-    }),
+    refuse: unavailable,
     offer(turn) {
-      if (!mayStartWorkflows(turn)) return null
+      if (!mayStartWorkflows(turn)) return offerWithout(turn, services)
       const { request, settings, words } = turn
       const saved = savedWorkflowsOf(turn, services)
       const ultracode = request.ultracode === true
@@ -31,6 +28,33 @@ export function workflowTool(services: WorkflowServices): ToolFamily {
       }
     },
   }
+}
+
+function unavailable(): ToolResult {
+  return {
+    ok: false,
+    text: 'Error: workflows are not available here.',
+    meta: { kind: 'workflow', name: '', error: translate('现在用不了工作流') },
+  }
+}
+
+/**
+ * Where no workflow can run, the command of one is still no question to be answered as if it had. Under the message box
+ * it says so; a scheduled task has nobody who would read that.
+ */
+function offerWithout(turn: Turn, services: WorkflowServices): ToolOffer | null {
+  if (turn.sub || !turn.words.trimStart().startsWith('/')) return null
+  const command = commandIn(turn.words, savedWorkflowsOf(turn, services))
+  if (!command) return null
+  const { name, description } = command.workflow
+  const note = `The user's message is the command of the workflow /${name} (${oneLine(description)}), but no workflow can run here: ${whyNone(turn)}. Tell the user so, then do what you can of the task yourself.`
+  return { tools: [], background: () => note, run: async () => unavailable() }
+}
+
+function whyNone({ isLocal, isOllama, settings }: Turn): string {
+  if (isLocal || isOllama) return "models on the user's computer can't direct agents"
+  if (settings.agents?.workflows === false) return 'the user has switched them off in the settings'
+  return `they consist of sub-agents, which the power mode "${translate('全力')}" has`
 }
 
 /** How an agent of a workflow hands back a result of a given form. */
@@ -59,9 +83,9 @@ function workflowGuidance({ ultracode, asked }: { ultracode: boolean; asked: boo
 
 /** For a message that is the command of a saved workflow, such as "/deep-research Why is the sky blue?". */
 function commandGuidance(message: string, workflows: readonly SavedWorkflow[]): string | undefined {
-  const [, command, rest] = /^\/(\S+)\s*(.*)$/s.exec(message.trim()) ?? []
-  const workflow = command && findByName(workflows, command)
-  if (!workflow) return undefined
+  const command = commandIn(message, workflows)
+  if (!command) return undefined
+  const { rest, workflow } = command
   const { name, description, whenToUse } = workflow
   return [
     `The user ran the workflow /${name} (${oneLine(description)}): call the workflow tool with name "${name}"`,
@@ -69,4 +93,10 @@ function commandGuidance(message: string, workflows: readonly SavedWorkflow[]): 
     whenToUse ? ` (${whenToUse})` : '',
     ". Don't do the task yourself; when its result comes, answer from it.",
   ].join('')
+}
+
+function commandIn(message: string, workflows: readonly SavedWorkflow[]) {
+  const [, command = '', rest = ''] = /^\/(\S+)\s*(.*)$/s.exec(message.trim()) ?? []
+  const workflow = command && findByName(workflows, command)
+  return workflow ? { workflow, rest } : undefined
 }

@@ -113,7 +113,9 @@ test('the model hears of workflows when it may run them, and of a command when i
     const { body } = flows.service.requests.at(-1) ?? {}
     const hints = textsIn(body, 'system')
       .join()
-      .match(/Ultracode is on|asked for a workflow|ran the workflow|args made/g)
+      .match(
+        /Ultracode is on|asked for a workflow|ran the workflow|args made|can't direct|power mode|switched them off/g,
+      )
     return [toolsIn(body).includes('workflow'), ...(hints ?? [])]
   }
   expect(await told('/unknown thing')).toEqual([true])
@@ -124,9 +126,11 @@ test('the model hears of workflows when it may run them, and of a command when i
     'args made',
   ])
   expect(await told('ultracode', { ultracodeAsked: true })).toEqual([true, 'asked for a workflow'])
-  expect(await told('/deep-research', { baseURL: flows.service.baseURL })).toEqual([false])
+  expect(await told('/deep-research', { baseURL: flows.service.baseURL })).toEqual([false, "can't direct"])
+  expect(await told('/deep-research', { power: undefined })).toEqual([false, 'power mode'])
+  expect(await told('Save tokens', { power: undefined })).toEqual([false])
   flows.program.settings.replace({ ...flows.program.settings.current, agents: { workflows: false } })
-  expect(await told('/deep-research', { ultracode: true })).toEqual([false])
+  expect(await told('/deep-research', { ultracode: true })).toEqual([false, 'switched them off'])
 })
 
 test('a run’s script is kept as a command, in the project’s repository or among the user’s own', async () => {
