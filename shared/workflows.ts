@@ -148,4 +148,6 @@ export interface SavedWorkflow {
   /** Titles. */
   phases?: string[]
   whenToUse?: string
+  /** Why it can't be run. Such a one is only listed, under the name of its file. */
+  problem?: string
 }

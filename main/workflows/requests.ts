@@ -52,7 +52,7 @@ export function answerWorkflowRequests(program: Program, services: WorkflowServi
       },
       async workflowSaved(_, folders) {
         const roots = openOf(program, await answeringFolders(listOf(folders).map(String)))
-        return savedWorkflowsOf({ roots, settings: program.settings.current }, services)
+        return [...savedWorkflowsOf({ roots, settings: program.settings.current }, services), ...saved.unusable()]
       },
       workflowAllowed: () => [...consent.allowed],
       workflowRevoke(_, key) {

@@ -1,5 +1,5 @@
-import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { SavedWorkflow } from '../../../shared/workflows'
@@ -148,6 +148,13 @@ test('a run’s script is kept as a command, in the project’s repository or am
 
   await save('personal', 'Mine')
   expect(await listed()).toEqual(['Mine tavrin', 'deep-research bundled'])
+  const own = dirname((await flows.detail()).saved ?? '')
+  writeFileSync(join(own, 'weekly.js'), "export const meta = { name: 'weekly report' }")
+  expect(await flows.page.invoke('workflow:saved', [])).toMatchObject([
+    ...[{ name: 'Mine' }, { name: 'deep-research' }],
+    { name: 'weekly', problem: expect.stringContaining('"weekly report"') },
+  ])
+  rmSync(join(own, 'weekly.js'))
   const file = join(top, '.claude/workflows/mine.js')
   expect(await save('project', 'mine')).toEqual({ ok: true, name: 'mine', file })
   expect([readFileSync(file, 'utf8'), (await flows.detail()).saved]).toEqual([scriptOf('return 1', 'mine'), file])

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { dirname, join, resolve, sep } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join, parse, resolve, sep } from 'node:path'
+import { messageOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { SavedWorkflow } from '../../../shared/workflows'
 import { isInsideFolders, isLink, namesIn, ParsedFiles, statsOf } from '../../shell'
@@ -52,6 +53,14 @@ export class SavedWorkflows {
     return found.filter(workflow => findByName(found, workflow.name) === workflow)
   }
 
+  /** The user's own scripts that can't be run by name. */
+  unusable(): SavedWorkflow[] {
+    return scriptsIn(this.folders.own).flatMap(file => {
+      const problem = this.metas.read(file) ? null : faultIn(file)
+      return problem ? { name: parse(file).name, description: '', source: 'tavrin', file, problem } : []
+    })
+  }
+
   /** Keeps a script under a name, in the project of `root` or among the user's own. Throws a `ScriptFault`. */
   store(script: string, wanted: string, root?: string): { file: string; name: string } {
     const { meta } = parseWorkflowMeta(script)
@@ -88,6 +97,16 @@ export class SavedWorkflows {
         ...(whenToUse && { whenToUse }),
       }
     })
+  }
+}
+
+function faultIn(file: string): string | null {
+  if (!isScriptFile(file)) return null
+  try {
+    parseWorkflowMeta(readFileSync(file, 'utf8'))
+    return null
+  } catch (error) {
+    return messageOf(error)
   }
 }
 

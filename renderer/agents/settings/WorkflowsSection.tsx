@@ -115,19 +115,20 @@ function SavedWorkflows() {
       title={translate('可以直接运行的工作流')}
       desc={translate('在输入框里打 / 选一个；运行过的工作流可以在进度里按 s 保存成这样的命令')}
     >
-      {saved?.map(workflow => <SavedCard key={`${workflow.source}:${workflow.name}`} {...workflow} />) ?? <ItemNote />}
+      {saved?.map(workflow => <SavedCard key={`${workflow.name}:${workflow.file}`} {...workflow} />) ?? <ItemNote />}
     </SettingsSection>
   )
 }
 
-function SavedCard({ name, source, file, shown, description }: SavedWorkflow) {
+function SavedCard({ name, source, file, shown, description, problem }: SavedWorkflow) {
   const bundled = source === 'bundled'
   return (
     <ItemCard
       icon={<WorkflowIcon />}
-      name={`/${name}`}
+      name={problem ? name : `/${name}`}
       marks={<span className="tag">{sourceBadge(source) ?? translate(bundled ? '自带' : '我的')}</span>}
       description={shown || description}
+      problem={problem && translate('用不了：{0}', problem)}
       controls={
         file &&
         !bundled && (

@@ -108,7 +108,10 @@ function useSavedWorkflows(on: boolean, open: boolean): SavedWorkflow[] {
   const [workflows, setWorkflows] = useState<SavedWorkflow[]>([])
   useEffect(() => {
     if (!on || !open) return
-    ipcClient.workflowSaved(currentFolders(getStoreState())).then(setWorkflows, () => {}) // the last list stays
+    ipcClient.workflowSaved(currentFolders(getStoreState())).then(
+      list => setWorkflows(list.filter(({ problem }) => !problem)),
+      () => {}, // the last list stays
+    )
   }, [on, open])
   return workflows
 }
