@@ -236,6 +236,8 @@ export interface ParagraphShape {
   indent: number
   /** From there to where words go on after a tab. */
   tab?: number
+  /** There they end, as prices do. */
+  endsAtTab?: boolean
   mark: ParagraphMark | null
 }
 

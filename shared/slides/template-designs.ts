@@ -236,8 +236,9 @@ export interface LevelLook {
   /** Where words begin, and their first line with its mark, from the box's edge. */
   indent: number
   markAt: number
-  /** Where they go on after a tab. */
+  /** Where they go on after a tab, or end. */
   tabAt?: number
+  endsAtTab?: boolean
   /** From one line to the next: a share of the letters' own height, or points. */
   pitch: number | { points: number }
   before: number

@@ -9,6 +9,7 @@ import { tabOf } from '../layouts/design/place-paragraphs'
 import { counted } from '../layouts/values/numerals'
 import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '../markup'
 import { usualPitch } from '../stage/lowered'
+import { withTab } from '../stage/tabs'
 import { readLevel } from '../template/designs/place-look'
 import { asLevel } from '../template/designs/slide-words'
 import { schemeColor } from '../template/drawing/colors'
@@ -86,9 +87,12 @@ export function paragraphsOf(
   const written = paragraphs.map((paragraph, i) => {
     const look = looks[i] as LevelLook
     count = look.mark?.counting ? count + 1 : 0
-    const runs = children(paragraph, 'r', 'fld', 'br').map(run =>
-      run.localName === 'br' ? '<br>' : runHtml(run, lookOf(shape, paragraph, run, setting), context),
-    )
+    const runs = children(paragraph, 'r', 'fld', 'br').map(run => ({
+      text: run.localName === 'br' ? '\n' : textOf(run),
+      look: run.localName === 'br' ? undefined : lookOf(shape, paragraph, run, setting),
+      raised: whole(child(run, 'rPr'), 'baseline') ?? 0,
+    }))
+    const tab = tabOf(look, look.indent)
     const pitch = typeof look.pitch === 'number' ? usualPitch * look.pitch * closer : `${look.pitch.points}px`
     const hasMark = !!look.mark && runs.length > 0
     const style = css({
@@ -101,9 +105,11 @@ export function paragraphsOf(
       // An empty one is as high as its letters would be.
       'font-size': runs.length === 0 ? look.size : 1,
       'line-height': `${pitch}`,
-      'tab-size': tabOf(look, look.indent),
+      'tab-size': tab.endsAtTab ? 0 : tab.tab,
+      display: tab.endsAtTab && 'flow-root',
     })
-    const words = runs.length > 0 ? runs.join('') : '\u200b'
+    const write = (some: typeof runs) => some.map(run => runHtml(run, context)).join('')
+    const words = runs.length > 0 ? withTab(runs, tab, write) : '\u200b'
     return tag('div', { style }, hasMark ? markHtml(look, count) : '', words)
   })
   const isEmpty = !child(shape, 'txBody')?.textContent?.trim()
@@ -143,14 +149,21 @@ function endOf(paragraph: Element): Node {
   return run
 }
 
-function runHtml(run: Element, look: LevelLook, context: PartContext): string {
-  const raised = whole(child(run, 'rPr'), 'baseline') ?? 0
+interface StandingRun {
+  text: string
+  /** None of a break. */
+  look?: LevelLook
+  raised: number
+}
+
+function runHtml({ text, look, raised }: StandingRun, context: PartContext): string {
+  if (!look) return '<br>'
   const style = css({
     ...lettersIn(look, context),
     'font-size': look.size * (raised ? 0.7 : 1),
     'vertical-align': raised !== 0 && (raised > 0 ? 'super' : 'sub'),
   })
-  return tag('span', { style }, escapeHtml(textOf(run)))
+  return tag('span', { style }, escapeHtml(text))
 }
 
 function lettersIn({ color, bold, italic, underline, caps, letter, face }: LevelLook, context: PartContext): Settings {

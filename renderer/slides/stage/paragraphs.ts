@@ -4,6 +4,7 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { alignments, css, tag } from '../markup'
+import { withTab } from './tabs'
 
 export type TextLook = Pick<
   TextElement,
@@ -31,7 +32,7 @@ export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme
 }
 
 function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string {
-  const { size, line, rtl, align, indent, tab, mark } = paragraphShape(para, look, theme)
+  const { size, line, rtl, align, indent, tab, endsAtTab, mark } = paragraphShape(para, look, theme)
   const style = css({
     position: 'relative',
     direction: rtl && 'rtl',
@@ -42,7 +43,8 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
     'word-break': hasKorean(runsText(para.runs)) && 'keep-all',
     'font-size': size,
     'line-height': line,
-    'tab-size': tab,
+    'tab-size': endsAtTab ? 0 : tab,
+    display: endsAtTab && 'flow-root',
   })
   const markStyle =
     mark &&
@@ -55,7 +57,9 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
       'font-size': size * mark.scale,
       'white-space': 'pre',
     })
-  const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme, look) : '\u200b'
+  const words = para.runs.some(run => run.text)
+    ? withTab(para.runs, { tab, endsAtTab }, runs => runsHtml(runs, theme, look))
+    : '\u200b'
   // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
   const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
   return tag('div', { style }, pictureMark(mark, size, line, indent) ?? markHtml ?? '', words)

@@ -3,6 +3,7 @@ import type { ColumnContent } from '../../../../shared/slides/deck'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { paragraphsHtml } from '../../stage/paragraphs'
 import { arePlainPoints } from './line-levels'
 import { paragraphsIn, type WordsContext } from './place-paragraphs'
 
@@ -198,6 +199,12 @@ test('what stands after a tab begins where the house has it, and is as bold as t
   const marked = { ...level, tabAt: 220, mark }
   const [line] = written({ bullets: ['Ask Ann\t4 May'] }, { hasBoldEnds: true, levels: [marked] })
   expect(line).toMatchObject({ inherited: { indent: 20, tab: 200 }, runs: [{ text: 'Ask Ann\t' }, { bold: true }] })
+  // Prices end there, also where models type spaces before them.
+  const levels = [{ ...level, tabAt: 380, endsAtTab: true }]
+  const priced = written({ text: '1 owl   2 wings   -3.90\nNo bats' }, { sample: '1 bat\t2.50', levels })
+  expect(priced.map(({ runs }) => runsText(runs))).toEqual(['1 owl   2 wings\t-3.90', 'No bats'])
+  const html = paragraphsHtml(priced, { size: 20, line: 24, color: '#000000' }, pickDeckTheme({}))
+  expect(html.match(/float: ?right[^>]*>.*?-3\.90/g)).toHaveLength(1)
 })
 
 test('under a figure, a line more than the house has there is not bold as its last one is', () => {

@@ -5,6 +5,7 @@ import type { FontTriple } from '../../../../shared/slides/fonts'
 import { namedMarkFont, runsLeftwards, stressedByLine, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { withFaces } from '../../deck/template-theme'
+import type { TabStop } from '../../stage/tabs'
 import type { LayoutContext } from '../context'
 import { isQuoted } from '../pieces/quotation'
 import type { TextStyle } from '../pieces/text'
@@ -52,9 +53,11 @@ export function paragraphsIn(
   const runsOf = runsFor(content, lines, looks, look, context)
   const distances = distancesIn(lines, looks, look, measures, content)
   const counts: number[] = []
-  return lines.map((line, i) => {
-    const { text, level } = line
+  return lines.map((typed, i) => {
     const own = looks[i]
+    const isToEnd = own?.endsAtTab && !typed.text.includes('\t')
+    const line = isToEnd ? { ...typed, text: typed.text.replace(beforeEnd, '\t') } : typed
+    const { text, level } = line
     if (!own) return { runs: stressRuns(text.trim()) }
     // What stands under another line is counted from one again.
     counts[level] = (counts[level] ?? 0) + 1
@@ -148,11 +151,14 @@ const hole = /(?<=[\p{L}\p{N}]) {3,}(?=[\p{L}\p{N}])/gu
 /** The word before a colon that starts a line, and no time of day. */
 const lead = /^(\p{L}[^:：\n]{0,29}[:：])(?=\s*\S)(?!\d)/gmu
 
+/** Before what ends at a tab, people type spaces where they know of none. */
+const beforeEnd = /(?<=\S) {3,}(?=\S)(?!.* {3})/
+
 const afterTab = /(?<=\S\t+)([^\t\n]+)$/gmu
 
 function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceLook): Line[] {
   const { hasOneParagraph, hasLeads, hasBoldEnds, kind, box, levels, sample } = look
-  const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18)
+  const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18) && !sample.includes('\t')
   // Some houses have such holes themselves.
   const bold = hasLeads ? lead : hasBoldEnds ? afterTab : undefined
   const withLead = (words: string) => (bold && !words.includes('**') ? words.replace(bold, '**$1**') : words)
@@ -286,8 +292,9 @@ export function fontOf(
 /** From line to line, as a share of the letters' own height: nearer, they touch. */
 const closestLines = 0.85
 
-/** From where its lines begin to where they go on after a tab. */
-export const tabOf = ({ tabAt = 0 }: LevelLook, start: number) => (tabAt > start ? tabAt - start : undefined)
+/** From where its lines begin to where they go on after a tab, or end. */
+export const tabOf = ({ tabAt = 0, endsAtTab }: LevelLook, start: number): TabStop =>
+  tabAt > start ? { tab: tabAt - start, ...(endsAtTab && { endsAtTab }) } : {}
 
 function shapeOf(
   look: LevelLook,
@@ -305,14 +312,14 @@ function shapeOf(
   const isCloser = typeof now === 'number' ? now !== pitch : scale !== 1
   const shape = { size, line, align, ...(isCloser && { pitch: now }) }
   const start = isUnmarked ? 0 : markAt
-  if (!mark || isUnmarked) return { ...shape, indent: start, tab: tabOf(look, start), mark: null }
+  if (!mark || isUnmarked) return { ...shape, indent: start, ...tabOf(look, start), mark: null }
   const sign = mark.counting ? counted(number, mark.counting) : mark.text
   const font = namedMarkFont(mark.typeface)
   const { picture } = mark
   return {
     ...shape,
     indent,
-    tab: tabOf(look, indent),
+    ...tabOf(look, indent),
     mark: { text: sign, at: markAt, color: mark.color ?? color ?? '#000000', font, scale: mark.scale, picture },
   }
 }

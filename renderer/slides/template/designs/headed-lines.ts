@@ -107,14 +107,28 @@ function likePoints(said: string[], last: number): number[] | undefined {
 
 const leading = /^\p{L}[^:：]{0,29}[:：]/u
 
-/** With a line or two more or fewer, the first and the last ones keep their looks. */
+/**
+ * With a line or two more or fewer, the first and the last ones keep their looks. So they do around rows that are all alike,
+ * however many of these there are.
+ */
 function inOrder(said: string[], old: OldLine[]): number[] | undefined {
   const last = old.length - 1
+  const more = said.length - old.length
+  const { start, end } = rowsIn(old)
+  if (end - start > 2 && end - start + more > 0)
+    return said.map((_, i) => (i - more >= end ? i - more : Math.min(i, end - 1)))
   const isClose = old.length > 2 && said.length > 1 && Math.abs(said.length - old.length) <= 2
   if (said.length !== old.length && !isClose) return undefined
   // What is left out may as well be the last line, unless that was a sentence, as the new one is.
   const isLast = [said.at(-1), old[last]?.words].every(words => sentenceEnd.test(words ?? ''))
   return said.map((_, i) => (isLast && i === said.length - 1 ? last : Math.min(i, last)))
+}
+
+/** The longest part in which all lines look alike. */
+function rowsIn(lines: OldLine[]): { start: number; end: number } {
+  const starts = [...lines.keys()].filter(i => lines[i]?.look !== lines[i - 1]?.look)
+  const parts = starts.map((start, i) => ({ start, end: starts[i + 1] ?? lines.length }))
+  return parts.reduce((longest, part) => (part.end - part.start > longest.end - longest.start ? part : longest))
 }
 
 export const sentenceEnd = /[.!?…。！？]$/

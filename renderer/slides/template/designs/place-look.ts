@@ -115,6 +115,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     return typeof said === 'number' ? 1.2 * said * size : said.points
   }
   const indent = Math.max(0, length('marL'))
+  const tab = firstOf(levels, level => child(level, 'tabLst', 'tab'))
   const face = (script: 'latin' | 'ea' | 'cs') => firstOf(runs, run => faceOf(run, script, context))
   return {
     size,
@@ -130,7 +131,8 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     turnedAlign: turnedAlign(levels),
     indent,
     markAt: Math.max(0, indent + length('indent')),
-    tabAt: (firstOf(levels, level => whole(child(level, 'tabLst', 'tab'), 'pos')) ?? 914_400) * context.k,
+    tabAt: (whole(tab, 'pos') ?? 914_400) * context.k,
+    ...(attribute(tab, 'algn') === 'r' && { endsAtTab: true }),
     pitch: space('lnSpc') || 1,
     before: gap('spcBef'),
     after: gap('spcAft'),

@@ -89,6 +89,17 @@ test('each line of a card has the look of the old one that says the same, though
   expect(sizesOf(fact, 'Bats', 'Summer', 'They fly.', 'They rest.')).toEqual(['2000', '1600', '1400', '1400'])
 })
 
+test('rows that are all alike may be more or fewer, and the lines over and under them keep their looks', () => {
+  const rows = ['1 owl', '2 bats', '3 mice'].map(text => line(text, 'sz="1400"'))
+  const old = [line('Barn', 'sz="1800" b="1"'), line('08:14', 'sz="1100"'), ...rows, line('All: 6', 'sz="2000"')]
+  const sizesOf = (count: number) => {
+    const lines = Array.from({ length: count }, (_, i) => `${i} wrens`)
+    return looksOf(written(old, ['Mill', '09:20', ...lines, 'All: 9']), 'sz')
+  }
+  expect(sizesOf(1)).toEqual(['1800', '1100', '1400', '2000'])
+  expect(sizesOf(6)).toEqual(['1800', '1100', ...Array(6).fill('1400'), '2000'])
+})
+
 test('heads and what stands under them keep their two looks, also where there are more lines than before', () => {
   const [head, text] = ['sz="1600" b="1"', 'sz="2000"']
   const old = [
