@@ -100,4 +100,8 @@ test("a template's second colour is the one that a model was told, whatever its 
     '#C8A566',
     '#AC472B',
   ])
+  // On a dark page, the first one can't be read, and its people write in the second.
+  const dark = pickDeckTheme({ style: { background: '#2B211C', accent: '#E0A030' } })
+  const onDark = (accent: string) => colorsByName({ ...dark, told: { accent, accent2: '#E0A030' } }).accent2
+  expect([onDark('#B5482A'), onDark('#7FC4E8')]).toEqual(['#E0A030', '#7FC4E8'])
 })

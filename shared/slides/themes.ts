@@ -38,8 +38,8 @@ export interface DeckTheme extends HouseLook {
 
 /**
  * The colours by the names that a model has for them. Those of a template are the two that it was told, unless the deck has
- * another main one: the second is then the one that it was told first. Without one, it's that in which the template's people
- * mark what counts.
+ * another main one: the second is then the one that it was told first, where words in it can be read. Without one, it's that
+ * in which the template's people mark what counts.
  */
 export function colorsByName(theme: DeckTheme): Record<ColorRole, string> {
   const { bg, told = {}, stress, accentOfData, accentOfShapes } = theme
@@ -49,7 +49,7 @@ export function colorsByName(theme: DeckTheme): Record<ColorRole, string> {
   const first = seen(told.accent, 2)
   const isTold = !!first && hueDistance(first, accent) < 0.06
   const marked = stress === accent ? undefined : stress
-  const second = seen(isTold ? told.accent2 : told.accent, 1.3)
+  const second = (isTold ? undefined : seen(told.accent, 3)) ?? seen(told.accent2, 1.3)
   const other = isTold && colorDistance(first, theme.accent2) < 30 ? accent : theme.accent2
   return { ...theme, accent: isTold ? first : accent, accent2: second ?? marked ?? other }
 }
