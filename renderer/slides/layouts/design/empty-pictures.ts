@@ -3,7 +3,6 @@ import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, boxOf, overlapOf } from '../pieces/geometry'
 import { housePanel } from '../pieces/plates'
 import { layers } from '../pieces/shapes'
-import { rimOf } from './placed-visual'
 
 /**
  * A picture along a whole side of the page is part of how that is built. Without one, the house's own stands there, or else
@@ -25,7 +24,7 @@ export function fieldsForPictures(
   return places.flatMap(look => {
     if (look.kind !== 'picture' || filled.includes(look)) return []
     if (look.housePicture)
-      return layers({ ...look.housePicture, fills: look.mark }, rimOf(look), look.panels?.filter(isNeeded))
+      return layers({ ...look.housePicture, fills: look.mark }, look.rim, look.panels?.filter(isNeeded))
     return look.plate && isAlongPage(look) ? { ...look.plate } : []
   })
 }

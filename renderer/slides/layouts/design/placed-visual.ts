@@ -40,11 +40,8 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
     )
   const visual = visualIn(content, { ...look, outer: box }, context)
   const named = visual?.t === 'chart' ? { ...visual, isNamed } : visual
-  return [named && [{ ...cutAs(look, named), fills: look.mark }, rimOf(look)], caption.at(box.x, bottomOf(box) + 8)]
+  return [named && [{ ...cutAs(look, named), fills: look.mark }, look.rim], caption.at(box.x, bottomOf(box) + 8)]
 }
-
-/** Whatever fills the place has it from there. */
-export const rimOf = ({ rim }: PlaceLook) => rim && { ...rim, tpl: true }
 
 /** A place for a picture may be round, or have another outline of its own. */
 function cutAs({ outer, clip }: PlaceLook, visual: SlideElement): SlideElement {

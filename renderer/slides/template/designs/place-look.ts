@@ -51,7 +51,8 @@ export function readPlaceLook(
     outer: boxOf(outer),
     levels,
     plate: plateOf(placeholder, master.placeholders, context),
-    ...(kind === 'picture' && { clip: clipOf([sp, above], outer, context), rim }),
+    // Whatever fills the place has its rim from there.
+    ...(kind === 'picture' && { clip: clipOf([sp, above], outer, context), rim: rim && { ...rim, tpl: true } }),
     sample: children(child(sp, 'txBody', 'p'), 'r', 'fld', 'br')
       .map(run => lookUp({ fld: '#', br: '\n' }, run.localName) ?? textOf(run))
       .join(''),

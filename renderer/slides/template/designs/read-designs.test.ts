@@ -737,3 +737,31 @@ test('lines stand in a place as the slides have them there: words under a figure
   ]
   for (const lines of pointed) expect(await placeWith(...lines)).toMatchObject({ hasPlainLines: false })
 })
+
+test('free room on a card is in line with the title there, and a picture beside it is as round as the old one', async () => {
+  const card = block([40, 60, 560, 420], 'FFFFFF')
+  const [title, photograph] = [placeholder('title', [100, 80, 440, 60]), [620, 90, 300, 300] as const]
+  const round = pictureShape('photo', [...photograph]).replace(
+    '</p:spPr>',
+    `<a:prstGeom prst="ellipse"/><a:ln w="76200">${fill('FFFFFF')}</a:ln>$&`,
+  )
+  const [x = 0, y = 0, w = 0, h = 0] = photograph.map(length => length * 12700)
+  const places = [
+    { kind: 'title' as const, order: 0, letters: 30 },
+    { kind: 'room' as const, order: -1, letters: 400, box: { x: 381000, y: 1905000, w: 11430000, h: 3810000 } },
+    { kind: 'picture' as const, order: -1, letters: 0, box: { x, y, w, h } },
+  ]
+  const parts = {
+    ...design('m', { obj: [card, title] }, [], background('F7EFE2')),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's', layout: 'm/obj', rels, xml: sheet('sld', [placeholder('title'), round]) }],
+    media: { 'photo.png': 'data:,' },
+    designs: [{ name: 'Card', part: 'm/obj', places }],
+  }
+  const designs = await readDesigns(parts, { names: ['Card'], frames: {}, page: usualPage }, paint)
+  const [, room, picture] = designs.get('Card')?.places ?? []
+  expect(room?.box).toMatchObject({ x: 100, w: 440 })
+  expect(picture?.clip?.some(([letter]) => letter === 'C' || letter === 'A')).toBe(true)
+  expect(picture?.rim).toMatchObject({ t: 'path', x: 620, w: 300, stroke: '#FFFFFF', strokeW: 6 })
+})

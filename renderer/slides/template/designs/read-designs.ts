@@ -2,7 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateDesign, TemplateParts } from '../../../../shared/slides/template'
 import type { DesignFrame, NamedDesign, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames, TemplateGround } from '../../../../shared/slides/template-frames'
-import { boxOf } from '../../layouts/pieces/geometry'
+import { boxOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import type { DrawGround } from '../../look/ground-painter'
 import { isForQuotes } from '../layout-roles'
@@ -27,7 +27,7 @@ import { marksOn } from './marks-on-discs'
 import { onOldSlide } from './on-old-slide'
 import { pickedLook } from './picked-places'
 import { type MasterPlaces, readPlaceLook } from './place-look'
-import { asShownIn } from './slide-pictures'
+import { asShownIn, framedOn } from './slide-pictures'
 
 interface Wanted {
   /** Their names. */
@@ -251,10 +251,15 @@ function placesOn(
   ground: Ground,
 ): PlaceLook[] {
   const covers = coversOn(layout, parts)
+  const title = design.places.find(({ kind }) => kind === 'title')
   const asMade = design.places.flatMap(({ kind, order, box, housePicture, marks, beside }) => {
     if (box && beside) return { ...onDrawing(box, layout.context.k), kind }
-    if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
-    if (box && kind === 'picture' && order < 0) return { ...onDrawing(box, layout.context.k), isShown: !!housePicture }
+    if (box && kind === 'room')
+      return freeRoom(box, layout.context.k, ground, title && lookOf('title', placeholders[title.order]))
+    if (box && kind === 'picture' && order < 0) {
+      const look = onDrawing(box, layout.context.k)
+      return { ...look, isShown: !!housePicture, ...framedOn(covers, look.outer, layout.context) }
+    }
     if (box && marks)
       return { ...onDrawing(box, layout.context.k), kind, marks: marksOn(covers, marks, layout.context) }
     const look = lookOf(kind, placeholders[order])
@@ -297,8 +302,10 @@ function onDrawing({ x, y, w, h }: Box, k: number): PlaceLook {
   return { kind: 'picture', name: '', mark: {}, box, outer: box, levels: [], sample: '' }
 }
 
-/** Without what the design draws in it. */
-function freeRoom(box: Box, k: number, ground: Ground): PlaceLook {
+/** Without what the design draws in it. On a card, it is in line with the title there. */
+function freeRoom(box: Box, k: number, ground: Ground, title?: PlaceLook): PlaceLook {
   const clear = ground.clearPart({ x: k * box.x, y: k * box.y, w: k * box.w, h: k * box.h })
-  return { kind: 'room', name: '', mark: {}, box: clear, outer: clear, levels: [], sample: '' }
+  const isOnCard = !!title && clear.x > k * box.x && title.box.x > clear.x && rightOf(title.box) < rightOf(clear)
+  const free = isOnCard ? { ...clear, x: title.box.x, w: title.box.w } : clear
+  return { kind: 'room', name: '', mark: {}, box: free, outer: free, levels: [], sample: '' }
 }

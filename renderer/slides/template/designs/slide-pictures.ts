@@ -1,11 +1,12 @@
 import { type Box, type ImageElement, inPlace, type SlideElement } from '../../../../shared/slides/elements'
+import { movedPath } from '../../../../shared/slides/paths'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { areaOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { housePanel } from '../../layouts/pieces/plates'
-import { readPicture } from '../drawing/paint'
+import { readLine, readPicture } from '../drawing/paint'
 import { nodeBox, slideMapping } from '../drawing/placement'
-import { nodeElements } from '../drawing/shapes'
+import { clipIn, nodeElements } from '../drawing/shapes'
 import type { PartContext } from '../drawing/theme'
 import { child, children, descendants, firstOf, type Node, placeholderMark, rootOf } from '../nodes'
 
@@ -47,6 +48,22 @@ export const showing =
     const picture = element.t === 'image' && pictures.find(({ src }) => element.src === `tpl:${src}`)
     return picture ? { ...element, src: picture.src, alt: picture.alt } : element
   }
+
+/** As the first of these slides that has a picture in this place cuts it, with the line around that. */
+export function framedOn(
+  slides: TemplateParts['slides'],
+  place: Box,
+  context: PartContext,
+): Pick<PlaceLook, 'clip' | 'rim'> {
+  const pictures = slides.flatMap(slide => children(child(rootOf(slide.xml), 'cSld', 'spTree'), 'pic'))
+  const isThere = (box: Box | undefined) => !!box && Math.hypot(box.x - place.x, box.y - place.y) < 2
+  const picture = pictures.find(one => isThere(nodeBox(one, slideMapping(context.k))))
+  const settings = child(picture, 'spPr')
+  const clip = settings && clipIn(settings, place, context)
+  const line = clip && readLine(settings, child(picture, 'style'), context)
+  const segs = movedPath(clip ?? [], place.x, place.y)
+  return { clip, ...(line && { rim: { t: 'path', ...place, segs, stroke: line.col.c, strokeW: line.w } }) }
+}
 
 /** A house's own picture, with what stands on it for words. */
 export const asShownIn = (

@@ -29,6 +29,25 @@ test("a layout's place for a picture along its side has what the house's slides 
   expect(shown).toEqual(['0.png', undefined])
 })
 
+test('beside the card of a layout there is a place for the photograph that its slides have there', () => {
+  const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
+  const pictureOn = (card: [number, number, number, number], ...slides: string[][]) => {
+    const shapes = [block(card), placeholder('title', [60, 60, 480, 60])]
+    const layout = { part: 'layout', rels: {}, xml: sheet('sldLayout', shapes, { name: 'Card' }) }
+    const sheets = [{ theme: '', look: '', master, layouts: [layout] }]
+    const filled = slides.map((drawn, i) => {
+      return { part: `slide${i}`, layout: 'layout', rels: {}, xml: sheet('sld', [placeholder('title'), ...drawn]) }
+    })
+    const size = { cx: 12192000, cy: 6858000 }
+    const [design] = withHousePictures(readDesigns(sheets, size), sheets, new OwnSlides(sheets, filled, size))
+    return design?.places.flatMap(({ kind, extent }) => (kind === 'picture' ? [extent] : []))
+  }
+  const photograph = picture('own', [620, 90, 300, 300])
+  expect(pictureOn([40, 40, 540, 440], [photograph], [photograph])).toEqual([{ w: 300, h: 300 }])
+  expect(pictureOn([40, 40, 540, 440], [photograph], [])).toEqual([])
+  expect(pictureOn([0, 0, 960, 540], [photograph])).toEqual([])
+})
+
 test('a slide may have another photograph over the one that its layout shows, unless something lies on that', () => {
   const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
   const placesOn = (photograph: string, ...over: string[]) => {

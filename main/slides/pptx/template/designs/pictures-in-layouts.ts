@@ -1,4 +1,5 @@
 import { childOf } from '../../../../../shared/office/xml'
+import type { Box } from '../../../../../shared/slides/elements'
 import { wholePage } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
@@ -34,6 +35,7 @@ export function withHousePictures(
       place.kind === 'picture' ? { ...place, housePicture: shownAt(place.order) } : place
     const drawnOn = [
       ...photographOn(layout, size),
+      ...photographBeside(layout, { read, size }),
       ...iconPlaces(layout, read, size),
       ...markPlaces(layout, read, size),
     ]
@@ -42,6 +44,32 @@ export function withHousePictures(
     return { ...all, places: [...all.places, ...room] }
   })
 }
+
+/** Beside a card that the layout draws for all that it says, people put one by hand: the page is half empty without. */
+function photographBeside(
+  { part, xml }: TemplatePart,
+  { read, size }: Pick<OwnSlides, 'read' | 'size'>,
+): DesignPlace[] {
+  const drawn = leavesOf(treeOf(xml))
+  const title = drawn.find(({ isTitle }) => isTitle)?.box
+  const isCard = ({ fill, box }: Leaf) => !!fill && !!title && isWithin(title, box) && box.w < 0.75 * size.cx
+  const card = drawn.find(isCard)?.box
+  if (!card) return []
+  const isBeside = ({ kind, isPlaced, box }: Leaf) => {
+    const middle = box.x + box.w / 2
+    const isLarge = box.w * box.h > 0.1 * size.cx * size.cy
+    return kind === 'picture' && !isPlaced && isLarge && (middle < card.x || middle > card.x + card.w)
+  }
+  const shown = read.flatMap(({ slide, leaves }) => (slide.layout === part ? [leaves.find(isBeside)] : []))
+  const [first] = shown
+  if (!first || !shown.every(one => one && isAt(first.box, one.box, size))) return []
+  const { box, isRound } = first
+  const look = { extent: extentOf(box, size), ...(isRound && { isRound }) }
+  return [{ kind: 'picture', order: -1, letters: 0, ...look, isNeeded: true, box }]
+}
+
+const isWithin = (inner: Box, { x, y, w, h }: Box) =>
+  inner.x >= x && inner.y >= y && inner.x + inner.w <= x + w && inner.y + inner.h <= y + h
 
 /** Some put a photograph on the layout itself, as large as a column, where a new talk wants its own. */
 function photographOn({ xml, rels }: TemplatePart, size: TemplateParts['size']): DesignPlace[] {
