@@ -8,6 +8,7 @@ import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type DesignPlaceKind, keepsOwnPicture, type NamedDesign } from '../../../../../shared/slides/template-designs'
 import { isLabelInDrawing } from '../drawing-labels'
+import { handwriting } from './handwriting'
 import { HousePictures, type ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
@@ -104,12 +105,17 @@ export function designsOn(
           (isInMargin(leaf, size) && isCountedLine(leaf, others)) ||
           isStamped(leaf) ||
           (leaf.kind === 'words' && !isKnown(leaf))))
+    const written = handwriting(leaves, others, size)
     const signs = [...iconsOfOldWords(leaves, others, size), ...unknownSigns(leaves, slide.rels, size, last > 0)]
-    const icons = signs.filter(order => !leaves[order] || !pictures.isInLogo(leaves[order], i))
+    const isSaid = (order: number) =>
+      written.includes(order) || (!!leaves[order] && pictures.isInLogo(leaves[order], i))
+    const icons = signs.filter(order => !isSaid(order))
     // Pasted by mistake, and too small for anybody to see.
     const isSpeck = ({ kind, isPlaced, box }: Leaf) =>
       kind === 'picture' && !isPlaced && Math.max(box.w, box.h) < 0.01 * size.cx
-    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || isSpeck(leaf) || icons.includes(order) ? order : []))
+    const gone = leaves.flatMap((leaf, order) =>
+      isGone(leaf) || isSpeck(leaf) || icons.includes(order) || written.includes(order) ? order : [],
+    )
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
     const found = leaves.flatMap((leaf, order) =>
       isKept(leaf) || gone.includes(order) || order === number
