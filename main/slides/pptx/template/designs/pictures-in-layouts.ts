@@ -35,7 +35,7 @@ export function withHousePictures(
       place.kind === 'picture' ? { ...place, housePicture: shownAt(place.order) } : place
     const drawnOn = [
       ...photographOn(layout, size),
-      ...photographBeside(layout, { read, size }),
+      ...(design.places.some(({ kind }) => kind === 'room') ? photographBeside(layout, { read, size }) : []),
       ...iconPlaces(layout, read, size),
       ...markPlaces(layout, read, size),
     ]
@@ -45,7 +45,7 @@ export function withHousePictures(
   })
 }
 
-/** Beside a card that the layout draws for all that it says, people put one by hand: the page is half empty without. */
+/** Beside a card that the layout draws for its content, people put one by hand: the page is half empty without. */
 function photographBeside(
   { part, xml }: TemplatePart,
   { read, size }: Pick<OwnSlides, 'read' | 'size'>,
