@@ -762,6 +762,6 @@ test('free room on a card is in line with the title there, and a picture beside 
   const designs = await readDesigns(parts, { names: ['Card'], frames: {}, page: usualPage }, paint)
   const [, room, picture] = designs.get('Card')?.places ?? []
   expect(room?.box).toMatchObject({ x: 100, w: 440 })
-  expect(picture?.clip?.some(([letter]) => letter === 'C' || letter === 'A')).toBe(true)
+  expect(picture?.clip?.some(([letter]) => letter === 'C')).toBe(true)
   expect(picture?.rim).toMatchObject({ t: 'path', x: 620, w: 300, stroke: '#FFFFFF', strokeW: 6 })
 })
