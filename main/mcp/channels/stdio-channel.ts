@@ -84,7 +84,22 @@ export class StdioChannel extends McpChannel {
   }
 
   private endWith(reason: string): void {
-    const last = this.log.slice(-3).join(' / ')
+    const last = lastWords(this.log).join(' / ')
     this.end(reason, reason + (last && translate('：{0}', last)))
   }
 }
+
+/** Node.js and npm say why they failed, and then a lot more. */
+function lastWords(log: readonly string[]): string[] {
+  const last = log.at(-1) ?? ''
+  if (/^npm (ERR!|error)/.test(last)) {
+    const own = log.filter(line => !line.startsWith('npm ')) // of the server that it has started
+    return own.length > 0 ? lastWords(own) : log.filter(line => npmReason.test(line)).slice(0, 1)
+  }
+  return log.filter(line => !/^Node\.js v\d/.test(last) || !besideTheReason.test(line)).slice(-3)
+}
+
+const npmReason = /^npm (ERR!|error) (?!(code|syscall|errno|path|dest) )./
+
+/** Places in the code, and the properties of the error. */
+const besideTheReason = /^(node:|Node\.js v)|^\s+(at|throw) |^\s+\w+: |^\s*[\^{}]+$/

@@ -49,6 +49,16 @@ test.each([
   [{ command: 'no-such-program' }, '没有找到命令「no-such-program」'],
   [{ command: ' ' }, '没有填写要运行的命令'],
   [{ args: ['-e', 'console.error("\\x1b[31mno\\nkey"); process.exit(2)'] }, '进程退出了（代码 2）：no / key'],
+  [{ args: ['/no/such.js'] }, "进程退出了（代码 1）：Error: Cannot find module '/no/such.js'"],
+  [
+    {
+      args: [
+        '-e',
+        'console.error("npm error code E404\\nnpm error 404 Not Found - x\\nnpm error 404\\nnpm error A log"); process.exit(1)',
+      ],
+    },
+    '进程退出了（代码 1）：npm error 404 Not Found - x',
+  ],
   [{ transport: 'http', url: 'localhost:80' }, '地址要以 http:// 或 https:// 开头'],
   [
     { transport: 'http', url: 'http://localhost:9', headers: { 'X-Key': '密钥' } },
