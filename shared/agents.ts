@@ -161,7 +161,7 @@ export interface AgentKind {
   /** The agent does not get the folders' instruction files. */
   omitInstructions?: boolean
   /** Listed, but never used. */
-  error?: 'reserved name' | 'no description' | 'no name'
+  error?: 'reserved name' | 'no description' | 'no name' | 'same name'
 }
 
 /** A kind as the settings page lists and edits it. */

@@ -52,7 +52,8 @@ export function answerWorkflowRequests(program: Program, services: WorkflowServi
       },
       async workflowSaved(_, folders) {
         const roots = openOf(program, await answeringFolders(listOf(folders).map(String)))
-        return [...savedWorkflowsOf({ roots, settings: program.settings.current }, services), ...saved.unusable()]
+        const usable = savedWorkflowsOf({ roots, settings: program.settings.current }, services)
+        return [...usable, ...saved.unusable(usable)]
       },
       workflowAllowed: () => [...consent.allowed],
       workflowRevoke(_, key) {

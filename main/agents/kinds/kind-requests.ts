@@ -50,7 +50,7 @@ export function answerKindRequests({ platform, dataDir, settings }: Program): vo
         const asked = await answeringFolders(listOf(folders).map(String))
         const roots = existingFolders(asked, settings.current.workspace.folders)
         const defined = listAgentDefinitionFiles(kindSources(dataDir, roots, settings.current))
-        return [...builtinAgentKinds, ...defined].map(entryOf)
+        return [...builtinAgentKinds, ...withRepeatsMarked(defined)].map(entryOf)
       },
       saveAgent: (_, draft) => saveKind(own, fieldsOf(draft)),
       async deleteAgent(_, file) {
@@ -71,6 +71,14 @@ export function answerKindRequests({ platform, dataDir, settings }: Program): vo
       },
     },
   )
+}
+
+/** Of each name only the first is ever started: a file that was copied to be changed may still have the old one. */
+function withRepeatsMarked(kinds: AgentKind[]): AgentKind[] {
+  const nameOf = (kind: AgentKind) => kind.name.toLowerCase()
+  const usable = kinds.filter(({ error }) => !error)
+  const isRepeat = (kind: AgentKind) => !kind.error && usable.find(other => nameOf(other) === nameOf(kind)) !== kind
+  return kinds.map(kind => (isRepeat(kind) ? { ...kind, error: 'same name' } : kind))
 }
 
 function entryOf(kind: AgentKind): AgentKindEntry {

@@ -113,6 +113,13 @@ test('a project’s definition never gets at what the user’s own agent of that
   expect(new Set(places.map(({ theirs }) => theirs)).size).toBe(2) // one for each project
 })
 
+test('a copied file that has kept its name is told as one that is never used', async () => {
+  const dataDir = folderOf({ 'agents/a.md': fileOf('critic'), 'agents/a copy.md': fileOf('Critic') })
+  const { page } = await startAgents({ dataDir })
+  const kinds = ((await page.invoke('agents:kinds', [])) as AgentKindEntry[]).slice(-2)
+  expect(kinds.map(({ error }) => error)).toEqual([undefined, 'same name'])
+})
+
 test('editing a kind keeps its limits and its whole prompt', async () => {
   const hidden = 'disallowedTools:\n  - Bash # never\npermissionMode: plan\ncolor: dark-red\nhooks:\n  start: [a]'
   const prompt = 'Be good. '.repeat(4000).trim()

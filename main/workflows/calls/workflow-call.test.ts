@@ -140,9 +140,9 @@ test('a run’s script is kept as a command, in the project’s repository or am
   const { id } = await flows.run(workflow('return 1'))
   const save = (where: string, name: string, run = id) => flows.page.invoke('workflow:save', run, where, name)
   const listed = async () =>
-    ((await flows.page.invoke('workflow:saved', [folder])) as SavedWorkflow[]).map(
-      ({ name, source }) => `${name} ${source}`,
-    )
+    ((await flows.page.invoke('workflow:saved', [folder])) as SavedWorkflow[])
+      .filter(({ problem }) => !problem)
+      .map(({ name, source }) => `${name} ${source}`)
   expect(await save('project', 'mine')).toEqual({ ok: false, error: '这个对话没有打开文件夹' })
   flows.program.conversations.saveConversation({ id: convId, title: '', messages: [], folders: [folder] } as never)
 
@@ -150,11 +150,14 @@ test('a run’s script is kept as a command, in the project’s repository or am
   expect(await listed()).toEqual(['Mine tavrin', 'deep-research bundled'])
   const own = dirname((await flows.detail()).saved ?? '')
   writeFileSync(join(own, 'weekly.js'), "export const meta = { name: 'weekly report' }")
+  writeFileSync(join(own, 'copy.js'), scriptOf('return 2', 'deep-research'))
+  writeFileSync(join(own, 'copy of copy.js'), scriptOf('return 3', 'deep-research'))
   expect(await flows.page.invoke('workflow:saved', [])).toMatchObject([
-    ...[{ name: 'Mine' }, { name: 'deep-research' }],
+    ...[{ name: 'Mine' }, { name: 'deep-research', source: 'tavrin' }],
+    { name: 'copy', problem: expect.stringContaining('copy of copy.js') },
     { name: 'weekly', problem: expect.stringContaining('"weekly report"') },
   ])
-  rmSync(join(own, 'weekly.js'))
+  for (const name of ['weekly.js', 'copy.js', 'copy of copy.js']) rmSync(join(own, name))
   const file = join(top, '.claude/workflows/mine.js')
   expect(await save('project', 'mine')).toEqual({ ok: true, name: 'mine', file })
   expect([readFileSync(file, 'utf8'), (await flows.detail()).saved]).toEqual([scriptOf('return 1', 'mine'), file])

@@ -53,10 +53,12 @@ export class SavedWorkflows {
     return found.filter(workflow => findByName(found, workflow.name) === workflow)
   }
 
-  /** The user's own scripts that can't be run by name. */
-  unusable(): SavedWorkflow[] {
+  /** The user's own scripts that can't be run by name, or not beside these. */
+  unusable(usable: readonly SavedWorkflow[]): SavedWorkflow[] {
     return scriptsIn(this.folders.own).flatMap(file => {
-      const problem = this.metas.read(file) ? null : faultIn(file)
+      const owner = findByName(usable, this.metas.read(file)?.name ?? '')
+      const isTaken = owner && owner.file !== file
+      const problem = isTaken ? translate('和另一个工作流同名（{0}）', owner.file) : owner ? null : faultIn(file)
       return problem ? { name: parse(file).name, description: '', source: 'tavrin', file, problem } : []
     })
   }

@@ -70,6 +70,7 @@ const problems: Record<NonNullable<AgentKindEntry['error']>, string> = {
   'no description': '没有写什么时候用（description），用不了',
   'reserved name': '这个名字不能用',
   'no name': '没有名字（name），当作说明文件',
+  'same name': '和上面的一个同名，这个不会用到',
 }
 
 function factsOf({ model, tools = [], readOnly, memory, isolation, background }: AgentKindEntry): string {
