@@ -16,6 +16,7 @@ test.each([
   ['Loans rose by 14%.', '14%', '', 'Loans rose by'],
   ['**+62%** more than in 2022, or 35 a day', '+62%', 'more than in 2022, or 35 a day'],
   ['Za rok z **2,1** na **3,7 mil. Kč**', '3,7 mil. Kč', '', 'Za rok z 2,1 na'],
+  ['Frames cost **4.7 million** more. All else saves **8.4 million**.', undefined, ''],
   ['All of them lend more than 10 % longer', undefined, ''],
   ['12 or 14 each', undefined, ''],
   ['In July, homes used **73 litres a day less** than before', undefined, ''],

@@ -37,7 +37,9 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
   const ofBar = found.filter(({ text }) => counting.includes(digitsOf(text)))
   const stressed = found.filter(({ isStressed }) => isStressed)
   const figure = ofBar.at(-1) ?? stressed.at(-1) ?? (found.length === 1 ? found[0] : undefined)
-  if (!figure || isLimited.test(said.slice(0, figure.index))) return undefined
+  // Where each sentence stresses its own, none says all.
+  const isOneOfSome = !ofBar.at(-1) && /[.!?…]\**\s/.test(said.slice(stressed[0]?.index, stressed.at(-1)?.index))
+  if (!figure || (stressed.length > 1 && isOneOfSome) || isLimited.test(said.slice(0, figure.index))) return undefined
   const isFirst = /^\**$/.test(said.slice(0, figure.index))
   const after = said
     .slice(figure.index + figure.text.length)

@@ -228,7 +228,10 @@ export function leadIn(
 /** Among points, they are none. */
 const areUnmarked = (heads: Node[]) => heads.every(head => child(head, 'pPr', 'buNone')) || undefined
 
-/** Points beside others begin with a heading that looks as over these, though their place also had some without one. */
+/**
+ * Points beside others begin with a heading that looks as over these, though their place also had some without one, or one
+ * in the colour for what went wrong.
+ */
 export function withLeadOfOthers(look: PlaceLook, _: number, all: PlaceLook[]): PlaceLook {
   const isBeside = ({ kind, outer, levels }: PlaceLook) =>
     kind === look.kind &&
@@ -236,7 +239,7 @@ export function withLeadOfOthers(look: PlaceLook, _: number, all: PlaceLook[]): 
     Math.abs(outer.y - look.outer.y) < 4 &&
     Math.abs(outer.h - look.outer.h) < 12
   const lead = look.kind === 'content' ? all.find(one => one.lead && isBeside(one))?.lead : undefined
-  return look.lead || !lead ? look : { ...look, lead }
+  return lead ? { ...look, lead: look.lead ? { ...look.lead, color: lead.color } : lead } : look
 }
 
 function onlyOne<Value>(values: Value[]): Value | undefined {
