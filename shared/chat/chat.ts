@@ -35,6 +35,8 @@ export interface ChatRequest {
   /** Deep research. */
   research?: boolean
   folders: string[]
+  /** What the user has laid down for all work in the conversation's project. Its messages say so already. */
+  project?: string
   memory: boolean
   /** Nor do its agents use the memory folders of their kinds. */
   incognito?: true

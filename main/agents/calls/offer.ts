@@ -1,5 +1,6 @@
 import type { FunctionTool, ToolResult } from '../../../shared/tools/tool'
 import type { ToolOffer, ToolRun, Turn } from '../../chat'
+import { forkKindName } from '../kinds/builtin-kinds'
 import { agentModelChoices } from '../kinds/sub-agent-model'
 import type { AgentServices } from '../services'
 import { teamTaskToolDefs } from '../team/task-tool-defs'
@@ -47,7 +48,8 @@ const tools: Record<AgentToolName, AgentTool> = {
 export function offerAgentTools(turn: Turn, services: AgentServices): ToolOffer | null {
   const caller = new Caller(turn, services)
   const declarations = declarationsFor(caller)
-  if (declarations.length === 0) return null
+  const wishes = projectWishes(turn)
+  if (declarations.length === 0 && !wishes) return null
   if (caller.mayStartAgents) {
     services.registry.gateOf(turn.convId).setLimit(turn.request.ultracode ? 1000 : caller.most)
   }
@@ -55,12 +57,19 @@ export function offerAgentTools(turn: Turn, services: AgentServices): ToolOffer 
     tools: declarations,
     together: ['agent'],
     guidance: guidanceFor(caller),
+    background: () => wishes,
     async run(call) {
       const name = call.name as AgentToolName
       const { run, isOpenTo } = tools[name]
       return isOpenTo?.(caller) === false ? refusals[name]() : run(caller, call.args ?? {}, call)
     },
   }
+}
+
+/** Agents see nothing of the conversation, where this stands; only a fork does. */
+function projectWishes({ sub, request }: Turn): string {
+  const hears = sub && sub.def.name !== forkKindName && !sub.def.omitInstructions
+  return (hears && request.project) || ''
 }
 
 function declarationsFor(caller: Caller): FunctionTool[] {

@@ -265,6 +265,14 @@ test('a kind keeps its agents, and their forks, to its tools; its memory folder 
   expect(JSON.stringify(team.events())).not.toContain('"name":"verify"') // nobody needs its own notes checked
 })
 
+test('agents that do work know what the user wants in the project; those that only look need not', async () => {
+  const team = await startAgents()
+  const look = agent('Looker', '#say Seen.', { subagent_type: 'Explore' })
+  await team.results(`${agent('Worker', '#say Done.')} ${look}`, { project: 'Never touch the data.' })
+  const hears = (name: string) => textsIn(team.requestsOf(name)[0], 'system').join().includes('Never touch the data.')
+  expect(['Worker', 'Looker'].map(hears)).toEqual([true, false])
+})
+
 test('the project is tested for the code of an agent, not for its report in a file', async () => {
   const folder = folderOf({ 'AGENTS.md': 'Run `make test` first.' })
   const team = await startAgents({ folder })

@@ -33,6 +33,7 @@ import {
   sentTables,
   slideTemplates,
 } from './media-catalogue'
+import { projectPrompt } from './system-prompt'
 import type { TurnFlags } from './turn-flags'
 import { stripImages } from './user-content'
 
@@ -155,8 +156,10 @@ function chatFields(
 ): Partial<ChatRequest> {
   const hasServers = settings.mcp?.servers.some(({ enabled }) => enabled)
   const thinking = thinkFields(settings, choice)
+  const project = projectPrompt(settings, conversation)
   return {
     skills: true,
+    ...(project && { project }),
     media: collectMediaCatalogue(history),
     decks: collectSlideDecks(history),
     files: collectMadeFiles(history),

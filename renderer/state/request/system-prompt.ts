@@ -63,7 +63,7 @@ export function shortModelName(modelId: string): string {
   return modelId.split('/').at(-1)?.trim() ?? ''
 }
 
-function projectPrompt({ projects }: Settings, { projectId }: Conversation): string {
+export function projectPrompt({ projects }: Settings, { projectId }: Conversation): string {
   const project = projects.find(({ id }) => id === projectId)
   if (!project) return ''
   const instructions = project.instructions.trim()
