@@ -1,7 +1,7 @@
 import { lookUp } from '../basics/look-up'
 import { isSignFont } from '../office/bullet-glyph'
 import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
-import { hasChinese, plainFaceName } from './fonts'
+import { hasChinese, plainFaceName, standIns } from './fonts'
 import type { BulletMark } from './house/form-looks'
 import type { DeckTheme } from './themes'
 
@@ -121,8 +121,8 @@ export function markFont(mark: string, theme: DeckTheme): MarkFont {
 
 /** Of a mark that a template has in this one. */
 export function namedMarkFont(typeface = ''): MarkFont {
-  const own = typeface && !isSignFont(typeface) ? `'${plainFaceName(typeface)}', ` : ''
-  return { name: typeface || 'Arial', css: own + plainMarkFont.css }
+  const own = typeface && !isSignFont(typeface) ? [`'${plainFaceName(typeface)}'`, ...standIns(typeface)] : []
+  return { name: typeface || 'Arial', css: [...own, plainMarkFont.css].join(', ') }
 }
 
 /** Templates write their marks in Arial, which has only the commonest. */
