@@ -178,6 +178,7 @@ test('a schema that only names the place of its fields is declared with them', (
 
 test.each([
   [{ content: [null, 7, { type: 'constructor' }] }, '(the tool returned nothing)'],
+  [{ content: ['Only words.'] }, 'Only words.'],
   [{ content: [{ type: 'text', text: ' ' }], structuredContent: { a: 1 } }, '{\n "a": 1\n}'],
   [
     { content: [{ type: 'text', text: 'x'.repeat(101) }] },

@@ -33,7 +33,8 @@ export async function toolResultOf(answer: McpToolResult, context: ResultContext
   const { content, structuredContent, isError } = answer
   const pictures: Pictures = { addresses: [], parts: [] }
   const pieces: string[] = []
-  for (const item of content.filter(isRecord).map(unwrapped)) {
+  const items = content.map(item => (typeof item === 'string' ? { type: 'text', text: item } : item))
+  for (const item of items.filter(isRecord).map(unwrapped)) {
     const piece =
       item.type === 'image' ? await takePicture(item, pictures, context) : lookUp(texts, asText(item.type))?.(item)
     if (piece) pieces.push(piece)

@@ -121,7 +121,8 @@ export class McpClient {
       const text = 'The server asked for more input (sampling, elicitation or roots), which Tavrin cannot provide yet.'
       return { content: [{ type: 'text', text }], isError: true }
     }
-    return { content: listOf(content), structuredContent, isError: Boolean(isError) }
+    // Small servers of one's own answer with the bare text.
+    return { content: [content].flat(), structuredContent, isError: Boolean(isError) }
   }
 
   /** Closes the connection, also in the middle of a handshake. */
