@@ -51,10 +51,11 @@ function offerWithout(turn: Turn, services: WorkflowServices): ToolOffer | null 
   return { tools: [], background: () => note, run: async () => unavailable() }
 }
 
-function whyNone({ isLocal, isOllama, settings }: Turn): string {
+function whyNone({ isLocal, isOllama, settings, request }: Turn): string {
   if (isLocal || isOllama) return "models on the user's computer can't direct agents"
   if (settings.agents?.workflows === false) return 'the user has switched them off in the settings'
-  return `they consist of sub-agents, which the power mode "${translate('全力')}" has`
+  const none = 'they consist of sub-agents, and the power mode of this chat is set to have none'
+  return request.power?.mode === 'full' ? none : `${none}; "${translate('全力')}" has some`
 }
 
 /** How an agent of a workflow hands back a result of a given form. */
