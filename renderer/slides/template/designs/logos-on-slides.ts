@@ -12,7 +12,8 @@ import { placeholderOf } from '../placeholders'
 
 /**
  * The house's logo, where its people put it on each slide of a layout by hand: a photograph fills the page there, and would
- * hide one of the layout. `under`: what lies beneath these slides. `layouts`: all of their master.
+ * hide one of the layout. On a single slide, it is one that the layout hides. `under`: what lies beneath these slides.
+ * `layouts`: all of their master.
  */
 export function logosOn(
   slides: TemplateParts['slides'],
@@ -20,11 +21,12 @@ export function logosOn(
   layout: TemplateLayout,
   layouts: TemplateLayout[],
 ): SlideElement[][] {
-  const { context } = layout
+  const { context, hidden } = layout
   const drawn = slides[0] ? drawnLogoOn(slides[0], layout, layouts) : []
   const isLogo = (one: SlideElement): one is ImageElement => one.t === 'image' && isInLogoPlace(one, context.page)
   if (drawn.length > 0) return [asNew(drawn)]
-  if (slides.length < 2 || under.some(isLogo)) return []
+  if (under.some(isLogo)) return []
+  const isOfHouse = ({ src }: ImageElement) => hidden.some(one => isLogo(one) && one.src === src)
   const [first = [], ...others] = slides.map(slide =>
     children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'pic')
       .filter(picture => !placeholderOf(picture))
@@ -32,7 +34,9 @@ export function logosOn(
       .filter(isLogo),
   )
   const isSame = (logo: ImageElement) => (other: ImageElement) => other.src === logo.src && isNear(logo, other)
-  return first.filter(logo => others.every(all => all.some(isSame(logo)))).map(logo => asNew([logo]))
+  return first
+    .filter(logo => (others.length > 0 ? others.every(all => all.some(isSame(logo))) : isOfHouse(logo)))
+    .map(logo => asNew([logo]))
 }
 
 const asNew = (logo: SlideElement[]) => logo.map(one => ({ ...one, tpl: undefined, name: 'Logo' }))

@@ -13,6 +13,7 @@ import {
 } from '../../../../shared/office/template.fixture'
 import { contrast } from '../../../../shared/slides/colors'
 import { usualPage } from '../../../../shared/slides/elements'
+import type { TemplateDesign } from '../../../../shared/slides/template'
 import { readTemplateFrames } from '../frames'
 import { design, near, paint, plain, rels } from '../template.fixture'
 import { readDesigns } from './read-designs'
@@ -85,22 +86,28 @@ test('content has the colours of the ground that it stands on, and not of the pa
 
 test('a logo that each slide of a layout has is on new ones, too, and none that one of them shows or that the layout has', async () => {
   const logo = pictureShape('photo', [640, 40, 160, 60])
-  const logosWith = async (onLayout: string[], ...slides: string[][]) => {
+  const logosWith = (onLayout: string[], ...slides: string[][]) =>
+    logosIn(design('m', { obj: [placeholder('title'), ...onLayout] }), 'm/obj', slides)
+  const logosIn = async (sheets: TemplateDesign, layout: string, slides: string[][]) => {
     const parts = {
-      ...design('m', { obj: [placeholder('title'), ...onLayout] }),
+      ...sheets,
       size: { cx: 12192000, cy: 6858000 },
       others: [],
       slides: slides.map((more, i) => {
-        return { part: `s${i}`, layout: 'm/obj', rels, xml: sheet('sld', [placeholder('title'), ...more]) }
+        return { part: `s${i}`, layout, rels, xml: sheet('sld', [placeholder('title'), ...more]) }
       }),
       media: { 'photo.png': 'data:,' },
-      designs: [{ name: 'Photo', part: 'm/obj', places: [{ kind: 'title' as const, order: 0, letters: 30 }] }],
+      designs: [{ name: 'Photo', part: layout, places: [{ kind: 'title' as const, order: 0, letters: 30 }] }],
     }
     const designs = await readDesigns(parts, { names: ['Photo'], frames: {}, page: usualPage }, paint)
     return designs.get('Photo')?.frame.logos?.flat()
   }
   expect(await logosWith([], [logo], [logo])).toMatchObject([{ src: 'tpl:photo.png', x: 640, y: 40, w: 160, h: 60 }])
   expect([await logosWith([], [logo], []), await logosWith([logo], [logo], [logo])]).toEqual([[], []])
+  // On a single slide, it is known as the master's, which the layout hides.
+  const hiding = (onMaster: string[]) =>
+    logosIn(design('m', { ...plain, title: [placeholder('title')] }, onMaster), 'm/title', [[logo]])
+  expect([await hiding([logo]), await hiding([])]).toMatchObject([[{ src: 'tpl:photo.png' }], []])
 })
 
 test('what the master says on every page is on new covers where people wrote it on the old one by hand', async () => {
