@@ -47,7 +47,7 @@ export interface TemplateLayout extends Places {
   /** The same where it stands upright beside the slide. */
   uprightFoot?: FrameBox
   num?: FrameBox
-  /** Where its master named the old talk on every slide, with the page number in the same line. */
+  /** Where its master named the old talk on every slide, perhaps with the page number in the same line (`around`). */
   line?: FrameBox
   date?: FrameBox
   /** Where the layout's master has the body. */
@@ -219,7 +219,7 @@ function readLayout(
     foot: foot?.turn ? undefined : foot,
     uprightFoot: foot?.turn ? foot : undefined,
     num: num ?? (showsMaster ? master.num : undefined) ?? counted(numberPlaces(placeholders)[0] ?? master.spareNum),
-    line: line ?? (showsMaster ? master.line : undefined),
+    line: [line, showsMaster ? master.line : undefined].find(one => one?.around || (one && !foot)),
     date: dateIn(
       datePlaces(placeholders)[0] ?? (places.sub && ofType('body').find(one => asksForDate.test(wordsOf(one.sp)))),
     ),

@@ -173,6 +173,10 @@ test('where the master names the meeting of the old talk with the number of the 
     return foot?.t === 'text' && runsText(foot.paras.flatMap(({ runs }) => runs))
   }
   expect([footOf({}), footOf({ footer: 'Owls' })]).toEqual(['Mouse Day, June 2026 (2)', 'Owls (2)'])
+  // A line that only told of the old talk was emptied. The number beside it stays where it is.
+  const number = placeholder('sldNum', [860, 500, 60, 20])
+  const emptied = await framesOf(design('m', { obj: [...plain.obj, number] }, [words('', [130, 500, 500, 20], 10)]))
+  expect(emptied.content).toMatchObject({ foot: { size: 10, ...near({ x: 130, y: 500 }) }, num: near({ x: 860 }) })
 })
 
 test('where people wrote every word in bold, new ones are, too, also in tables, and a few stressed words tell nothing', async () => {

@@ -12,7 +12,8 @@ const writesNumber = (sp: Element) =>
 /** "Spring meeting, May 2019 (7)": new slides have a line of their own there. */
 export function withoutOldLine(drawn: Node, context: PartContext): { tree: Node; line?: FrameBox } {
   const isOld = (sp: Element) => writesNumber(sp) && isOfOneDay(saidOn(sp))
-  if (!drawn || !descendants(drawn, 'sp').some(isOld)) return { tree: drawn }
+  if (!drawn) return { tree: drawn }
+  if (!descendants(drawn, 'sp').some(isOld)) return { tree: drawn, line: emptiedLine(drawn, context) }
   const tree = drawn.cloneNode(true) as Element
   const lines = descendants(tree, 'sp').filter(isOld)
   const [line] = lines.flatMap(sp => {
@@ -22,6 +23,16 @@ export function withoutOldLine(drawn: Node, context: PartContext): { tree: Node;
   })
   for (const sp of lines) sp.remove()
   return { tree, line }
+}
+
+/** What it said of the old talk was taken away, and how its words looked is still there. */
+function emptiedLine(drawn: Element, context: PartContext): FrameBox | undefined {
+  const { w, h } = context.page
+  const emptied = descendants(drawn, 'sp').filter(
+    sp => !placeholderMark(sp) && descendants(sp, 'r').length > 0 && !saidOn(sp),
+  )
+  const boxes = emptied.flatMap(sp => placeholderBox({ type: 'ftr', idx: '', sp }, [], context) ?? [])
+  return boxes.find(box => !box.turn && box.y > 0.85 * h && box.w > 0.2 * w)
 }
 
 function saidOn(sp: Element): string {

@@ -39,12 +39,15 @@ export async function forgetOldTalk(
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {
       const xml = await file.text(part)
       const rest = xml
-        .replace(shapes, shape => (isOfTalk(shape, xml) ? shape.replace(said, '') : shape))
+        .replace(shapes, shape => (isOfTalk(shape, xml) ? shape.replace(said, withoutWords) : shape))
         .replace(pictures, picture => (isOfOthers(picture) ? '' : picture))
       const renewed = talk ? withTalkLines(rest, talk) : rest
       if (renewed !== xml) file.putXml(part, renewed)
     }
 }
+
+/** How they looked tells what a new line there looks like. */
+const withoutWords = (run: string) => (/^<a:r\b/.test(run) ? run.replace(/(?<=<a:t>)[^<]*/, '') : '')
 
 /** A stamp, or the logo of whom the talk was made for. */
 function isOfOthers(picture: string): boolean {

@@ -76,7 +76,8 @@ export async function onOldSlide(
   const line = showsLayout ? layout.line : undefined
   const titleAbove = design.hasRoomForTitle ? overAll(content?.title, slide.places, ground) : undefined
   const showsOldNumbers = design.stretches === 'old'
-  return { ...slide, date, places, hole, usualFeet: line ? { foot: line } : feet, frame, titleAbove, showsOldNumbers }
+  const usualFeet = line ? { ...(!line.around && feet), foot: line } : feet
+  return { ...slide, date, places, hole, usualFeet, frame, titleAbove, showsOldNumbers }
 }
 
 /** Beside a picture, there may be more room over shorter lines. */

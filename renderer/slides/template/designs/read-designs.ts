@@ -76,7 +76,8 @@ export async function readPlainFrame(
   const layout = layouts.find(({ part }) => part === design.part)
   if (!layout || design.slide) return undefined
   const { part, name, title, bg, deco, texts, plate } = layout
-  const { foot, num } = layout.line ? { foot: layout.line } : usual.foot?.counted ? usual : layout
+  const ownFeet = layout.line ? { foot: layout.line, num: layout.line.around ? undefined : layout.num } : layout
+  const { foot, num } = !layout.line && usual.foot?.counted ? usual : ownFeet
   const body = layout.body ?? layouts.find(({ type, body }) => type === 'obj' && body)?.body ?? layout.masterBody
   const words = nameTalkAtFoot(parts) ? undefined : (foot?.words ?? usual.foot?.words)
   const frame = { part, name, title, body, num, plate, role: 'content' as const, places: texts }
@@ -187,7 +188,7 @@ async function onOwnLayout(
   const panels = panelsOf(layouts, ground)
   const namesTalk = nameTalkAtFoot(parts)
   const design = { frame, panels, places }
-  if (layout.line) return { ...design, usualFeet: { foot: layout.line } }
+  if (layout.line?.around) return { ...design, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { ...design, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }
   const footer = placed && {
@@ -196,7 +197,8 @@ async function onOwnLayout(
     namesTalk: namesTalk && covers.some(({ xml }) => wordsAtFoot(xml)),
   }
   const typedFoot =
-    content?.foot?.isTypedOnSlides && isInner(layout) ? missingFeet({ places }, content, ground)?.foot : undefined
+    layout.line ??
+    (content?.foot?.isTypedOnSlides && isInner(layout) ? missingFeet({ places }, content, ground)?.foot : undefined)
   return {
     ...design,
     frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },

@@ -52,8 +52,8 @@ export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFra
   const count = isShown('sldNum') ? undefined : typedCount(slides)
   const isNumbered = isShown('sldNum') || slides.some(({ num, words }) => num || words.some(isNumberForDay))
   return (frame, layout) => {
-    if (layout.line) return { foot: layout.line, num: undefined, date: undefined }
-    const foot = footOf(frame, layout)
+    if (layout.line?.around) return { foot: layout.line, num: undefined, date: undefined }
+    const foot = layout.line ?? footOf(frame, layout)
     if (frame.role === 'cover') return feetOfCover(oldSlides[0], layout, foot)
     if (counted && (foot || frame.role === 'content')) return { foot: counted, num: undefined, date: undefined }
     const num = count ?? frame.num
