@@ -15,3 +15,16 @@ test('the line on top of a table is that over its names, where its style has one
   expect(linesOf([[], [], []], style(whole, head), context)).toMatchObject({ above: { width: 4 }, below: { width: 2 } })
   expect(linesOf([[], [], []], style(whole), context)).toMatchObject({ above: { width: 1 } })
 })
+
+test('the line under the names of columns is known also below those of groups of them', () => {
+  const context = { pal: { scheme: {}, map: {} }, k: 1 / 12_700 } as unknown as PartContext
+  const cell = (color: string, span = '') => {
+    const line = `<a:lnB w="12700">${color ? fill(color) : '<a:noFill/>'}</a:lnB>`
+    return rootOf(`<a:tc ${prefixes} ${span}><a:tcPr>${line}</a:tcPr></a:tc>`) as Element
+  }
+  const rows = [[cell(''), cell('', 'gridSpan="2"')], ...['1B1B1D', 'C0C0C0', 'C0C0C0'].map(color => [cell(color)])]
+  expect(linesOf(rows, undefined, context)).toMatchObject({
+    underHead: { color: '#1B1B1D' },
+    rows: { color: '#C0C0C0' },
+  })
+})

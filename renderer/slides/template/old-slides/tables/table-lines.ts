@@ -32,14 +32,17 @@ export function linesOf(
     const known = own.some(Boolean) ? own : usual
     return known.find(one => typeof one === 'object') ?? known.find(Boolean)
   }
-  const [names = [], ...others] = rows
+  // Over the names of columns may stand those of groups of them.
+  const isOfColumns = (cells: Element[]) => cells.every(cell => !whole(cell, 'gridSpan'))
+  const groups = Math.max(0, rows.findIndex(isOfColumns))
+  const [names = [], ...others] = rows.slice(groups)
   const starts = others.map(([first]) => first)
   const [head, last, middle = []] = [names[0], starts.at(-1), others[0]]
   const between = [...starts.slice(0, -1).map(cell => at(cell, 'lnB')), ...starts.slice(1).map(cell => at(cell, 'lnT'))]
   const inside = inStyle('wholeTbl', 'insideH')
   const [left, right] = [at(middle[0], 'lnL'), at(middle.at(-1), 'lnR')]
   const found = {
-    above: chosen([at(head, 'lnT')], ...inStyle('firstRow', 'top'), ...inStyle('wholeTbl', 'top')),
+    above: chosen([at(rows[0]?.[0], 'lnT')], ...inStyle('firstRow', 'top'), ...inStyle('wholeTbl', 'top')),
     underHead: chosen([at(head, 'lnB'), at(starts[0], 'lnT')], ...inStyle('firstRow', 'bottom'), ...inside),
     rows: chosen(between, ...inside, ...inStyle('band1H', 'top', 'bottom')),
     below: chosen([at(last, 'lnB')], ...inStyle('wholeTbl', 'bottom')),
