@@ -144,6 +144,9 @@ const lettersIn = (cell: string) => cell.replace(eastAsian, 'mm').match(/\p{L}/g
 /** As wide as two Latin letters. */
 const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/g
 
+/** Most of them, and not numbers, codes or symbols. */
+export const sayWords = (cells: string[]) => 2 * cells.filter(cell => /\p{L}{3}/u.test(cell)).length > cells.length
+
 /** By how much each thing became more or less. */
 export const holdChanges = (cells: string[]) =>
   cells.length > 0 && cells.every(cell => /^([+−–±-]\s?\p{Sc}?\d|0$)/u.test(cell))

@@ -186,6 +186,16 @@ test('a sum is bold under a dark line, in the colour of the other words, or as a
   expect(looksIn({ lines: { rows: pale, overSums: dark }, ...bare })).toEqual(['#202020', undefined, true, undefined])
 })
 
+test('only numbers before rows have the colour that a house gives those', () => {
+  const inkOf = (name: string) => {
+    const rows = ['', name, name].map((first, i) => ({ cells: [first, 'Owl'], header: i === 0, h: 20 }))
+    const table = { cols: [90, 90], rows } as unknown as TableElement
+    const own = { names: '#A6362B', hasCodes: true, lines: {} }
+    return tableRowLook(table, 1, { ...deckThemes.clarity, table: own }).cells[0]?.color
+  }
+  expect([inkOf('3.1'), inkOf('Plan')]).toEqual(['#A6362B', undefined])
+})
+
 test('what is compared in columns stands alike in all of them', () => {
   const alignsUnder = (...head: string[]) => {
     const offers = [

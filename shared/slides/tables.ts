@@ -3,7 +3,7 @@ import { contrast, mixColor } from './colors'
 import type { TableElement } from './elements'
 import { type FontTriple, leastPitch } from './fonts'
 import type { TableLook, TableRule } from './house/table-look'
-import { comparesColumns, holdChanges, holdsAmounts, namesColumn } from './table-columns'
+import { comparesColumns, holdChanges, holdsAmounts, namesColumn, sayWords } from './table-columns'
 import { accentOnSurface, type DeckTheme, wordsOn } from './themes'
 
 export interface TableRowLook {
@@ -62,6 +62,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   // What is picked out among others keeps the colours of its columns.
   const isTotal = !!isSum || (!!hi && !isPicked)
   const ended = own?.ends && !header && !isTotal ? endsColumn(table, own) : undefined
+  const namesInk = own && hasCodes(table) === !!own.hasCodes ? own.names : undefined
   const ofColumn = own?.column ?? columnLikeRow(table, own, paper)
   const picked = ofColumn && pickedColumn(table, !!own?.column)
   const groundOfPicked = header ? ofColumn?.head : ofColumn?.fill
@@ -71,7 +72,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
     const isPlain = isNameStrong && !isName
-    const special = isName ? own?.names : column === ended ? own?.ends : undefined
+    const special = isName ? namesInk : column === ended ? own?.ends : undefined
     const ofSpecial = isTotal ? undefined : shown(special, fill)
     const ofRow = (isStrong || hi) && !isPlain ? ofPicked : undefined
     const inkOfPicked =
@@ -136,6 +137,10 @@ function besidePicked(after: number, { rows }: TableElement, index: number, fill
   if (after !== 0) return frame && { ...(after === -1 && { right: frame }), ...(after === 1 && { left: frame }) }
   const ends = { ...(index === 0 && { above: frame }), ...(index === rows.length - 1 && { below: frame }) }
   return { fill, ...(frame && { left: frame, right: frame, ...ends }) }
+}
+
+function hasCodes(table: TableElement): boolean {
+  return !sayWords(table.rows.flatMap(({ header, cells }) => (header ? [] : (cells[namesColumn(table)] ?? []))))
 }
 
 const isStressed = (cells: string[]) => cells.every(cell => /^(\*\*[^*]+\*\*)?$/.test(cell.trim()))

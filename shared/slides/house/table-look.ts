@@ -22,6 +22,8 @@ export interface TableLook {
   names?: string
   strong?: string
   onTotal?: string
+  /** What begins a row is its number or the like, and no words. */
+  hasCodes?: boolean
   /** That of the figures that end a row. */
   ends?: string
   /** Those say by how much something became more or less. */

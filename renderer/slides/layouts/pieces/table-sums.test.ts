@@ -44,6 +44,18 @@ test.each<[string, string[][], number[]]>([
     [2, 5, 6],
   ],
   [
+    'and with it what is stressed alike, but no name of a group',
+    [
+      ['**Once**', ''],
+      ['Plan', '30'],
+      ['Build', '12'],
+      ['**Fixed**', '**42**'],
+      ['A year', '20'],
+      ['**Five years**', '**142**'],
+    ],
+    [3, 5],
+  ],
+  [
     'but not in a ranking',
     [
       ['1', 'Owl', '1'],

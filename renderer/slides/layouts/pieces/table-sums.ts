@@ -14,7 +14,11 @@ export function withSums(rows: Row[]): Row[] {
     if (isSum) sums.push(row)
     parts = isSum || row.header ? [] : [...parts, row]
   }
-  return rows.map(row => (sums.includes(row) ? { ...row, isSum: true } : row))
+  // What is stressed like them from end to end looks like them, too, whatever it comes to.
+  const isLikeSum = ({ header, cells }: Row) =>
+    !header && cells.every(isStressed) && cells.slice(1).some(cell => amountIn(cell) !== undefined)
+  const areStressed = sums.some(isLikeSum)
+  return rows.map(row => (sums.includes(row) || (areStressed && isLikeSum(row)) ? { ...row, isSum: true } : row))
 }
 
 const isStressed = (cell: string) => /^(\*\*[^*]+\*\*)?$/.test(cell.trim())

@@ -2,7 +2,7 @@
 
 import { commonest } from '../../../../../shared/basics/commonest'
 import type { TableLook } from '../../../../../shared/slides/house/table-look'
-import { holdChanges, holdsAmounts, isShortFigure } from '../../../../../shared/slides/table-columns'
+import { holdChanges, holdsAmounts, isShortFigure, sayWords } from '../../../../../shared/slides/table-columns'
 import { colorChild, type TemplatePalette } from '../../drawing/colors'
 import { textOf } from '../../drawing/text'
 import { attribute, child, descendants, flag } from '../../nodes'
@@ -21,6 +21,7 @@ type WordsLook = Pick<
   | 'headFace'
   | 'nameFace'
   | 'names'
+  | 'hasCodes'
   | 'strong'
   | 'onTotal'
   | 'ends'
@@ -34,25 +35,27 @@ type WordsLook = Pick<
 export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
   const [head = [], ...rows] = table.map(cells => cells.map(cell => wordsIn(cell, pal)))
   const last = told(rows.at(-1) ?? [])
-  const others = rows.slice(0, -1)
-  const isTotal = others.length > 1 && isBold(last) && !others.some(row => isBold(told(row)))
-  const body = isTotal ? others : rows
+  const sums = rows.filter(row => isBold(told(row)))
+  const isTotal = isBold(last) && 2 * sums.length < rows.length
+  const body = isTotal ? rows.filter(row => !sums.includes(row)) : rows
   const [names, inner] = [told(body.flatMap(row => row.slice(0, 1))), told(body.flatMap(row => row.slice(1)))]
   const ends = told(body.flatMap(row => (row.length > 2 ? row.slice(-1) : [])))
   const usual = commonest([...inner, ...names], ({ color }) => color)[0]?.color
-  const colorOf = (cells: CellWords[]) => {
-    const [color, ...more] = new Set(cells.map(({ color }) => color))
-    return color !== usual && more.length === 0 ? color : undefined
+  const colorOf = (cells: CellWords[], least = 1) => {
+    const alike = commonest(cells, ({ color }) => color)
+    return alike[0]?.color !== usual && alike.length >= least * cells.length ? alike[0]?.color : undefined
   }
   const picked = inner.filter(({ bold }) => bold)
   const look: WordsLook = {
     onHead: colorOf(told(head)),
     headFace: faceOf(told(head), inner),
     names: colorOf(names),
+    hasCodes: !sayWords(names.map(({ text }) => text)),
     // Symbols are in that of formulas.
-    nameFace: areWords(names) ? faceOf(names, inner) : undefined,
+    nameFace: sayWords(names.map(({ text }) => text)) ? faceOf(names, inner) : undefined,
     strong: picked.length < inner.length ? colorOf(picked) : undefined,
-    onTotal: isTotal ? colorOf(last) : undefined,
+    // In the column that counts, it may have another.
+    onTotal: isTotal ? colorOf(last, 0.6) : undefined,
     ends: ends.length > 2 && holdsAmounts(ends.map(({ text }) => text)) ? colorOf(ends) : undefined,
     hasChangesLast: holdChanges(ends.map(({ text }) => text)),
     ink: usual,
@@ -77,8 +80,6 @@ function wordsIn(cell: Element, pal: TemplatePalette): CellWords {
 
 /** Those that say something. */
 const told = (cells: CellWords[]) => cells.filter(({ text }) => text)
-
-const areWords = (cells: CellWords[]) => 2 * cells.filter(({ text }) => /\p{L}{3}/u.test(text)).length > cells.length
 
 /** That of all these cells and of no other one. */
 function faceOf(cells: CellWords[], others: CellWords[]): string | undefined {

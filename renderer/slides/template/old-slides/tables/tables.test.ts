@@ -86,6 +86,36 @@ test('new tables have the small names, the bare edges and the line over its sums
   })
 })
 
+test('several sums look as in the table that has them, and the numbers of rows as in the one that has those', () => {
+  const line = (side: string, color: string) => `<a:${side} w="12700">${fill(color)}</a:${side}>`
+  const cell = (text: string, ink: string, lines: string, bold = 0) =>
+    `<a:tc><a:txBody><a:p><a:r><a:rPr b="${bold}">${fill(ink)}</a:rPr><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr>${lines}</a:tcPr></a:tc>`
+  const table = (...rows: string[][]) =>
+    `<a:tbl><a:tblPr firstRow="1"/>${rows.map(cells => `<a:tr h="400000">${cells.join('')}</a:tr>`).join('')}</a:tbl>`
+  const thin = line('lnB', 'C0C0C0')
+  const usual = (...texts: string[]) => texts.map(text => cell(text, '202020', thin))
+  const coded = (code: string) => [cell(code, 'C04020', thin), ...usual('Owls hoot', 'Bats', 'Mice')]
+  const list = table(usual('No.', 'Who', 'What', 'When'), ...['3.1', '3.2', '3.3', '4.1', '4.2'].map(coded))
+  const sum = ['All', '48', '50'].map((text, i) => cell(text, i === 1 ? 'C04020' : '103050', line('lnT', '103050'), 1))
+  const row = usual('Owls', '12', '20')
+  const prices = table(usual('', 'A', 'B'), row, row, sum, row, sum)
+  const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
+  const lookIn = (...tables: string[]) => {
+    const slides = tables.map(xml => ({ xml: `<p:sld ${prefixes}>${xml}</p:sld>`, layout: '' }))
+    return tableLookOf({ slides } as unknown as TemplateParts, () => layout, [layout])
+  }
+  expect(Object.keys(lookIn(list, prices.replaceAll(line('lnT', '103050'), thin))?.lines ?? {})).not.toContain(
+    'overSums',
+  )
+  expect(lookIn(list, prices)).toMatchObject({
+    names: '#C04020',
+    hasCodes: true,
+    hasBoldTotal: true,
+    onTotal: '#103050',
+    lines: { rows: { color: '#C0C0C0' }, overSums: { color: '#103050' } },
+  })
+})
+
 test('white words in bold sums are taken over with their ground, whatever is behind other rows', () => {
   const row = (color: string, ink = '202020', bold = 0) =>
     `<a:tr h="1">${`<a:tc><a:txBody><a:p><a:r><a:rPr b="${bold}">${fill(ink)}</a:rPr><a:t>Owl</a:t></a:r></a:p></a:txBody><a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`.repeat(2)}</a:tr>`

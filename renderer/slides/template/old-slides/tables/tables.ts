@@ -89,7 +89,11 @@ export function tableLookOf(
   if (!chosen) return undefined
   const { hasHeads, count: _, isAtEnds: __, isBare: ___, ...usual } = chosen
   const alike = [chosen, ...others.filter(other => other.hasHeads === hasHeads)]
-  const picked = usual.total || usual.hasBoldTotal ? undefined : alike.find(({ total }) => total)
+  const picked =
+    usual.total || usual.hasBoldTotal
+      ? undefined
+      : (alike.find(({ total }) => total) ?? alike.find(({ hasBoldTotal }) => hasBoldTotal))
+  const { overSums } = picked?.lines ?? {}
   const atEnds = alike.filter(({ isAtEnds }) => isAtEnds).length
   // Where figures end in one of them, they don't begin with the words elsewhere for a reason.
   const centred = alike.flatMap(({ centred }) => (centred === 'none' && atEnds > 0 ? [] : (centred ?? [])))
@@ -100,8 +104,10 @@ export function tableLookOf(
     ...(picked && {
       total: picked.total,
       onTotal: picked.onTotal,
+      hasBoldTotal: picked.hasBoldTotal,
       hasPlainTotal: picked.hasPlainTotal,
       hasBareSums: picked.hasBareSums,
+      ...(usual.lines && overSums && { lines: { ...usual.lines, overSums } }),
     }),
     hasBoldNames: isBold || undefined,
     names: usual.hasBoldNames && !isBold ? undefined : usual.names,
