@@ -81,7 +81,7 @@ function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opa
   const box = rounded(pathBounds(segs))
   const [atEnd, atStart] = [style.markerEnd !== 'none', style.markerStart !== 'none']
   const pointed = atEnd || atStart
-  const headSize = pointed && headSizeOf(shape, style)
+  const headSize = pointed && headSizeOf(shape, style, scaleOf(matrix))
   const heads = {
     ...(atEnd && { arrow: true }),
     ...(atStart && { arrowStart: true }),
