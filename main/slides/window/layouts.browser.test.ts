@@ -425,6 +425,13 @@ describe('a slide in HTML', () => {
       [{ t: 'line', x2: 84, arrow: true, headSize: 'large' }],
     ],
     [
+      'heads at both ends of a short thin line, which leave some of it',
+      svg(
+        '<marker id="m" viewBox="0 0 6 6" refX="5" markerWidth="5" markerHeight="5" orient="auto-start-reverse"><path d="M0 0L6 3L0 6z"/></marker><line x1="9" x2="15" stroke="red" stroke-width=".6" marker-start="url(#m)" marker-end="url(#m)"/>',
+      ),
+      [{ t: 'line', x1: 17, x2: 31, arrow: true, arrowStart: true }],
+    ],
+    [
       'a drawing that shapes cannot express',
       `<style>rect{fill:red}</style>${svg('<linearGradient id="g"/><rect width="9" height="9"/>')}`,
       [{ t: 'draw', w: 200, code: expect.stringMatching(/xmlns=.*<rect[^>]*fill:rgb\(255, 0, 0\)/) }],
@@ -475,6 +482,17 @@ describe('a slide in HTML', () => {
       expect.closeTo(40, -0.4),
       expect.closeTo(0, -0.4),
     ])
+  })
+
+  test('begins the words of equal cards with headings as high', async () => {
+    const card = (text: string) =>
+      div('width:200px;height:120px;background:#EEE;margin-bottom:20px', `<b style="display:block">Owl</b>${text}`)
+    const { els } = await read(`<style>*{font:20px/20px Arial}</style>${card('a')}${card('a<br>b<br>c')}`)
+    const [one = 0, other = 0] = textsIn(els).flatMap(({ y, paras }) =>
+      JSON.stringify(paras).includes('Owl') ? y : [],
+    )
+    expect(other - one).toBeCloseTo(140, 0)
+    expect(one).toBeGreaterThan(10)
   })
 
   test('tells once of each thing that it leaves out, and runs nothing', async () => {
