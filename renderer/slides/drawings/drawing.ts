@@ -12,7 +12,7 @@ export function drawingHtml({ kind, code, w, h }: Pick<DrawElement, 'kind' | 'co
     return tag('iframe', { sandbox: 'allow-same-origin', srcdoc: loadableIn(htmlFrameDocument(code, theme)), style })
   }
   const style = css({ ...filling, 'object-fit': 'contain' })
-  return code.trim() && tag('img', { src: svgDataUrl(code, theme.body.css), style })
+  return code.trim() && tag('img', { src: svgDataUrl(code, theme), style })
 }
 
 /** Our style comes first, so that the page's own wins. */

@@ -1,4 +1,7 @@
 import type { Size } from '../../../shared/slides/elements'
+import type { FontTriple } from '../../../shared/slides/fonts'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { resolveCssFont } from '../layouts/values/css-font'
 
 const svgStart = /<svg[\s>]/i
 
@@ -15,9 +18,9 @@ export function svgSize(svg: string): Size | null {
 }
 
 /** A model's SVG as the source of a picture, in which it can neither run scripts nor fetch anything. */
-export function svgDataUrl(text: string, fonts: string): string {
-  const svg = repairSvg(text.slice(Math.max(0, text.search(svgStart))).trim())
-  const style = `<style>svg{font-family:${fonts.replace(/[<>&]/g, '')}}</style>`
+export function svgDataUrl(text: string, theme: DeckTheme): string {
+  const svg = withStandIns(repairSvg(text.slice(Math.max(0, text.search(svgStart))).trim()), theme)
+  const style = `<style>svg{font-family:${theme.body.css.replace(/[<>&]/g, '')}}</style>`
   const whole = svg.replace(/^<svg([^>]*?)(\/?)>/, (_, attributes: string, empty: string) => {
     const namespace = /\sxmlns\s*=/.test(attributes) ? '' : ' xmlns="http://www.w3.org/2000/svg"'
     // A picture is a page of its own, and the language chooses among the fonts.
@@ -25,6 +28,27 @@ export function svgDataUrl(text: string, fonts: string): string {
     return `<svg${namespace}${language}${attributes}>${style}${empty && '</svg>'}`
   })
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(whole.replace(/\p{Surrogate}/gu, ''))}`
+}
+
+/** Where this computer lacks a typeface that the drawing names, one like it takes its place. */
+function withStandIns(svg: string, theme: DeckTheme): string {
+  if (!svg.includes('font-family')) return svg
+  const drawing = new DOMParser().parseFromString(svg, 'image/svg+xml').documentElement
+  const cache = new Map<string, FontTriple>()
+  const facesFor = (families: string) =>
+    /\(|^\s*inherit/.test(families) ? families : resolveCssFont(families, theme.body, cache).css
+  const inRules = (rules: string) =>
+    rules.replace(/(font-family\s*:)([^;}]+)/g, (_, name: string, families: string) => name + facesFor(families))
+  // By habit, many name one for the whole drawing, which has that of its slide unless it is one of the deck's.
+  const whole = drawing.getAttribute('font-family') ?? ''
+  const isOfDeck = [theme.head, theme.body].some(({ latin }) => whole.replace(/^\W+/, '').startsWith(latin))
+  if (isOfDeck) drawing.setAttribute('style', `font-family:${whole};${drawing.getAttribute('style') ?? ''}`)
+  for (const one of drawing.querySelectorAll('[font-family]'))
+    one.setAttribute('font-family', facesFor(one.getAttribute('font-family') ?? ''))
+  const styled = [...drawing.querySelectorAll('[style]'), ...(drawing.hasAttribute('style') ? [drawing] : [])]
+  for (const one of styled) one.setAttribute('style', inRules(one.getAttribute('style') ?? ''))
+  for (const one of drawing.querySelectorAll('style')) one.textContent = inRules(one.textContent)
+  return new XMLSerializer().serializeToString(drawing)
 }
 
 /** Models write SVG as loosely as it may stand in HTML; a picture has to be XML. */

@@ -32,7 +32,7 @@ export async function paleLabels(
     for (const one of labels) one.setAttribute('display', one === label ? 'inline' : 'none')
     const pen = newCanvas({ w: share * size.w, h: share * size.h }, ground)
     const picture = new Image()
-    picture.src = svgDataUrl(new XMLSerializer().serializeToString(drawing), theme.body.css)
+    picture.src = svgDataUrl(new XMLSerializer().serializeToString(drawing), theme)
     const isRead = await picture.decode().then(
       () => true,
       () => false,

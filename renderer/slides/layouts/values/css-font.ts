@@ -29,8 +29,11 @@ function fontOf(families: string, base: FontTriple): FontTriple {
   const isEastAsian = (name: string) => hasChinese(name) || eastAsian.test(name)
   const first = faces.find(name => !isEastAsian(name))
   const css = [
-    ...faces.map(name => `'${name.replaceAll("'", '')}'`),
-    ...(first ? standIns(first, names.includes('serif') || undefined) : []),
+    // The file names only the first: what takes its room comes before the others.
+    ...faces.flatMap(name => [
+      `'${name.replaceAll("'", '')}'`,
+      ...(name === first ? standIns(first, names.includes('serif') || undefined) : []),
+    ]),
     ...names.filter(name => generic.test(name)),
     base.css,
   ].join(', ')
