@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type At, block, placeholder, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import { readLayouts } from '../layouts'
 import { design, near, rels } from '../template.fixture'
 import { logosOn } from './logos-on-slides'
@@ -16,11 +16,11 @@ const logo = ([x, y]: number[], name = 'Owl Trust') => {
 test("a drawn logo that people put on a page without their master's stays, on as much of its card as it needs", () => {
   const layouts = { title: [placeholder('ctrTitle')], obj: [placeholder('title')] }
   const all = readLayouts(design('m', layouts, [logo([760, 20])]), { cx: 12192000, cy: 6858000 }, usualPage)
-  const logoOn = (layout: number, name?: string) => {
+  const logoOn = (layout: number, name?: string, under: SlideElement[] = []) => {
     const card = block([680, 380, 240, 120], 'FFFFFF')
     const xml = sheet('sld', [card, logo([700, 390], name), words('File 12', [700, 460, 100, 20])])
     const own = all[layout]
-    return own && logosOn([{ part: 's1', layout: own.part, rels, xml }], [], own, all).flat()
+    return own && logosOn([{ part: 's1', layout: own.part, rels, xml }], under, own, all).flat()
   }
   expect(logoOn(0)).toMatchObject([
     near({ x: 680, y: 440, w: 240, h: 60 }),
@@ -29,4 +29,5 @@ test("a drawn logo that people put on a page without their master's stays, on as
   ])
   // It may be a customer's, or the layout shows the house's own.
   expect([logoOn(0, 'Barn Ltd'), logoOn(1)]).toEqual([[], []])
+  expect(logoOn(0, undefined, logoOn(0))).toEqual([])
 })

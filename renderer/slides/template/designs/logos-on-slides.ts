@@ -1,4 +1,4 @@
-import type { ImageElement, SlideElement } from '../../../../shared/slides/elements'
+import type { ImageElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { isInLogoPlace } from '../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside } from '../../layouts/pieces/geometry'
@@ -24,7 +24,11 @@ export function logosOn(
   const { context, hidden } = layout
   const drawn = slides[0] ? drawnLogoOn(slides[0], layout, layouts) : []
   const isLogo = (one: SlideElement): one is ImageElement => one.t === 'image' && isInLogoPlace(one, context.page)
-  if (drawn.length > 0) return [asNew(drawn)]
+  // The pages of a layout may have it beneath them already.
+  const isThere = drawn.some(
+    one => one.t === 'text' && under.some(other => other.t === 'text' && isNear(one, other) && isSaidBy(one, other)),
+  )
+  if (drawn.length > 0) return isThere ? [] : [asNew(drawn)]
   if (under.some(isLogo)) return []
   const isOfHouse = ({ src }: ImageElement) => hidden.some(one => isLogo(one) && one.src === src)
   const [first = [], ...others] = slides.map(slide =>
@@ -38,6 +42,8 @@ export function logosOn(
     .filter(logo => (others.length > 0 ? others.every(all => all.some(isSame(logo))) : isOfHouse(logo)))
     .map(logo => asNew([logo]))
 }
+
+const isSaidBy = (one: TextElement, other: TextElement) => JSON.stringify(one.paras) === JSON.stringify(other.paras)
 
 const asNew = (logo: SlideElement[]) => logo.map(one => ({ ...one, tpl: undefined, name: 'Logo' }))
 
