@@ -14,7 +14,7 @@ import { type DueRound, DueRounds } from './due-rounds'
 export const cronLimit = 50
 const recurringCronLifetime = 7 * 86_400_000
 /** In characters. A loop may be given a whole file, and each round is to get all of it. */
-const longestPrompt = { cron: 4000, reminder: 4000, loop: 25_000, wakeup: 25_000 }
+const longestPrompt = { cron: 4000, reminder: 4000, loop: 25_000, wakeup: Infinity }
 const fallbackDelayMs = 20 * 60_000
 
 export interface CronHooks {
@@ -74,8 +74,10 @@ export class CronStore {
   }
 
   create(convId: string, wish: CronWish): ConversationCron | string {
-    const prompt = wish.prompt.trim().slice(0, longestPrompt[wish.kind])
+    const prompt = wish.prompt.trim()
+    const most = longestPrompt[wish.kind]
     if (!prompt) return refusals.noPrompt()
+    if (prompt.length > most) return refusals.tooLong(prompt.length, most)
     if (this.list(convId).length >= cronLimit) {
       return refusals.tooMany(cronLimit)
     }

@@ -76,6 +76,12 @@ test('a model is told where a long prompt is cut, and gets the whole of it by th
   expect((await s.call('scheduled_task_list', { id }))?.text).toContain(prompt)
 })
 
+test('a prompt on a timer that is too long is refused, not cut', async () => {
+  const s = withTools()
+  const reminder = { cron: '59 * * * *', prompt: 'x'.repeat(4001) }
+  expect((await s.call('cron_create', reminder))?.text).toMatch(/^Error: .*4000/)
+})
+
 test('a task takes the folder that fits best, and no call gives it an approval mode', async () => {
   const s = withTools()
   const task = {
