@@ -29,8 +29,13 @@ export class TurnSkills {
   /** The instructions of these skills, for the first message of a sub-agent. Empty when the turn has none of them. */
   preloaded(turn: Turn, names: readonly string[]): string {
     const blocks = [...new Set(names.map(name => findSkill(this.ofTurn(turn), name)))].flatMap(skill => {
-      const body = skill && readSkillFile(skill.file)?.body.trim().slice(0, longestPreloaded)
-      return body ? textBlock('skill', body, { name: skill.name }) : []
+      const body = skill && readSkillFile(skill.file)?.body.trim()
+      if (!body) return []
+      const left =
+        body.length > longestPreloaded
+          ? '\n…(the rest was left out; use_skill, where you have it, gives all of it)'
+          : ''
+      return textBlock('skill', body.slice(0, longestPreloaded) + left, { name: skill.name })
     })
     return blocks.length > 0 ? textBlock('skills_loaded', blocks.join('\n')) : ''
   }
