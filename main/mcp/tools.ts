@@ -11,8 +11,12 @@ import { mcpPrefix, type OfferedMcpTool } from './servers/tool-names'
 /** So many tools that recent answers have used are there again without being loaded. */
 const mostCarriedOver = 12
 
-/** For servers that are starting. */
-const longestWaitMs = () => Number(process.env.TAVRIN_MCP_WAIT_MS) || 20_000
+/**
+ * For servers that are starting. What runs by itself often begins with the program, and nobody sits before it: without its
+ * tools it would have run in vain.
+ */
+const longestWaitMs = ({ request: { taskId, cronId } }: Turn) =>
+  Number(process.env.TAVRIN_MCP_WAIT_MS) || (taskId || cronId ? 120_000 : 20_000)
 
 /** The tools of the user's servers. */
 export function mcpTools(program: Program, manager: McpManager): ToolFamily {
@@ -22,9 +26,9 @@ export function mcpTools(program: Program, manager: McpManager): ToolFamily {
     refuse: unavailable,
     async offer(turn) {
       if (!turn.request.mcp) return null
-      if (manager.waitable(longestWaitMs())) {
+      if (manager.waitable(longestWaitMs(turn))) {
         turn.emit({ type: 'progress', label: translate('正在连接 MCP 服务'), since: Date.now(), stage: 'mcp' })
-        await manager.settle(longestWaitMs(), turn.signal)
+        await manager.settle(longestWaitMs(turn), turn.signal)
       }
       return offerOf(program, manager, turn)
     },
@@ -54,7 +58,7 @@ function offerOf(program: Program, manager: McpManager, turn: Turn): ToolOffer {
     async run(call) {
       if (call.name === loadToolsName) return loadTools(call.args?.names, usable(), load)
       // One that has just crashed will be back in a moment.
-      if (!findMcpTool(call.name, usable())) await manager.settle(longestWaitMs(), turn.signal)
+      if (!findMcpTool(call.name, usable())) await manager.settle(longestWaitMs(turn), turn.signal)
       const offered = findMcpTool(call.name, usable())
       if (!offered) return unavailable(call.name)
       load([offered])
