@@ -99,7 +99,9 @@ test('no turn fails because of a server', async () => {
 
   vi.stubEnv('TAVRIN_MCP_WAIT_MS', '300')
   onTestFinished(() => void vi.unstubAllEnvs())
-  expect(textIn(await (await chatWith(practiceProgram('silent'))).ask('#say Without it.'))).toBe('Without it.')
+  const silent = await chatWith(practiceProgram('silent', 'Notes'))
+  expect(textIn(await silent.ask('#say Without it.'))).toBe('Without it.')
+  expect(silent.bodies()[0]?.messages[0]?.content).toMatch(/don't run now: Notes\./)
 })
 
 test('a key that has expired since the server started is called that', async () => {

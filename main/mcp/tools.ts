@@ -4,7 +4,7 @@ import { failedCall } from '../../shared/tools/tool-failure'
 import type { ToolFamily, ToolOffer, Turn } from '../chat'
 import type { Program } from '../shell'
 import { findMcpTool, loadTools, loadToolsName, loadToolsToolDef, shouldDeferMcpTools } from './calls/catalogue'
-import { mcpSystemText, mcpToolDeclaration } from './calls/declarations'
+import { mcpSystemText, mcpToolDeclaration, missingServersText } from './calls/declarations'
 import type { McpManager } from './servers/mcp-manager'
 import { mcpPrefix, type OfferedMcpTool } from './servers/tool-names'
 
@@ -55,6 +55,7 @@ function offerOf(program: Program, manager: McpManager, turn: Turn): ToolOffer {
       ...tools.filter(({ full }) => loaded.has(full)).map(mcpToolDeclaration),
     ],
     guidance: tools.length > 0 ? { mcp: mcpSystemText(tools, deferred) } : {},
+    background: () => (turn.sub ? '' : missingServersText(manager.missing())),
     async run(call) {
       if (call.name === loadToolsName) return loadTools(call.args?.names, usable(), load)
       // One that has just crashed will be back in a moment.

@@ -1,5 +1,6 @@
-import { ellipsize, fieldsOf, listOf } from '../../../shared/basics/values'
+import { ellipsize, fieldsOf, listOf, oneLine } from '../../../shared/basics/values'
 import { textBlock } from '../../../shared/model-texts/text-block'
+import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolParameters } from '../../../shared/tools/tool'
 import type { OfferedMcpTool } from '../servers/tool-names'
 
@@ -70,4 +71,11 @@ export function mcpSystemText(tools: readonly OfferedMcpTool[], deferred: boolea
     instructions ? textBlock('server_instructions', instructions, { server }) : [],
   )
   return [sentences.join(' '), ...blocks].join('\n\n')
+}
+
+/** Else the model would know nothing of them, and the user not why their tools aren't used. */
+export function missingServersText(names: readonly string[]): string {
+  if (names.length === 0) return ''
+  const page = translate('「{0}」', translate('MCP 工具'))
+  return `These MCP servers of the user don't run now: ${names.map(oneLine).join(', ')}. When a task needs one of them, tell the user so; the settings page ${page} says why.`
 }

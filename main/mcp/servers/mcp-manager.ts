@@ -46,6 +46,12 @@ export class McpManager {
     return [...this.servers.values()].map(({ state }) => state)
   }
 
+  /** The names of those that the user has switched on and that don't run. */
+  missing(): string[] {
+    const wanted = [...this.servers.values()].filter(({ cfg, state }) => cfg.enabled && state.status !== 'ready')
+    return wanted.map(({ cfg }) => cfg.name)
+  }
+
   /** Whether a server is starting, and has been for less than this time. */
   waitable(limitMs: number): boolean {
     return this.starts(limitMs).length > 0
