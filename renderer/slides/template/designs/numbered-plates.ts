@@ -260,8 +260,9 @@ const farAway = 1000
 export function nearestTo(plate: Box, texts: Leaf[]): number {
   const distances = texts.map(({ box }) => {
     if (!box) return Infinity
+    // In the midst between two columns, it belongs to the words that follow it.
     const [across, down] = [
-      Math.max(0, box.x - middleAcross(plate), middleAcross(plate) - box.x - box.w),
+      Math.max(0, box.x - middleAcross(plate), 1.1 * (middleAcross(plate) - box.x - box.w)),
       Math.max(0, box.y - middleDown(plate), middleDown(plate) - box.y - box.h),
     ]
     // In a zigzag, the next part's may be closer than those right below.

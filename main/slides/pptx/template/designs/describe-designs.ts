@@ -69,7 +69,7 @@ export function describeDesigns(
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}${hasLastPage || closing ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
     forms.length > 0 &&
-      `  Its people have drawn ${forms.join(', ')}. Where one has parts of the same kind as yours (figures, dates, steps, people…) and as many, or more ("" for its last ones), take it before any other design, layout or html.`,
+      `  Its people have drawn ${forms.join(', ')}. Where one has parts of the same kind as yours (figures, dates, steps, people…) and as many, take it before any other design, layout or html; one with more ("" for its last ones) only where nothing else fits.`,
     rare.length > 0 &&
       `  Few of its slides have the look of ${rare.join(', ')}: among the others, a page in it stands out.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
