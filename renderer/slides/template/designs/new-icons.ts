@@ -43,17 +43,19 @@ export function drawNewIcons(
   { newIcons = [], oldIcons = [], parts = [], gone = [] }: NamedDesign,
   context: PartContext,
 ): boolean {
+  const isUsed = (order: number) => !unused.includes(order)
   const isPlate = ({ node, box }: Leaf, order: number) =>
     !!box &&
     Math.max(box.w, box.h) < largestPlate &&
+    isUsed(order) &&
     !gone.includes(order) &&
     !parts.flat().includes(order) &&
     isSeen(node)
   const plates = leaves.filter(isPlate)
-  const isUsed = (order: number) => !unused.includes(order)
   const strokes = oldIcons.filter(isUsed).flatMap(order => leaves[order] ?? [])
-  // Where the others have moved to, the words of a part that is left out may still lie.
-  const shown = { leaves, parts: parts.map(part => part.filter(isUsed)) }
+  // Where the others have moved to, the words and the plate of a part that is left out may still lie.
+  const here = leaves.map((leaf, order) => (isUsed(order) ? leaf : { ...leaf, box: undefined }))
+  const shown = { leaves: here, parts: parts.map(part => part.filter(isUsed)) }
   const old = asDrawings(strokes, plates).flatMap(drawing => oldIcon(drawing, shown, context) ?? [])
   const byPart = newIcons.map((_, part) => old.filter(icon => icon.part === part))
   // The sign at one of them may hold words, and stays.
