@@ -4,8 +4,8 @@ import { usualPage } from '../../../../shared/slides/elements'
 import { slideMapping } from '../drawing/placement'
 import { child, rootOf } from '../nodes'
 import { design, paint, plain, rels } from '../template.fixture'
-import { leavesOf } from './leaves'
-import { gapsIn } from './numbered-plates'
+import { type Leaf, leavesOf } from './leaves'
+import { gapsIn, nearestTo } from './numbered-plates'
 import { readDesigns } from './read-designs'
 
 const disc = (x: number, side = 80, color = '205040') =>
@@ -141,4 +141,9 @@ test('an icon that is gone leaves a gap beside its words, and a line from the fo
   const tree = child(rootOf(slide), 'cSld', 'spTree')
   const leaves = tree ? leavesOf(tree, slideMapping(1 / 12700)) : []
   expect(gapsIn(leaves, [], [0, 1])).toEqual([{ x: 120, y: 150, w: 40, h: 40 }])
+})
+
+test('a disc in the midst between two columns belongs to the words after it', () => {
+  const texts = [170, 610].map(x => ({ box: { x, y: 120, w: 300, h: 120 } }) as Leaf)
+  expect([50, 490].map(x => nearestTo({ x, y: 130, w: 100, h: 100 }, texts))).toEqual([0, 1])
 })
