@@ -23,8 +23,8 @@ export interface ReadSlide {
 }
 
 export class HousePictures {
-  /** The pictures that all slides have, if they are described with a name. */
-  private readonly logos: Leaf[]
+  /** Those that some slide shows as a master or a layout does: with the same name. Other slides may have them without one. */
+  private readonly logos: ReadonlySet<string>
   /** What a master or a layout shows: a slide that hides these may have some of it itself. */
   private readonly onSheets: ReadonlySet<string>
   /** What each master and layout says within one group. */
@@ -46,7 +46,9 @@ export class HousePictures {
       .map(({ xml, rels }) => ({ leaves: leavesOf(treeOf(xml)), rels }))
     const drawn = onSheets.flatMap(({ leaves, rels }) => leaves.flatMap(leaf => (leaf.picture ? { leaf, rels } : [])))
     this.groupedOnSheets = new Set(onSheets.flatMap(({ leaves }) => leaves.map(leaf => saidInGroup(leaf, leaves))))
-    this.logos = drawn.flatMap(({ leaf }) => (isNameOnly(leaf.told) ? leaf : []))
+    const named = drawn.flatMap(({ leaf }) => (isNameOnly(leaf.told) ? leaf : []))
+    const isLogo = (leaf: Leaf) => !!leaf.picture && this.isSmall(leaf) && named.some(logo => isSameLogo(logo, leaf))
+    this.logos = new Set(slides.flatMap(({ leaves }, i) => leaves.filter(isLogo).map(leaf => this.partOf(leaf, i))))
     this.onSheets = new Set(drawn.flatMap(({ leaf, rels }) => rels[leaf.picture ?? ''] ?? []))
     this.shown = slides.flatMap(({ slide, leaves }) => [
       ...new Set(leaves.flatMap(({ picture }) => (picture === undefined ? [] : (slide.rels[picture] ?? [])))),
@@ -62,7 +64,7 @@ export class HousePictures {
     const part = this.partOf(leaf, i)
     if (this.isOnSheet(part)) return true
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
-    if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
+    if (isSmall && this.logos.has(part)) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
     if (this.isAmongLogos(leaf, i) || this.isLoneLogo(leaf, i)) return true
     if (this.timesOf(leaf, i) > 1 && (this.isNamedAsHouse(leaf) || this.isEmblem(leaf, i))) return true

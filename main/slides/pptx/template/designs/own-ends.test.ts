@@ -186,25 +186,28 @@ test('what people add to a layout that has only a title, and no other slide, is 
 
 test("the cover's own logo stays where its description is that of the logo on all slides, and a customer's doesn't", () => {
   const logo = (told: string, h = 60) =>
-    picture('logo', [40, 40, 200, h]).replace('name=""', `name="Bild" descr="${told}"`)
+    picture('logo', [40, 150, 200, h]).replace('name=""', `name="Bild" descr="${told}"`)
   const [design] = sheets
-  const kindsWith = (told: string, h?: number, usual = 'Owl Ltd') => {
+  const kindsWith = (told: string, h?: number, usual = 'Owl Ltd', inner: string[] = []) => {
     const shapes = [...places, logo(usual)]
     const master = { part: 'master', rels: {}, xml: sheet('sldMaster', shapes, { after: styles }) }
     const slides = [
       page('Owls', '<a:rPr sz="6000"/>', [logo(told, h)]),
-      ...['One', 'Two', 'Three', 'Four'].map(said => page(said)),
+      page('One', '', inner),
+      ...['Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight'].map(said => page(said)),
     ]
     const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: { logo: 'cover.png' }, xml }))
     const [cover] = readOwnEnds(
       new OwnSlides([{ layouts: [], ...design, theme: '', master }], parts, { cx: 12192000, cy: 6858000 }),
       ['s1'],
     )
-    return cover?.places.map(({ kind }) => kind)
+    return [...(cover?.places.map(({ kind }) => kind) ?? []), ...(cover?.gone ?? []).map(() => 'gone')]
   }
   expect(kindsWith('Owl Ltd')).toEqual(['title'])
   // Without capitals, as some houses write their name and all do in Hindi.
   for (const name of ['owls', 'उल्लू संघ']) expect(kindsWith(name, 60, name)).toEqual(['title'])
+  // It may be described on another slide only.
+  expect(kindsWith('', 60, 'Owl Ltd', [logo('Owl Ltd')])).toEqual(['title'])
   // Another's, a portrait, and what a program calls any picture.
   for (const other of [kindsWith('Mouse Inc'), kindsWith('Owl Ltd', 200), kindsWith('Image', 60, 'Image')])
     expect(other).toEqual(['title', 'picture'])
