@@ -40,7 +40,7 @@ function asManyAsSaid(design: NamedDesign, written: PlaceContent[]): [NamedDesig
  * its first step or its goal.
  */
 function withStressed(design: NamedDesign, contents: PlaceContent[]): [NamedDesign, PlaceContent[]] {
-  const { picked, parts = [], shown = parts.length, places, name } = design
+  const { picked, parts = [], order, places, name } = design
   if (!picked) return [design, contents]
   const owner = contents.map((_, i) => parts.findIndex(part => part.includes(places[i + 1]?.order ?? -1)))
   const isStressed = (content: PlaceContent) =>
@@ -48,7 +48,8 @@ function withStressed(design: NamedDesign, contents: PlaceContent[]): [NamedDesi
   const found = new Set(contents.flatMap((content, i) => (isStressed(content) ? (owner[i] ?? -1) : [])))
   found.delete(-1)
   const [stressed] = found.size === 1 ? found : []
-  if (stressed === undefined && [0, shown - 1].includes(picked.part)) return [design, contents]
+  const isAtEnd = [0, parts.length - 1].includes(order?.[picked.part] ?? picked.part)
+  if (stressed === undefined && isAtEnd) return [design, contents]
   return [
     { ...design, name: `${name} picking ${stressed ?? 'none'}`, stressed: stressed ?? 'none' },
     // Its colours say it.

@@ -9,7 +9,7 @@ import { readDesigns } from './read-designs'
 const [usual, red] = ['#AABBCC', '#CC1122']
 
 /** The colours of the discs over four steps, of which the house has picked out one, and what is said in them. */
-async function stepsWith(said: string[], part = 2) {
+async function stepsWith(said: string[], part = 2, isLinked = false) {
   const steps = said.flatMap((_, i) => [
     shape(
       `${xfrm([60 + 220 * i, 120, 80, 80])}<a:prstGeom prst="ellipse"/>${fill((i === part ? red : usual).slice(1))}`,
@@ -38,6 +38,7 @@ async function stepsWith(said: string[], part = 2) {
         slide: 's1',
         parts,
         places,
+        isLinked,
         picked: { part, rows: [parts.map(([at = 0]) => at - 1)] },
       },
     ],
@@ -62,4 +63,6 @@ test('the step that a slide stresses is the one that stands out, and none where 
   // The goal is always picked out.
   expect((await stepsWith(['Nest', 'Hunt', 'Fly', 'Rest'], 3))?.discs).toEqual([usual, usual, usual, red])
   expect((await stepsWith(['Nest', '**Hunt**', 'Fly', ''], 3))?.discs).toEqual([usual, red, usual])
+  // People have an order, and the last one who is left is no goal.
+  expect((await stepsWith(['Nest', 'Hunt', 'Fly', ''], 2, true))?.discs).toEqual([usual, usual, usual])
 })
