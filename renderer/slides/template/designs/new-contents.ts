@@ -5,11 +5,12 @@ import type { FieldFit } from '../../../../shared/slides/template-designs'
 import { areaOf, bottomOf, liesInside, middleDown, middleOf, rightOf } from '../../layouts/pieces/geometry'
 import { fillChild } from '../drawing/paint'
 import { slideMapping } from '../drawing/placement'
-import { attribute, child, children, descendants, flag, rootOf, whole } from '../nodes'
+import { child, children, descendants, rootOf, whole } from '../nodes'
 import { forget } from '../old-slides/slide-look'
 import type { Placeholder } from '../placeholders'
 import { showPlace } from './inherited-looks'
 import { type Leaf, leavesOf } from './leaves'
+import { isLineTo } from './links'
 import { withPicture } from './slide-pictures'
 import { type fieldsOf, fitField, isSeen } from './words-in-fields'
 
@@ -136,20 +137,6 @@ function isRightBefore({ box }: Leaf, places: Box[], page: Box): boolean {
   if (!box || box.w > 60 || (box.h > 60 && box.w > 2) || middleDown(box) > 0.86 * page.h) return false
   const isAtHeight = ({ y, h }: Box) => middleDown(box) > y && middleDown(box) < y + h
   return places.some(place => isAtHeight(place) && place.x > rightOf(box) - 2 && place.x < rightOf(box) + 24)
-}
-
-/** As between the boxes of a chart of people. */
-export function isLineTo({ node, box }: Leaf, places: Box[]): boolean {
-  const shape = attribute(child(node, 'spPr', 'prstGeom'), 'prst') ?? ''
-  if (!box || !(node.localName === 'cxnSp' || /^line$|Connector/.test(shape))) return false
-  const frame = child(node, 'spPr', 'xfrm')
-  const isRising = !!flag(frame, 'flipH') !== !!flag(frame, 'flipV')
-  const [first, last] = isRising ? [box.y + box.h, box.y] : [box.y, box.y + box.h]
-  const ends = [
-    { x: box.x, y: first },
-    { x: box.x + box.w, y: last },
-  ]
-  return places.some(place => ends.some(end => liesInside({ ...end, w: 0, h: 0 }, place, 5)))
 }
 
 /** From one disc to the next, as an arrow drawn by hand. */

@@ -20,7 +20,8 @@ import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
 import { type BareIcon, iconsOverWords } from './bare-icons'
 import { isLeftOut, type Leaf } from './leaves'
-import { isLineTo, leadsOn } from './new-contents'
+import { isLineTo } from './links'
+import { leadsOn } from './new-contents'
 import { isSeen } from './words-in-fields'
 
 /** What an icon of old words stood on, which stays. */

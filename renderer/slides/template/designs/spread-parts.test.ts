@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  type At,
   block,
   fill,
   picture,
@@ -308,6 +309,41 @@ test('parts that lines join up and down stay where they are, and the last one go
   const read = (await readDesigns(template, { names: ['path'], frames, page: usualPage }, paint)).get('path')
   expect(read?.places.slice(1).map(({ outer }) => [outer.x, outer.y].map(Math.round))).toEqual([0, 1, 2].map(at))
   expect(read?.behind?.flatMap(one => (one.t === 'rect' && one.w < 100 ? Math.round(one.x) : []))).toEqual([185, 405])
+})
+
+test('of three people under another, two fill the row, each with the line that leads there', async () => {
+  const people = [0, 1, 2].map(i => words('Owls', [40 + 300 * i, 240, 280, 80]))
+  // Turned by a quarter, as programs draw lines with bends: from the middle of the one above to the middle of each.
+  const line = (at: At, turn: string) =>
+    shape(`${xfrm(at, turn)}<a:prstGeom prst="bentConnector3"/><a:ln w="12700">${fill('808080')}</a:ln>`)
+  const lines = [
+    line([295, 55, 70, 300], 'rot="5400000"'),
+    line([445, 205, 70, 0], 'rot="5400000"'),
+    line([595, 55, 70, 300], 'rot="16200000" flipH="1"'),
+  ]
+  const above = words('Owls', [380, 100, 200, 70])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), above, ...people, ...lines])
+  const places = [0, 1, 2, 3].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'people', part: 'm/obj', slide: 's1', parts: [[2], [3], [4]], places, shown: 2, isLinked: true }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = (await readDesigns(template, { names: ['people'], frames, page: usualPage }, paint)).get('people')
+  expect(read?.places.slice(2).map(({ outer: { x, w } }) => [x, w].map(Math.round))).toEqual([
+    [40, 430],
+    [490, 430],
+  ])
+  // From the middle of the one to that of the other.
+  const reaches = read?.behind?.flatMap(one => (one.t === 'draw' ? [[one.x, one.x + one.w].map(Math.round)] : []))
+  expect(reaches).toEqual([
+    [254, 481],
+    [479, 706],
+  ])
 })
 
 test.each([

@@ -14,6 +14,7 @@ import {
 import { child, whole } from '../nodes'
 import { correct } from './correct-place'
 import { isLeftOut, type Leaf } from './leaves'
+import { branchesTo, isLineTo, moveBranch } from './links'
 import { drawingsAmong, marksOfParts, type PartMark } from './marks-of-parts'
 
 /**
@@ -27,7 +28,8 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
   if (shown === undefined || shown === parts.length || !words.every(box => !!box)) return []
   if (design.isFixed && haveOverlap(words)) return [...parts.slice(shown).flat(), ...drawnAtEach(leaves, parts, shown)]
   const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)
-  const orders = parts.flat()
+  const branches = design.isLinked && areInRow(words) && areLevel(words) ? branchesTo(words, leaves) : []
+  const orders = [...parts.flat(), ...branches.map(({ order }) => order)]
   // A card is as wide as its part, while a band reaches behind several.
   const drawn = leaves.flatMap(({ node, box }, order) => (box && !orders.includes(order) ? { node, box, order } : []))
   const isBehind = (one: Box, part: number) =>
@@ -79,7 +81,7 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
       ({ node, box: thing }) =>
         node.localName === 'pic' && !!thing && areaOf(overlapOf(thing, box)) > 0 && box.w < 1.2 * thing.w,
     )
-  const slots = slotsFor(boxes, shown, design)
+  const slots = slotsFor(boxes, shown, branches.length > 0 ? { ...design, isLinked: false } : design)
   const small = drawn.filter(one => {
     const part = marks.has(one.order) || !isOther(one) ? undefined : boxes[belongsTo(one.box)]
     return !!part && one.box.w < 0.9 * part.w && one.box.h < 0.9 * part.h
@@ -97,9 +99,20 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
         if (node && box) correct(node, moved(drawing ?? box, from, to, isFixed || !!drawing), k * scaleIn(node))
       }
   }
+  for (const branch of branches) {
+    const { order, part } = branch
+    const [leaf, from, to] = [leaves[order], boxes[part], slots[part]]
+    if (!to) gone.push(order)
+    else if (leaf && from)
+      moveBranch(leaf, branch, middleAcross(to) - middleAcross(from), to.y - from.y, k * scaleIn(leaf.node))
+  }
   const reach = spanOf([...boxes, ...drawn.flatMap(({ box, order }) => (marks.has(order) ? box : []))])
   for (const { node, box, order } of drawn) {
     if (ownOf({ box, order }).i >= 0) continue
+    if (design.isLinked && isLineTo({ node, box }, words.slice(shown))) {
+      gone.push(order)
+      continue
+    }
     if (isWinding(design)) {
       if (isAfterLast(box, boxes, slots)) gone.push(order)
       continue
@@ -226,6 +239,8 @@ const asWereDrawn = <Part>(parts: Part[], { order = [] }: NamedDesign): Part[] =
 const areInRow = ([first, ...others]: Box[]) =>
   !!first && others.every(box => Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
 
+const areLevel = (boxes: Box[]) => boxes.every(box => Math.abs(bottomOf(box) - bottomOf(boxes[0] ?? box)) < 8)
+
 /** In a column they follow each other as before, and in a row they get wider. */
 function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
@@ -234,7 +249,7 @@ function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   if (design.isGrid || design.isLinked) return asDrawn.slice(0, shown)
   // Discs that grow stand over words in one line.
   const isRow = areInRow(boxes)
-  const isLevel = isRow && boxes.every(box => Math.abs(bottomOf(box) - bottomOf(first)) < 8)
+  const isLevel = isRow && areLevel(boxes)
   const yAt = (i: number) => ((isLevel ? boxes : asDrawn)[i] ?? first).y
   if (!isRow) return boxes.slice(0, shown).map((box, i) => ({ ...box, y: yAt(i) }))
   const byPlace = boxes.toSorted((one, other) => one.x - other.x)
