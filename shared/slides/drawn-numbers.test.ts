@@ -67,6 +67,24 @@ test('slanted ends, which count nothing, are as long on each bar', () => {
   expect(drawnAnew(tooLong, { 1: '£100', 3: '£50', 5: '£25' })).toBeUndefined()
 })
 
+test('two sides that are compared keep one scale, and neither gets longer than it was', () => {
+  const sides = (unit: number) =>
+    [0, 1].flatMap(row =>
+      [0, 1].flatMap(side => {
+        const value = [80, 60, 40, 20][2 * row + side] ?? 0
+        const w = (side ? unit : 4) * value
+        const x = 100 + 500 * side
+        return [leaf([x, 100 * row, w, 40]), leaf([x + w + 5, 100 * row, 50, 40], `${value}`)]
+      }),
+    )
+  expect(drawnAnew(sides(4), { 1: '40', 3: '10', 5: '20', 7: '20' })).toMatchObject({
+    ...{ 0: [0, 0], 2: [0, -160] },
+    ...{ 4: [0, 0], 6: [0, 80] },
+  })
+  expect(drawnAnew(sides(4), { 1: '40', 3: '60', 5: '20', 7: '20' })).toMatchObject({ 0: [0, -160], 2: [0, 0] })
+  expect(drawnNumbersIn(sides(2), [1, 3, 5, 7])).toMatchObject({ hasOthers: true })
+})
+
 test('with round ends, no bar is shorter than high, however little it shows', () => {
   const round = [600, 300, 50, 50].flatMap((w, i) => [
     leaf([100, 100 * i, w, 50]),

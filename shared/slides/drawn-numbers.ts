@@ -12,6 +12,8 @@ export interface DrawnNumbers {
   places: number[]
   /** What is drawn anew. Circles and the like stay: they are illustrations, as long as they have the order of the numbers. */
   bars?: DrawnBar[]
+  /** Others beside them, on a scale of their own, aren't. */
+  hasOthers?: boolean
   /** They follow each other on one line. */
   isStack?: boolean
   /** They stand beside each other. Their lengths are measured upwards. */
@@ -93,11 +95,37 @@ function withTargets(
 }
 
 function linesIn(shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {
+  const found: DrawnNumbers[] = []
   for (const { box } of shapes) {
-    const found = barsFrom(box, shapes, numbers) ?? stackFrom(box, shapes, numbers)
-    if (found) return found
+    const next = barsFrom(box, shapes, numbers) ?? (found.length === 0 ? stackFrom(box, shapes, numbers) : undefined)
+    if (next?.isStack) return next
+    if (next && !found.some(({ places }) => places.some(place => next.places.includes(place)))) found.push(next)
   }
+  return onOneScale(found, shapes, numbers)
 }
+
+/** Bars may begin at several lines, as for two sides that are compared. */
+function onOneScale(
+  [first, ...others]: DrawnNumbers[],
+  shapes: Shape[],
+  numbers: Numbered[],
+): DrawnNumbers | undefined {
+  if (!first || others.length === 0) return first
+  const bars = [first, ...others].flatMap(one => one.bars ?? [])
+  const own = bars.map(({ place }) => numbers.find(({ order }) => order === place))
+  const drawn = bars.flatMap(({ order }) => shapes.find(one => one.order === order) ?? [])
+  const isAlike = ({ whole = 0, ends = 0, isOfSum }: DrawnNumbers) =>
+    isNear(whole, first.whole ?? 0) && isNear(ends, first.ends ?? 0) && !isOfSum && !first.isOfSum
+  return others.every(isAlike) && unitOf(drawn, own, first.ends)
+    ? { ...first, places: bySize(own), bars }
+    : { ...first, hasOthers: true }
+}
+
+/** Those that begin at one line. */
+export const barsByLine = (bars: DrawnBar[]): DrawnBar[][] =>
+  bars
+    .filter(({ x }, i) => bars.findIndex(other => isNear(other.x, x)) === i)
+    .map(({ x }) => bars.filter(other => isNear(other.x, x)))
 
 /** Dots, seats or people, as many as its words say in all or in one colour, which no new slide has just as many of. */
 export function showsCount(leaves: Leaf[]): boolean {
@@ -129,9 +157,10 @@ function barsFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumber
     const beside = numbers.filter(one => middleOf(one.box) > from && middleOf(one.box) < box.y + box.h)
     return beside.toSorted((one, other) => other.box.x - one.box.x)
   })
+  const atEnds = near.map((beside, i) => beside.find(({ box }) => isAtEnd(box, bars[i]?.box)))
   const columns = (near[0] ?? []).map(first => near.map(beside => beside.find(({ box }) => isNear(box.x, first.box.x))))
   // Further right than those of the bars, there may be others, such as targets.
-  const [found] = [near.map(([last]) => last), ...columns].flatMap(own =>
+  const [found] = [atEnds, near.map(([last]) => last), ...columns].flatMap(own =>
     [0, endsOf(bars, own)].flatMap(ends => {
       const unit = unitOf(bars, own, ends)
       return unit ? [{ own, ends, unit }] : []
@@ -153,11 +182,14 @@ function barsFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumber
   }
 }
 
-function barOf(order: number, { x, w }: Box, number: Numbered | undefined): DrawnBar {
+function barOf(order: number, bar: Box, number: Numbered | undefined): DrawnBar {
   const { box, order: place = order } = number ?? {}
-  const isAtEnd = !!box && place !== order && [box.x, box.x + box.w].some(side => Math.abs(side - x - w) < 2 * slack)
-  return { order, place, x, w, words: [], ...(isAtEnd && { end: { x: box.x, w: box.w } }) }
+  const end = box && place !== order && isAtEnd(box, bar) && { x: box.x, w: box.w }
+  return { order, place, x: bar.x, w: bar.w, words: [], ...(end && { end }) }
 }
+
+const isAtEnd = ({ x, w }: Box, bar: Box | undefined) =>
+  !!bar && [x, x + w].some(side => Math.abs(side - rightOf(bar)) < 2 * slack)
 
 /** One after the other on one line, with the number of each on it. */
 function stackFrom(first: Box, shapes: Shape[], numbers: Numbered[]): DrawnNumbers | undefined {

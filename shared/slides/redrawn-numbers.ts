@@ -2,7 +2,7 @@
 import { amountIn, haveOneUnit, sumOf } from './amounts'
 import { recounted } from './counted-shapes'
 import { redrawnAreas } from './drawn-areas'
-import { type DrawnBar, type DrawnNumbers, slack } from './drawn-numbers'
+import { barsByLine, type DrawnBar, type DrawnNumbers, slack } from './drawn-numbers'
 import { type Arc, redrawnArcs } from './drawn-rings'
 import { type DrawnTarget, targetIn } from './drawn-targets'
 
@@ -70,16 +70,22 @@ function fromOneLine(
   parts: number,
   targets: (DrawnTarget & { value: number })[],
 ): Map<number, Stretch> {
-  const longest = Math.max(...bars.map(({ w }) => w)) - ends
-  const farthest = Math.max(longest, ...targets.map(({ length }) => length))
-  const most = Math.max(...bars.map(({ place }) => valueAt(place)), ...targets.map(({ value }) => value))
-  const usual = whole && parts ? whole / parts : farthest / most
-  const last = Math.max(...bars.map(({ x, w, end = { x, w } }) => Math.max(x + w, end.x + end.w)))
   const isOn = ({ x, w, end }: DrawnBar, length: number) => !!end && end.x < x + w - slack && length >= end.w
-  // A number after its bar stays on the page.
-  const roomFor = ({ x, w, end }: DrawnBar) => (end ? last - x - end.w - Math.max(0, end.x - x - w) - ends : Infinity)
-  const scales = bars.map(bar => (isOn(bar, valueAt(bar.place) * usual) ? Infinity : roomFor(bar) / valueAt(bar.place)))
-  const scale = Math.min(usual, ...scales)
+  const longest = Math.max(...bars.map(({ w }) => w)) - ends
+  // On each side of a comparison, the longest has the room of the old one.
+  const scales = barsByLine(bars).flatMap(line => {
+    const farthest = Math.max(...line.map(({ w }) => w - ends), ...targets.map(({ length }) => length))
+    const most = Math.max(...line.map(({ place }) => valueAt(place)), ...targets.map(({ value }) => value))
+    const usual = whole && parts ? whole / parts : farthest / most
+    const last = Math.max(...line.map(({ x, w, end = { x, w } }) => Math.max(x + w, end.x + end.w)))
+    // A number after its bar stays on the page.
+    const roomFor = ({ x, w, end }: DrawnBar) => (end ? last - x - end.w - Math.max(0, end.x - x - w) - ends : Infinity)
+    return [
+      usual,
+      ...line.map(bar => (isOn(bar, valueAt(bar.place) * usual) ? Infinity : roomFor(bar) / valueAt(bar.place))),
+    ]
+  })
+  const scale = Math.min(...scales)
   const moved = targets.flatMap(({ order, place, value, length, isLabelled }) => {
     const across = Math.min(whole || Infinity, value * scale) - length
     return [order, ...(isLabelled ? [place] : [])].map((one): [number, Stretch] => [one, { across, wider: 0 }])

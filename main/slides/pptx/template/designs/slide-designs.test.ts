@@ -218,6 +218,28 @@ test('the number at the end of each bar belongs to the words on its line, and th
   expect(design?.drawn?.bars?.map(({ order, place }) => order - place)).toEqual([-1, -1, -1])
 })
 
+test('bars on two sides come with their numbers in the order of their rows, or not at all if one side cannot follow', () => {
+  const designWith = (unit: number) => {
+    const row = (what: string, x: number, value: number, i: number, unit: number) => [
+      words(what, [x, 150 + 60 * i, 150, 30]),
+      block([x + 160, 150 + 60 * i, unit * value, 30]),
+      words(`${value}`, [x + 165 + unit * value, 150 + 60 * i, 40, 30]),
+    ]
+    const xml = sheet('sld', [
+      words('Why people buy milk', [40, 40, 700, 40], 40),
+      ...[78, 56, 45, 35].flatMap((value, i) => row(`For ${'abcd'[i]}`, 40, value, i, 2.5)),
+      ...[52, 38, 24, 17].flatMap((value, i) => row(`Not ${'abcd'[i]}`, 490, value, i, unit)),
+    ])
+    const slides = [1, 2, 3, 4].map(i => ({ part: `slide${i}`, layout: 'blank', rels: {}, xml }))
+    const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+    const sheets = [{ theme: '', master: part, layouts: [part] }]
+    return readSlideDesigns(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }))[0]
+  }
+  const numbers = designWith(2.5)?.places.flatMap(({ prompt = '' }) => (/^\d/.test(prompt) ? prompt : []))
+  expect(numbers?.join()).toBe('78,56,45,35,52,38,24,17')
+  expect([2.5, 4].map(unit => !!designWith(unit)?.isUntold)).toEqual([false, true])
+})
+
 test('a stamp on one of several parts alike is filled after them', () => {
   const figures = [0, 1, 2].flatMap(i => [
     block([40 + 300 * i, 120, 280, 200]),

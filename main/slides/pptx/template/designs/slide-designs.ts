@@ -1,5 +1,5 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
-import { type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
+import { barsByLine, type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
 import { showsShare } from '../../../../../shared/slides/drawn-rings'
 import type { Box } from '../../../../../shared/slides/elements'
 import { isOfficeIcon } from '../../../../../shared/slides/old-pictures'
@@ -173,10 +173,11 @@ export function designsOn(
 
 /** Numbers stand further left or right at the ends of bars below each other, and are read downwards. */
 function downBars(places: ReadPlace[], { bars = [], isStack, isUpright }: Partial<DrawnNumbers> = {}): ReadPlace[] {
-  const numbers = isStack || isUpright ? [] : bars.map(({ place }) => place)
-  const down = numbers.flatMap(number => places.find(({ order }) => order === number) ?? [])
-  const rest = down.values()
-  return places.map(place => (down.includes(place) ? (rest.next().value ?? place) : place))
+  return (isStack || isUpright ? [] : barsByLine(bars)).reduce((all, line) => {
+    const down = line.flatMap(bar => all.find(({ order }) => order === bar.place) ?? [])
+    const rest = down.values()
+    return all.map(place => (down.includes(place) ? (rest.next().value ?? place) : place))
+  }, places)
 }
 
 /** The house's colours with their codes are for who draws its slides: a talk in all of them at once would be too much. */
@@ -189,8 +190,8 @@ function areLines(icons: number[], leaves: Leaf[]): boolean {
 }
 
 /** What nobody knows how to draw for new ones. */
-const showsOtherNumbers = (leaves: Leaf[], { counted, rings }: Partial<DrawnNumbers> = {}) =>
-  (!counted && showsCount(leaves)) || (!rings && showsShare(leaves))
+const showsOtherNumbers = (leaves: Leaf[], { counted, rings, hasOthers }: Partial<DrawnNumbers> = {}) =>
+  !!hasOthers || (!counted && showsCount(leaves)) || (!rings && showsShare(leaves))
 
 /** New ones may be as long as the company's own was there. */
 function lettersOfTitle({ letters, prompt = '' }: ReadPlace): number {
