@@ -59,6 +59,8 @@ export interface DesignFrame {
   /** With what stands around the number there. */
   number?: PlaceLook
   date?: PlaceLook
+  /** Where its footer stands there, as beside a picture that lies in the usual place. */
+  footerAt?: Box
   /** Its shapes are still as long, or as large, as other numbers said. */
   showsOldNumbers?: boolean
   /** What the usual page has at its foot, and the slide that this is drawn on lacks. */

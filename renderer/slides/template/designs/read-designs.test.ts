@@ -772,3 +772,28 @@ test('free room on a card is in line with the title there, and a picture beside 
   expect(picture?.clip?.some(([letter]) => letter === 'C')).toBe(true)
   expect(picture?.rim).toMatchObject({ t: 'path', x: 620, w: 300, stroke: '#FFFFFF', strokeW: 6 })
 })
+
+test('where people moved the footer of a slide beside its picture, new ones have it there, too', async () => {
+  const feet = [placeholder('ftr', [40, 500, 400, 20], 'Owls')]
+  const own = [undefined, [380, 500, 300, 20] as [number, number, number, number]]
+  const parts = {
+    ...design('m', { obj: [...plain.obj, ...feet] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: own.map((at, i) => {
+      const xml = sheet('sld', [placeholder('title', [380, 40, 500, 40], 'Owls'), placeholder('ftr', at, 'Owls')])
+      return { part: `s${i}`, layout: 'm/obj', rels, xml }
+    }),
+    media: {},
+    designs: own.map((_, i) => ({
+      ...{ name: `own ${i}`, part: 'm/obj', slide: `s${i}`, isForm: true, gone: [1] },
+      places: [{ kind: 'title' as const, order: 0, letters: 30 }],
+    })),
+  }
+  const designs = await readDesigns(parts, { names: ['own 0', 'own 1'], frames: {}, page: usualPage }, paint)
+  const boxes = [...designs.values()].map(({ footer }) => footer && [footer.outer.x, footer.outer.w].map(Math.round))
+  expect(boxes).toEqual([
+    [40, 400],
+    [380, 300],
+  ])
+})

@@ -15,6 +15,7 @@ import { allAsWritten, asWritten, inStyle } from '../old-slides/words/typefaces'
 import { paletteOf } from '../palette'
 import { panelLook } from '../panels'
 import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../placeholders'
+import { movedTo } from '../settle/body-room'
 import { settle } from '../settle/settle'
 import { frameOf } from './design-frame'
 import { missingFeet, standingWords, usualNumber } from './feet'
@@ -136,12 +137,20 @@ async function readDesign(
     const isNumbered = !content || !!content.num || !!content.looks?.number
     const { footer, number = drawn.number, date } = isNumbered ? feet : { ...feet, number: undefined }
     if (footer) {
-      const seen = feetBeside(await draw(drawn.behind ?? []), await draw(feet.frame.under), { footer, number, date })
+      const placed = { footer: standingAt(footer, drawn.footerAt), number, date }
+      const seen = feetBeside(await draw(drawn.behind ?? []), await draw(feet.frame.under), placed)
       return { ...drawn, usualFeet: undefined, ...seen }
     }
     return drawn.number ? { ...drawn, number } : drawn
   }
   return onOwnLayout(design, { sheet, layouts, layout, placeholders, master }, parts, wanted, draw)
+}
+
+function standingAt(look: PlaceLook, at: Box = look.outer): PlaceLook {
+  const { box, outer } = look
+  const [across, down] = [at.x - outer.x, at.y - outer.y]
+  if (Math.hypot(across, down) < 4) return look
+  return movedTo(look, { x: box.x + across, y: box.y + down, w: box.w + at.w - outer.w })
 }
 
 /** Where a design comes from. */

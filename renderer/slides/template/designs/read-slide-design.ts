@@ -44,6 +44,7 @@ export interface SlideDesign {
   places: PlaceLook[]
   number?: PlaceLook
   date?: PlaceLook
+  footerAt?: Box
   /** Where icons stood that no new slide has, and nothing else does. */
   gaps: Box[]
   /** What stays there beside the places, by its order. */
@@ -129,6 +130,7 @@ export function readSlideDesign(
       isLoose: true,
     },
     date: dated && { ...lookOf(dated, 'date'), isLoose: true },
+    footerAt: leaves.find(({ node }) => placeholderOf(node)?.type === 'ftr')?.box,
     places: design.places
       .flatMap(({ kind, order }) => {
         const leaf = leaves[order]
