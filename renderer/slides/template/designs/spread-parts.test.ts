@@ -154,6 +154,39 @@ test('portraits that begin where the names do go on doing so, and that of whoeve
   expect(shown).toEqual(texts.map((x, i) => [`tpl:${i}.png`, expect.closeTo(x)]))
 })
 
+const drawnArch =
+  '<a:custGeom><a:pathLst><a:path w="160" h="200"><a:moveTo><a:pt x="0" y="200"/></a:moveTo><a:lnTo><a:pt x="0" y="80"/></a:lnTo><a:arcTo wR="80" hR="80" stAng="10800000" swAng="10800000"/><a:lnTo><a:pt x="160" y="200"/></a:lnTo><a:close/></a:path></a:pathLst></a:custGeom>'
+const readyArch =
+  '<a:prstGeom prst="round2SameRect"><a:avLst><a:gd name="adj1" fmla="val 50000"/><a:gd name="adj2" fmla="val 0"/></a:avLst></a:prstGeom>'
+
+test.each([
+  ['drawn freely', drawnArch],
+  ['ready-made', readyArch],
+])('arches that are %s keep their shape, and the dates in them stay there', async (_, arch) => {
+  const steps = [0, 1, 2].flatMap(i => [
+    shape(`${xfrm([40 + 300 * i, 120, 160, 200])}${arch}${fill('205040')}`),
+    words('May', [90 + 300 * i, 260, 60, 30]),
+    words('Owls', [40 + 300 * i, 340, 180, 80]),
+  ])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Dates'), ...steps])
+  const parts = [0, 1, 2].map(i => [3 * i + 2, 3 * i + 3])
+  const places = [0, ...parts.slice(0, 2).flat()].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'dates', part: 'm/obj', slide: 's1', parts, places, shown: 2 }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = (await readDesigns(template, { names: ['dates'], frames, page: usualPage }, paint)).get('dates')
+  const [, date, under, next] = read?.places.map(({ outer }) => outer) ?? []
+  expect(under?.w).toBeGreaterThan(300)
+  const arches = read?.behind?.flatMap(one => ('w' in one && 'x' in one && one.w < 900 ? [{ x: one.x, w: one.w }] : []))
+  expect(arches).toEqual([date, next].map(one => near({ x: (one?.x ?? 0) - 50, w: 160 })))
+})
+
 test('of the lines over three parts, two get as wide as the parts that are left', async () => {
   const steps = [0, 1, 2].flatMap(i => [
     block([40 + 300 * i, 120, 280, 3]),

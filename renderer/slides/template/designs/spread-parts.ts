@@ -1,4 +1,4 @@
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, Size } from '../../../../shared/slides/elements'
 import { isWinding, type NamedDesign } from '../../../../shared/slides/template-designs'
 import {
   areaOf,
@@ -11,7 +11,8 @@ import {
   spanOf,
   touches,
 } from '../../layouts/pieces/geometry'
-import { child, whole } from '../nodes'
+import { measuresOf, presetName } from '../drawing/preset-path'
+import { child, children, whole } from '../nodes'
 import { correct } from './correct-place'
 import { isLeftOut, type Leaf } from './leaves'
 import { branchesTo, isLineTo, moveBranch } from './links'
@@ -87,6 +88,10 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     return !!part && one.box.w < 0.9 * part.w && one.box.h < 0.9 * part.h
   })
   const drawings = drawingsAmong(small.map(({ box }) => box))
+  // What stands in a form that stays as it is goes with it.
+  const holders = leaves
+    .flatMap(({ node, box }) => (box && keepsForm(node, box) ? box : []))
+    .toSorted((one, other) => areaOf(other) - areaOf(one))
   const gone: number[] = []
   for (const { i, slot, orders } of all) {
     const [from, to] = [boxes[i], slots[slot]]
@@ -94,9 +99,11 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
     else if (from && to)
       for (const order of orders) {
         const { node, box } = leaves[order] ?? {}
-        const isFixed = signs.includes(order) || (!!node && !!box && (isRound(node, box) || isOfThing(box)))
-        const drawing = box && drawings.get(box)
-        if (node && box) correct(node, moved(drawing ?? box, from, to, isFixed || !!drawing), k * scaleIn(node))
+        if (!node || !box) continue
+        const drawing = drawings.get(box)
+        const holder = holders.find(one => isIn(drawing ?? box, one))
+        const isFixed = !!holder || !!drawing || signs.includes(order) || isOfThing(box)
+        correct(node, moved(holder ?? drawing ?? box, from, to, isFixed), k * scaleIn(node))
       }
   }
   for (const branch of branches) {
@@ -274,11 +281,28 @@ const haveOverlap = (boxes: Box[]) =>
     }),
   )
 
-/** A wheel, a star or a picture, which would be out of shape if it got wider. */
-function isRound(node: Element, { w, h }: Box): boolean {
+/** A wheel, a star, an arch or a portrait, which would be out of shape if it got wider. */
+function keepsForm(node: Element, { w, h }: Box): boolean {
+  if (w > 1.1 * h) return false
   const form = child(node, 'spPr', 'prstGeom')?.getAttribute('prst') ?? ''
   const isShape = !!child(node, 'spPr', 'custGeom') || !/^$|rect|homePlate|chevron|arrow/i.test(form)
-  return (node.localName === 'pic' || isShape) && Math.abs(w - h) < 0.1 * h
+  return node.localName === 'pic' || (isShape && w > 0.9 * h) || hasRoundEnd(node, { w, h })
+}
+
+/** One curve reaches from a side to the middle, and not only around a corner. */
+function hasRoundEnd(node: Element, size: Size): boolean {
+  const [ready, drawn] = ['prstGeom', 'custGeom'].map(name => child(node, 'spPr', name))
+  const form = presetName(ready) ?? ''
+  const { handle } = measuresOf(ready, size)
+  if (form === 'ellipse') return true
+  if (/^round/.test(form)) return ['adj', 'adj1', 'adj2'].some(name => handle(name, 0) > 0.4)
+  return children(child(drawn, 'pathLst'), 'path').some(path =>
+    children(path, 'arcTo', 'cubicBezTo').some(curve => {
+      const across = children(curve, 'pt').map(point => whole(point, 'x') ?? 0)
+      const reach = whole(curve, 'wR') ?? Math.max(...across) - Math.min(...across)
+      return reach > 0.4 * (whole(path, 'w') ?? Infinity)
+    }),
+  )
 }
 
 /** What is as wide as its part grows with it. A disc or an icon stays as it is, in the middle or at its side. */
