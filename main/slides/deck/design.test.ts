@@ -199,6 +199,7 @@ test('of a slide with three parts two or four may be written, in any order, and 
   expect(readAll(2)).toMatchObject({ places: [...texts(partsOf(2)), {}, {}, {}, { text: 'Water 2026' }] })
   const notes = [expect.stringContaining('shows 3 parts, and you gave 4')]
   expect(readAll(4)).toMatchObject({ places: texts([...partsOf(3), 'Water 2026']), notes })
+  expect(readIn(Array(12).fill(''))).toMatchObject({ notes: [] })
   for (const count of [2, 3, 4]) expect(readIn([...nested(count), 'Water 2026'])).toEqual(readAll(count))
   // Each place has its points.
   const points = [...partsOf(3), 'Water 2026'].map(text => [text, 'b', 'c'])

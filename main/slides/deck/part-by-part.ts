@@ -31,7 +31,7 @@ export function partByPart(
   const start = places.findIndex(({ order }) => held.includes(order))
   const slots = places.slice(start, start + held.length)
   const areAlike = parts.length > 1 && size > 1 && parts.every(({ length }) => length === size)
-  if (!areAlike || !slots.every(({ order }) => held.includes(order))) return contents
+  if (contents.every(isEmpty) || !areAlike || !slots.every(({ order }) => held.includes(order))) return contents
   const fitOf = (own: PlaceContent[]) =>
     places.slice(start).reduce((sum, place, i) => sum + suitability(own[i] ?? {}, place), 0) -
     unevenness(own, slots, parts)

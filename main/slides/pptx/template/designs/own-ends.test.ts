@@ -165,23 +165,24 @@ test('a layout on which only the last slide stands is the last page, whatever it
   expect([lastOf('Thank you', 'layout'), lastOf('Barns', 'other')]).toEqual([[], []])
 })
 
-test('what people add to a layout that has only a title, and no other slide, is how they end a talk', () => {
+test('what people add to a layout that has only a title, or to their thanks, and no other slide has, is how they end a talk', () => {
   const steps = ['Book', 'Walk', 'Rest'].flatMap((said, i) => [
     words(`${i + 1} May`, [40, 240 + 60 * i, 80, 40], 12),
     words(said, [140, 240 + 60 * i, 300, 40], 18),
   ])
-  const endOn = (layout: string[]) => {
+  const endOn = (layout: string[], title = 'If you say yes') => {
     const design = { theme: '', master: sheets[0]?.master ?? { part: '', rels: {}, xml: '' } }
     const layouts = [placeholder('body'), ''].map((more, i) => {
       return { part: `l${i}`, rels: {}, xml: sheet('sldLayout', i ? layout : [placeholder('title'), more]) }
     })
-    const all = ['Owls', 'One', 'Two', 'Three'].map(said => page(said)).concat(page('If you say yes', '', steps))
+    const all = ['Owls', 'One', 'Two', 'Three'].map(said => page(said)).concat(page(title, '', steps))
     const slides = all.map((xml, i) => ({ part: `s${i + 1}`, layout: i === 4 ? 'l1' : 'l0', rels: {}, xml }))
     const own = new OwnSlides([{ ...design, layouts }], slides, { cx: 12192000, cy: 6858000 })
     return readOwnEnds(own, ['s1', 's5'], readOwnForms(own)).map(({ end, parts }) => [end, parts?.length])
   }
   expect(endOn([placeholder('title')])).toEqual([['last', 3]])
   expect(endOn([placeholder('title'), placeholder('sldNum')])).toEqual([])
+  expect(endOn([placeholder('title'), placeholder('body')], 'Thank you')).toEqual([['last', 3]])
 })
 
 test("the cover's own logo stays where its description is that of the logo on all slides, and a customer's doesn't", () => {

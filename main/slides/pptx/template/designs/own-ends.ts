@@ -29,7 +29,9 @@ export function readOwnEnds(
     if (!design || !own) return []
     const form = forms.find(({ slide }) => slide === part)
     const isOnlyOne = slides.filter(({ slide }) => slide.layout === own.slide.layout).length === 1
-    const isClosing = isOnlyOne && addsToTitle(own.leaves, own.chain)
+    const saysFarewell = own.leaves.some(({ words }) => isFarewell(words))
+    // Dates or steps that are drawn beside its thanks are how they end a talk: the bare layout would leave them out.
+    const isClosing = isOnlyOne && (addsToTitle(own.leaves, own.chain) || (!!form?.parts && saysFarewell))
     if (i > 0 && (isClosing || isForContacts(form ?? design, own.leaves)))
       return { ...(form ?? design), end: 'last' as const }
     const staying = (order: number) => design.places.every(place => place.order !== order)
@@ -53,8 +55,7 @@ export function readOwnEnds(
       showsDrawing(own.leaves, size)
     if (isDesigned) return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
     // Its layout has that look already, whatever it is called: the model is told of that.
-    const isEnd = i > 0 && !form && isOnlyOne && own.leaves.some(({ words }) => isFarewell(words))
-    return isEnd ? { ...design, end: 'last' as const, isUntold: true } : []
+    return i > 0 && !form && isOnlyOne && saysFarewell ? { ...design, end: 'last' as const, isUntold: true } : []
   })
 }
 
