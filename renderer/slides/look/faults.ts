@@ -221,7 +221,7 @@ function showsIn({ x, y, w, h }: Box, element: SlideElement): boolean {
 }
 
 /** How close these stand to each other, the template says. */
-const isFoot = ({ name = '' }: SlideElement) => ['Footer', 'Date', 'Slide Number'].includes(name)
+const isFoot = ({ name = '' }: SlideElement) => ['Footer', 'Date', 'Slide Number', 'Logo'].includes(name)
 
 /** Around slanting words lies much that they don't touch. */
 const isAslant = (element: SlideElement) => element.t === 'text' && (element.turn ?? 0) % 90 !== 0

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { type LaidSlide, type TextElement, usualPage } from '../../../shared/slides/elements'
+import { type LaidSlide, type SlideElement, type TextElement, usualPage } from '../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { paint } from '../template/template.fixture'
+import { tellOfCollisions } from './faults'
 import { makeLegible } from './legible'
 import { dropLoneFeet } from './lone-feet'
 
@@ -32,4 +33,17 @@ test("the day at a template's foot is as white as the line beside it, where othe
   vi.spyOn(TextMeasurer.prototype, 'width').mockReturnValue(100)
   makeLegible({ slide, theme, m: new TextMeasurer(theme), ground, tell: () => {} }, () => true)
   expect(slide.els.map(one => one.t === 'text' && one.color)).toEqual(['#FFFFFF', '#FFFFFF', theme.text])
+})
+
+test("the parts of a company's drawn logo lie on each other as they should, and other drawings are told of", async () => {
+  const ground = await paint([])
+  const toldWith = (name?: string) => {
+    const els = [480, 490].map((y): SlideElement => {
+      return { t: 'draw', name, kind: 'svg', code: '', x: 760, y, w: 42, h: 30 }
+    })
+    const tell = vi.fn()
+    tellOfCollisions({ slide: { theme, els }, theme, m: new TextMeasurer(theme), ground, tell })
+    return tell.mock.calls.length
+  }
+  expect([toldWith('Logo'), toldWith()]).toEqual([0, 1])
 })
