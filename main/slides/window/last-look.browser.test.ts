@@ -37,6 +37,11 @@ const column = (left: number, figure: string) =>
 
 test.each<[string, string, RegExp | undefined]>([
   ['words that end with their bar', bar(165), /"Owls hunt by night" stands right at the edge/],
+  [
+    'words that fill their bar from side to side',
+    bar(171).replace('white-space', 'text-align:center;white-space'),
+    /"Owls hunt by night" stands right at the edge/,
+  ],
   ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
   ['words on squared paper', squares + owls, undefined],
   [

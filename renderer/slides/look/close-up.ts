@@ -56,11 +56,15 @@ export class CloseUp {
     return this.changesAcross(box, box.y + box.h, box.h, strong)
   }
 
-  /** What the words stand on ends right beside them, or at their top or foot. */
+  /** What the words stand on ends right beside them, or at their top or foot, or leaves hardly any air on both sides. */
   endsAt({ x, y, w, h }: Box): boolean {
     const isNear = (at: number, isUpright: boolean) =>
       [-1, 0, 1].some(by => this.isEdge({ x, y, w, h }, at + by, isUpright))
-    return isNear(x, true) || isNear(x + w, true) || isNear(y, false) || isNear(y + h, false)
+    // The end of a bar may be round.
+    const isBeyond = (at: number, side: number) =>
+      [2, 3].some(by => this.isEdge({ x, y, w, h }, at + side * by, true, 0.6))
+    const isFilled = isBeyond(x, -1) && isBeyond(x + w, 1)
+    return isFilled || isNear(x, true) || isNear(x + w, true) || isNear(y, false) || isNear(y + h, false)
   }
 
   /** Something is seen in the box that the other picture of the page lacks. */

@@ -44,8 +44,9 @@ export async function tellOfFaults(laid: LayoutResult, deck: DeckSpec, painter: 
     const isFree = !!deck.slides[i] && isDrawnByHand(deck.slides[i])
     const seen = { slide, isFree, stage, texts }
     const found = [...leftMarks(seen), ...cutLabels(seen), ...hidden(seen), ...(await faintLabels(seen, painter))]
-    // Words that are too many for their place are so at its edge, too.
-    if (!isTold()) found.push(...(await atEdges(seen, painter)), ...(await crossed(seen, painter)), ...lower(seen))
+    // Words that are too many for a design's place are so at its edge, too.
+    if (isFree || !isTold()) found.push(...(await atEdges(seen, painter)))
+    if (!isTold()) found.push(...(await crossed(seen, painter)), ...lower(seen))
     for (const text of found) tell(text)
   }
 }
