@@ -142,7 +142,11 @@ export class ThreadScroll {
   /** What the user opens stays where it is, also at the end of the thread. */
   private noteClick({ target }: Event): void {
     if (!(target instanceof Element)) return
-    if (target.closest('[aria-expanded], .user-foot .variant-switch')) this.letGo()
+    if (target.closest('[aria-expanded], .user-foot .variant-switch')) {
+      this.letGo()
+      // The browser may only now tell of a movement before the click, such as that to the focused button.
+      this.ownTop = this.scroller.scrollTop
+    }
     const element = target.closest('button, a, [role="button"]') ?? target
     const { top } = element.getBoundingClientRect()
     this.clicked = { element, top, width: this.scroller.offsetWidth, until: performance.now() + clickHoldsMs }
