@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -5,9 +6,10 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings/settings'
+import { oddWorkbook, sharedCell } from './documents/office-files'
 import { makeMedia } from './media/ffmpeg'
 import { type RunningProgram, startProgram } from './program/program'
-import { answerEnded, attach, say, workIn } from './program/user'
+import { answerEnded, answerEndsWith, attach, say, workIn } from './program/user'
 import { practicePicture } from './services/media-files'
 import { type ModelService, startModelService } from './services/model'
 
@@ -148,4 +150,15 @@ test('of a video that is damaged in its middle, the model sees the rest', async 
   await say(page, 'What is in it?')
   const pictures = () => JSON.stringify(service.requests.at(-1)?.body.messages.at(-1)).match(/data:image/g)?.length
   await expect.poll(pictures).toBeGreaterThanOrEqual(4)
+})
+
+test('the model reads a large workbook', async () => {
+  const { page } = program
+  const text = randomBytes(100_000).toString('hex')
+  writeFileSync(join(files, 'large.xlsx'), oddWorkbook(text, `<x:row>${sharedCell}</x:row>`))
+  await workIn(page, files)
+  await page.keyboard.press('Control+n')
+  await say(page, '#call read_file {"path": "large.xlsx"} #then #say Read.')
+  await answerEndsWith(page, 'Read.')
+  expect(JSON.stringify(service.requests)).toContain('--- 工作表：First ---')
 })

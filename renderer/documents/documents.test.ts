@@ -33,6 +33,11 @@ import { openZip } from './zip'
 const pdfFolder = join(import.meta.dirname, '../../node_modules/pdfjs-dist')
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
 vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolder}/legacy/build/pdf.worker.mjs` }))
+// Nor is there a thread of the browser's.
+vi.mock('./office/read-in-thread', async () => {
+  const { readOffice } = await import('./office/office-readers')
+  return { readInThread: async (...order: Parameters<typeof readOffice>) => readOffice(...order) }
+})
 
 const documents = join(import.meta.dirname, '../../tests/documents')
 const read = (name: string) => {

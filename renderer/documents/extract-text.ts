@@ -1,51 +1,24 @@
 import { fileExt } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
-import { type SlideLines, slidesText } from '../../shared/office/slides-text'
+import { isCompoundFile } from '../../shared/office/compound-file'
 import { translate } from '../../shared/texts/translate'
 import { epubText } from './epub'
 import { innerTexts } from './inner-texts'
 import { mailText } from './mail'
 import { ofdText } from './ofd'
-import { docText } from './old-office/doc'
-import { pptSlides } from './old-office/ppt'
-import { xlsText } from './old-office/xls'
-import { openDocumentText } from './open-document'
+import { type DocumentText, officeReaders } from './office/office-readers'
+import { readInThread } from './office/read-in-thread'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { rtfText } from './rtf'
-import { xlsxText } from './sheets/xlsx'
-import { pptxSlides } from './slides'
 import { TextBudget } from './text-budget'
-import { docxText } from './word/text'
 import { filesInZip, isZip, openZip } from './zip'
-
-/** What a document says, with its number of pages or slides where it has any. */
-export interface DocumentText {
-  text: string
-  pages?: number
-  /** There is more that was not read. */
-  stopped?: boolean
-}
 
 type Reader = (bytes: Uint8Array, budget: TextBudget, name: string) => DocumentText | Promise<DocumentText>
 
 const readers: Record<string, Reader> = {
+  ...officeReaders,
   pdf: pdfText,
-  docx: (bytes, budget) => ({ text: docxText(bytes, budget) }),
-  pptx: slidesOf(pptxSlides),
-  potx: slidesOf(pptxSlides),
-  xlsx: (bytes, budget) => ({ text: xlsxText(bytes, budget) }),
-  odt: openDocumentText,
-  ods: openDocumentText,
-  odp: openDocumentText,
-  doc: (bytes, budget) => ({ text: docText(bytes, budget) }),
-  ppt: slidesOf(pptSlides),
-  pps: slidesOf(pptSlides),
-  xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
-  // Of WPS, under names of its own
-  wps: (bytes, budget) => ({ text: docText(bytes, budget) }),
-  et: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
-  dps: slidesOf(pptSlides),
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: mail,
   msg: mail,
@@ -55,23 +28,30 @@ const readers: Record<string, Reader> = {
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 
+/** In bytes. Larger ones would hold up the page: it needs a second for each 30,000 rows of a workbook. */
+const mostHere = 100_000
+
 /**
  * Reads a document by the ending of its name; every other file is read as plain text. The reading may stop once it has
  * more than `enough` characters, and then tells so. Fails with a text for the user.
  */
 export async function readDocument(name: string, bytes: Uint8Array, enough?: number): Promise<DocumentText> {
+  const kind = kindOf(name, bytes)
+  const isOffice = lookUp(officeReaders, kind) && (isZip(bytes) || isCompoundFile(bytes)) // not a web page called .xls
+  if (isOffice && bytes.length > mostHere) return await readInThread(kind, bytes, enough)
   const budget = new TextBudget(enough)
   const text = await read(name, bytes, budget)
   return { stopped: budget.isSpent, ...text }
 }
 
 async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promise<DocumentText> {
-  const reader = lookUp(readers, fileExt(name)) ?? lookUp(readers, kindOf(bytes))
+  const reader = lookUp(readers, kindOf(name, bytes))
   return (await reader?.(bytes, budget, name)) ?? { text: decodeText(bytes) }
 }
 
-/** By what it holds: names lose their endings on the way. */
-function kindOf(bytes: Uint8Array): string {
+/** Without a known ending by what it holds: names lose their endings on the way. */
+function kindOf(name: string, bytes: Uint8Array): string {
+  if (lookUp(readers, fileExt(name))) return fileExt(name)
   if (String.fromCharCode(...bytes.subarray(0, 5)) === '%PDF-') return 'pdf'
   const zip = isZip(bytes) && openZip(bytes)
   return (zip && ['docx', 'xlsx', 'pptx'].find(kind => zip.has(mainParts[kind] ?? ''))) || ''
@@ -81,13 +61,6 @@ const mainParts: Record<string, string> = {
   docx: 'word/document.xml',
   xlsx: 'xl/workbook.xml',
   pptx: 'ppt/presentation.xml',
-}
-
-function slidesOf(read: (bytes: Uint8Array, budget: TextBudget) => SlideLines[]): Reader {
-  return (bytes, budget) => {
-    const slides = read(bytes, budget)
-    return { text: slidesText(slides), pages: slides.length }
-  }
 }
 
 async function mail(bytes: Uint8Array, budget: TextBudget, name: string): Promise<DocumentText> {
