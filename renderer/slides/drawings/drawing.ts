@@ -2,6 +2,7 @@ import type { DrawElement, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { loadableIn } from '../bridge'
 import { css, filling, tag } from '../markup'
+import { deckNames } from './deck-names'
 import { svgDataUrl } from './svg'
 
 /** What a model drew, in a box of `w` × `h`: SVG as a picture, HTML in a frame that runs no scripts. */
@@ -29,7 +30,7 @@ function htmlFrameDocument(html: string, theme: DeckTheme): string {
     '-webkit-font-smoothing': 'antialiased',
     'text-rendering': 'geometricPrecision',
   })
-  const base = `<style>html,body{${page}}html{${words}}*,::before,::after{box-sizing:border-box}</style>`
+  const base = `<style>html,body{${page}}html{${words}}:root{${deckNames(theme)}}*,::before,::after{box-sizing:border-box}</style>`
   // A second `<html>` or `<body>` further on gives its attributes to the first.
   return `<!doctype html><html lang="${document.documentElement.lang}"><meta charset="utf-8">${base}${html}`
 }

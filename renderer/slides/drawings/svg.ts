@@ -2,6 +2,7 @@ import type { Size } from '../../../shared/slides/elements'
 import type { FontTriple } from '../../../shared/slides/fonts'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { resolveCssFont } from '../layouts/values/css-font'
+import { deckNames } from './deck-names'
 
 const svgStart = /<svg[\s>]/i
 
@@ -20,7 +21,7 @@ export function svgSize(svg: string): Size | null {
 /** A model's SVG as the source of a picture, in which it can neither run scripts nor fetch anything. */
 export function svgDataUrl(text: string, theme: DeckTheme): string {
   const svg = withStandIns(repairSvg(text.slice(Math.max(0, text.search(svgStart))).trim()), theme)
-  const style = `<style>svg{font-family:${theme.body.css.replace(/[<>&]/g, '')}}</style>`
+  const style = `<style>svg{${deckNames(theme)};font-family:var(--body-font)}</style>`
   const whole = svg.replace(/^<svg([^>]*?)(\/?)>/, (_, attributes: string, empty: string) => {
     const namespace = /\sxmlns\s*=/.test(attributes) ? '' : ' xmlns="http://www.w3.org/2000/svg"'
     // A picture is a page of its own, and the language chooses among the fonts.

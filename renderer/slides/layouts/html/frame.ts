@@ -1,7 +1,8 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { colorsByName, type DeckTheme } from '../../../../shared/slides/themes'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import { atMost, firstEvent } from '../../../kit/waiting'
 import { loadableIn } from '../../bridge'
+import { deckNames } from '../../drawings/deck-names'
 import { css, placedAt } from '../../markup'
 import { marks } from './reading'
 
@@ -28,14 +29,9 @@ export async function mountHtmlFrame(
   return frame
 }
 
-/** The deck's colours and typefaces, for the page to use by their names. */
-const colorNames = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg'] as const
-
 function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
-  const named = colorsByName(theme)
-  const colors = colorNames.map(name => `--${name}: ${named[name]}`).join('; ')
   return `
-    :root { ${colors}; --head-font: ${theme.head.css}; --body-font: ${theme.body.css} }
+    :root { ${deckNames(theme)} }
     html, body { margin: 0; padding: 0; width: ${w}px; height: ${h}px; overflow: hidden; background: transparent }
     *, ::before, ::after { box-sizing: border-box }
     body { position: relative; font: 16px/1.45 ${theme.body.css}; color: ${theme.text}; accent-color: var(--accent); -webkit-font-smoothing: antialiased; text-rendering: geometricPrecision }
