@@ -120,13 +120,15 @@ test("a table or another layout stands in a design's place for a chart, or in th
   // Without such a place, it is drawn in another way, and what was said around it is told.
   const { notes, ...other } = read({ ...table, design: 'D2', places: ['', ['They hunt']] }, page)
   expect(other).toMatchObject({ layout: 'table', rows: [['Barn owl', '4 h']] })
-  expect(notes).toEqual([expect.stringContaining('without that design'), expect.stringContaining('"They hunt" isn')])
+  expect(notes).toEqual([expect.stringContaining('drawn without that design, and "They hunt" is left out')])
   const drawn = { svg: '<svg>\n<path d="M0 0"/>\n</svg>' }
-  expect(read({ ...table, design: 'D2', places: [drawn, ['They hunt', 'They rest']] }, page).notes.slice(1)).toEqual([
-    `slide 1 (design): the svg, "They hunt" aren't shown: they stood in that design`,
+  expect(read({ ...table, design: 'D2', places: [drawn, ['They hunt', 'They rest']] }, page).notes).toEqual([
+    expect.stringContaining('and the svg, "They hunt" are left out'),
   ])
   const footed = { ...page, foot: 'Owls | They hunt' }
-  expect(read({ ...table, design: 'D2', places: ['', ['They hunt']] }, footed).notes).toHaveLength(1)
+  expect(read({ ...table, design: 'D2', places: ['', ['They hunt']] }, footed).notes).toEqual([
+    expect.stringMatching(/drawn without that design$/),
+  ])
 })
 
 test('what is written for a design with nothing but a title is drawn without that design, but for a few words', () => {
@@ -406,7 +408,7 @@ test('what another layout says stands in the long text of a finished slide, or g
   })
   expect(read({ ...written, design: 'slide 3', places: ['Now'] }, page)).toMatchObject({
     ...placed,
-    notes: [expect.stringContaining('"slide 3" has no place'), expect.stringContaining('"Now"')],
+    notes: [expect.stringMatching(/"slide 3" has no place for .*"Now" is left out/)],
   })
   // Only that layout keeps the pictures of a cover.
   expect(

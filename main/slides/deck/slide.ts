@@ -69,15 +69,15 @@ export function normalizeSlide(
   if (other && homeless) {
     // What was said of its places is no longer so.
     remarks?.splice(remarked ?? 0)
-    place.note(
-      isBare
-        ? `"${slide.design}" holds nothing but a title, so the slide is drawn without that design`
-        : `"${slide.design}" has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]}), so the slide is drawn without that design, where it has one`,
-    )
     const lost = other === alone ? namesOf(places, page) : []
-    if (lost.length > 0)
+    const lacks = isBare
+      ? 'holds nothing but a title'
+      : `has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]})`
+    const how = `"${slide.design}" ${lacks}, so the slide is drawn without that design`
+    if (lost.length === 0) place.note(how)
+    else
       place.loss(
-        `${lost.join(', ')} ${lost.length > 1 ? "aren't shown: they" : "isn't shown: it"} stood in that design`,
+        `${how}, and ${lost.join(', ')} ${lost.length > 1 ? 'are' : 'is'} left out — choose a design with places for all of it, or say the rest on another slide`,
       )
     return normalizeSlide(other, number, errors, media, page, remarks)
   }
@@ -141,7 +141,7 @@ function unplaced(written: Fields, slide: Fields): Unplaced[] {
     Object.entries(record).flatMap(([name, value]): Unplaced[] => {
       // Its labels may stand among the words.
       if (name === 'chart' && isRecord(value) && !hasChart.test(JSON.stringify(slide)))
-        return [[name, linesWithin(value)[0] ?? name]]
+        return [[name, linesWithin(value.labels).join(', ') || name]]
       const figure = typeof value === 'object' ? '' : asText(value).trim()
       if (isEntry && !unsaid.test(name) && isLost(name, figure)) return [[name, figure]]
       if (typeof value === 'string') {

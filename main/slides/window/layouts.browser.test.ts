@@ -510,7 +510,7 @@ describe('a slide in HTML', () => {
     expect(warnings).toEqual([
       expect.stringContaining('a rotation or scaling'),
       `a picture couldn't be shown (src "")`,
-      'something runs off the page (it is 960 × 540)',
+      'it runs off the page of 960 × 540 px: "Wide" goes 31 px past its right edge',
     ])
     expect((await read(div('background:radial-gradient(red,blue)'))).warnings).toEqual([
       expect.stringContaining('a radial gradient is drawn as its first colour'),

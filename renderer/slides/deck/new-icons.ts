@@ -125,7 +125,7 @@ export async function withNewIcons<Job extends { deck: DeckSpec; template?: Temp
     const isMostlyKnown = unknown.length <= found.length / 2
     const newIcons = found.map(icon => icon ?? (isMostlyKnown ? outlineOf('circle', outlines) : undefined))
     const fault = !oldIcons
-      ? 'its design has no icons'
+      ? 'its icons have no effect: the design has none — leave them out'
       : unknown.length > 0
         ? `there is no icon called ${unknown.map(name => JSON.stringify(name)).join(', ')} — give other names`
         : newIcons.length < shown && `it needs ${shown} icons, one for each part`

@@ -11,7 +11,7 @@ import { holdsWords } from '../layouts/design/placed-words'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { white } from '../layouts/pieces/ink'
 import { housePanel } from '../layouts/pieces/plates'
-import { describeElement } from '../layouts/pieces/warnings'
+import { describeElement, quoted } from '../layouts/pieces/warnings'
 import { newCanvas } from '../pictures/canvas'
 import { readableOn } from './colors-on'
 import { isInkOfHouse } from './house-inks'
@@ -204,10 +204,13 @@ export function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): voi
     }),
   )
   const [one, other] = pair ?? []
-  if (one && other)
-    tell(
-      `"${describeElement(one.element)}" runs into "${describeElement(other.element)}" — say it in fewer words, or split the slide`,
-    )
+  if (one && other) {
+    const areWords = [one, other].every(({ element }) => element.t === 'text')
+    const way = areWords
+      ? 'say it in fewer words, or split the slide'
+      : 'make one of them smaller, or choose another design'
+    tell(`${quoted(one.element)} runs into ${quoted(other.element)} — ${way}`)
+  }
 }
 
 /** Of what is cut to an outline, its box may have empty corners. */

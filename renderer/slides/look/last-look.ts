@@ -100,7 +100,7 @@ async function faintLabels({ slide, stage }: Seen, painter: GroundPainter): Prom
   return found
 }
 
-async function atEdges({ slide, stage, texts }: Seen, painter: GroundPainter): Promise<string[]> {
+async function atEdges({ slide, stage, texts, isFree }: Seen, painter: GroundPainter): Promise<string[]> {
   const shapes = slide.els.filter(({ t }) => ['rect', 'ellipse', 'path', 'image', 'draw'].includes(t))
   const drawn = await painter.closeUp(stage.theme, shapes)
   const touching = texts.filter(({ lines }) => {
@@ -109,7 +109,7 @@ async function atEdges({ slide, stage, texts }: Seen, painter: GroundPainter): P
   })
   const named = touching.slice(0, 3).map(({ text }) => `"${describeElement(text)}"`)
   const [verb, them] = named.length > 1 ? ['stand', 'them'] : ['stands', 'it']
-  const way = `shorten ${them}, move ${them} in, or choose another design`
+  const way = isFree ? `shorten ${them}, or give ${them} more room` : `shorten ${them}, or choose another design`
   return named.length > 0 ? [`${named.join(', ')} ${verb} right at the edge of the shape behind ${them} — ${way}`] : []
 }
 

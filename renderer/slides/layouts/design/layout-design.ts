@@ -15,13 +15,14 @@ import type { DesignFrame, FieldFit, FilledSlide, PlaceLook } from '../../../../
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { bottomOf, overlapOf, touches } from '../pieces/geometry'
+import { bottomOf, overlapOf, rightOf, touches } from '../pieces/geometry'
 import { logosBeside } from '../pieces/logos'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { inMiddleOver } from '../pieces/place-lower'
 import { inQuotes, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
+import { inPoints } from '../pieces/warnings'
 import { besideNumbers } from './beside-numbers'
 import { aboveDrawn, drawnOver, tellOfCovered } from './drawn-over'
 import { fieldsForPictures } from './empty-pictures'
@@ -67,7 +68,7 @@ export function layoutDesign(
   const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
   tellOfCovered(drawnOn, [...texts.values()], context)
   const areAllWords = !isDrawnOn && words.length === filled.length
-  if (areAllWords && design.filled && hasGapAmong(design.places, looks)) context.warn(gapAmongAlike)
+  if (areAllWords && design.filled) tellOfGaps(design.places, looks, context)
   if (design.hole && !isDrawnOn) context.warn(emptyBeside(design.hole))
   if (design.showsOldNumbers) context.warn(drawnForOthers)
   if (!design.filled) {
@@ -247,19 +248,24 @@ function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolea
 
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], context: LayoutContext): void {
-  const { isLast, warn } = context
   tellOfBareDiscs(places, filled, context)
   const empty = places.filter(look => !filled.includes(look) && !look.housePicture && !look.isShown)
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
-  const count = empty.filter(({ kind }) => kind === hole?.kind).length
-  const [which, what] = count > 1 ? [`${count} places`, 'are empty — fill each'] : ['place', 'is empty — fill it']
-  if (hole)
-    warn(
-      `its ${which} for ${wanted[hole.kind] ?? 'content'} ${what}${hole.kind === 'picture' ? ' (an {svg} that you draw will do)' : ''}, or choose a design without one`,
+  if (hole) {
+    const count = empty.filter(({ kind }) => kind === hole.kind).length
+    const [which, what] = count > 1 ? [`${count} places`, 'are empty — fill each'] : ['place', 'is empty — fill it']
+    const isForDrawing = hole.kind === 'picture' || hole.kind === 'room'
+    const name = hole.kind === 'room' ? roomAt(hole.outer) : `${which} for ${wanted[hole.kind] ?? 'content'}`
+    context.warn(
+      `its ${name} ${what}${isForDrawing ? ' (an {svg} that you draw will do)' : ''}, or choose a design without one`,
     )
+  }
   // There may be fewer people to ask.
-  else if (!isLast && hasGapAmong(places, filled)) warn(gapAmongAlike)
+  else if (!context.isLast) tellOfGaps(places, filled, context)
 }
+
+/** The model knows it by where it is. */
+const roomAt = (room: Box) => inPoints`free room (x ${room.x}–${rightOf(room)}, y ${room.y}–${bottomOf(room)})`
 
 /** Where a picture stood right over or beside what is said now, such as the portrait of whoever was named there. */
 function tellOfMissing(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
@@ -278,10 +284,14 @@ const near = 24
 const missingPicture =
   'next to its words is a hole where the template has a picture — put one there (an {svg} that you draw will do, as with initials), or choose a design without'
 
-const gapAmongAlike = 'of the places that are alike, some are empty — fill them all, or choose a design with fewer'
-
-const hasGapAmong = (places: PlaceLook[], filled: PlaceLook[]) =>
-  places.some(look => !filled.includes(look) && look.outer.h > 60 && filled.some(isLike(look)))
+function tellOfGaps(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
+  const gaps = places.filter(look => !filled.includes(look) && look.outer.h > 60 && filled.some(isLike(look)))
+  const alike = places.filter(look => gaps.some(gap => gap === look || isLike(gap)(look)))
+  if (gaps.length > 0)
+    warn(
+      `${gaps.length} of its ${alike.length} places that are alike stay empty — fill all of these, or choose another design`,
+    )
+}
 
 const wanted: Partial<Record<PlaceLook['kind'], string>> = {
   title: 'a title',

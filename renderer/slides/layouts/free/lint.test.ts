@@ -61,6 +61,12 @@ test.each<[string, SlideElement[], string[]]>([
     ],
     ['the box at x 100, y 100 (200×200) is mostly empty'],
   ],
+  ['a line in the middle of a low box', [box({ w: 600, h: 105 }), words(100, { y: 140, h: 25 })], []],
+  [
+    'the columns of a plan, with bars over them',
+    [box({ h: 290 }), box({ x: 310, h: 290 }), words(100, { y: 110 }), box({ x: 250, w: 180, y: 180, h: 30 })],
+    [],
+  ],
   ['a row with one line', [box({ w: 600, h: 90 }), words(100)], []],
   ['a large box that is used from top to bottom', [box({ h: 200 }), words(100), words(100, { y: 200 })], []],
   ['ten faults', Array.from({ length: 10 }, () => words(0, { size: 9 })), Array(6).fill('"Hello" is 9 pt')],

@@ -113,6 +113,7 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
   // The sea and the walls of a drawing are no boxes for something.
   if (!els.some(one => ['text', 'math', 'table'].includes(one.t) && 'h' in one && liesInside(one, shape, tolerance)))
     return
+  if (els.some(one => isAsLarge(one, shape) && els.some(other => reachesAcross(other, one)))) return
   const corners = els.flatMap((element): PathSegment[] => {
     if (element.t === 'line' || !liesInside(element, shape, tolerance)) return []
     const isDrawn = element.t === 'rect' || element.t === 'ellipse' || element.t === 'path'
@@ -126,15 +127,26 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
   const used = pathBounds(corners)
   // A row with one line needs some air.
   const isRow = shape.h - used.h < 0.12 * page.h
-  // A figure in the middle of a disc, a ring or a square is as it should be, and a sentence in that of a box.
+  // A figure in the middle of a disc, a ring or a square is as it should be, and a sentence in that of a box, or a line in
+  // that of a low one.
   const isLarge = els.some(one => one.t === 'text' && one.size > 0.2 * shape.h && liesInside(one, shape, tolerance))
   const isInMiddle =
     Math.abs(middleDown(used) - middleDown(shape)) < 0.1 * shape.h &&
-    (shape.t === 'ellipse' || isLarge || used.h > 0.4 * shape.h)
+    (shape.t === 'ellipse' || isLarge || used.h > 0.4 * shape.h || shape.h < 0.2 * page.h)
   if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h || isRow || isInMiddle)
     return
   const text = inPoints`the box at x ${shape.x}, y ${shape.y} (${shape.w}×${shape.h}) is mostly empty — what's in it fills ${(100 * used.h) / shape.h}% of its height; make it smaller or give it more`
   yield [inPoints`empty ${shape.x} ${shape.y}`, text]
+}
+
+const isAsLarge = (one: SlideElement, shape: Shape): one is Shape =>
+  one.t === shape.t && Math.abs(one.w - shape.w) < 1 && Math.abs(one.h - shape.h) < 1
+
+/** As bars do that run from month to month: the columns under them are no boxes. */
+function reachesAcross(bar: SlideElement, { x, w, y, h }: Shape): boolean {
+  if (bar.t !== 'rect' || bar.y < y || bottomOf(bar) > y + h) return false
+  const out = Math.max(x - bar.x, rightOf(bar) - x - w)
+  return out > 0.2 * w && overlapOf(bar, { x, y, w, h }).w > 0.2 * w
 }
 
 function kindOf(shape: Shape): string {

@@ -69,10 +69,10 @@ async function importInPlaces(
 }
 
 /** What goes furthest past an edge, and by how much. */
-function strayIn(els: SlideElement[], room: Box): string | undefined {
+function strayIn(els: SlideElement[], room: Box, tolerance = 8): string | undefined {
   const [furthest] = els
     .flatMap(one => {
-      if (one.t === 'line' || liesInside(one, room, 8)) return []
+      if (one.t === 'line' || liesInside(one, room, tolerance)) return []
       const past = [
         { edge: 'left', by: room.x - one.x },
         { edge: 'right', by: rightOf(one) - rightOf(room) },
@@ -120,9 +120,8 @@ async function importHtmlSlide(
 
 function* faultsOf(els: SlideElement[], page: Box): Generator<string> {
   const content = els.filter(element => element.t === 'text' || element.t === 'image' || element.t === 'math')
-  const off = content.filter(box => !liesInside(box, page, 1)).length
-  if (off > 0)
-    yield `${off === 1 ? 'something runs' : `${off} things run`} off the page (it is ${page.w} × ${page.h}) — keep everything inside`
+  const outside = strayIn(content, page, 1)
+  if (outside) yield `it runs off the page of ${page.w} × ${page.h} px: ${outside} — keep everything inside`
   if (content.length === 0 && !els.some(({ t }) => t === 'draw' || t === 'path'))
     yield 'nothing on it could be read (no words, no pictures) — check the HTML'
 }
