@@ -141,16 +141,26 @@ test('a last page that says whom to ask is a design, with the parts that are dra
   const people = ['Ann', 'Ben', 'Eve'].flatMap((name, i) => person(name, 40 + 300 * i))
   const dates = words('Next walks\n4 May: the old barn\n11 May: the wood behind the mill', [40, 320, 880, 100])
   const list = placeholder('body', [40, 120, 500, 300], 'Owls need old trees, and farmers who leave them. '.repeat(8))
+  const stamp = words('FOR MEMBERS', [40, 480, 120, 20], 8)
+  const stamped = sheets.map(one => ({
+    ...one,
+    master: { ...one.master, xml: sheet('sldMaster', [...places, stamp], { after: styles }) },
+  }))
   const lastOf = (...more: string[]) => {
     const all = [...['Owls', 'One', 'Two', 'Three'].map(said => page(said)), page('Ask us', '', more)]
     const slides = all.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: {}, xml }))
-    const own = new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 })
+    const own = new OwnSlides(stamped, slides, { cx: 12192000, cy: 6858000 })
     return readOwnEnds(own, ['s1', 's5'], readOwnForms(own))
   }
   expect(describeDesigns(lastOf(...people, dates)).join('\n')).toMatch(
     /for the last page "slide 5"(?:.*\n)+.*3 × \(text "Ann/,
   )
   expect(lastOf(...person('Ann', 600), dates).map(({ end }) => end)).toEqual(['last'])
+  // What the master writes on all other pages stays.
+  const onLast = lastOf(...people, stamp, words('FOR ALL', [300, 480, 120, 20], 8))[0]?.places.map(
+    ({ prompt }) => prompt,
+  )
+  expect([onLast?.includes('FOR ALL'), onLast?.includes('FOR MEMBERS')]).toEqual([true, false])
   // There the address only ends a page of content.
   expect(lastOf(list, ...person('Ann', 600))).toEqual([])
 })

@@ -10,7 +10,7 @@ import { type DesignPlaceKind, keepsOwnPicture, type NamedDesign } from '../../.
 import { isLabelInDrawing } from '../drawing-labels'
 import { handwriting } from './handwriting'
 import { HousePictures, type ReadSlide } from './house-pictures'
-import { isOnMost, type Leaf, treeOf } from './leaves'
+import { isOnMost, type Leaf, leavesOf, treeOf } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import type { OwnSlides } from './own-slides'
@@ -60,10 +60,13 @@ export function designsOn(
   last = 0,
 ): NamedDesign[] {
   const pictures = new HousePictures(read, size, sheets, last)
-  const house = houseWords(
-    read.map(({ leaves }) => leaves),
-    size,
-  )
+  const house = new Set([
+    ...houseWords(
+      read.map(({ leaves }) => leaves),
+      size,
+    ),
+    ...sheets.flatMap(wordsOnAll),
+  ])
   const isPadded = read.some(({ leaves }, i) =>
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
   )
@@ -170,6 +173,10 @@ export function designsOn(
     ]
   })
 }
+
+/** A cover or a last page that hides what its master writes on each page may have it again. */
+const wordsOnAll = ({ master }: TemplateDesign) =>
+  leavesOf(treeOf(master.xml)).flatMap(({ words, isPlaced }) => (words && !isPlaced ? words : []))
 
 /** Numbers stand further left or right at the ends of bars below each other, and are read downwards. */
 function downBars(places: ReadPlace[], { bars = [], isStack, isUpright }: Partial<DrawnNumbers> = {}): ReadPlace[] {
