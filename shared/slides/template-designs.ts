@@ -299,6 +299,8 @@ export interface NamedDesign {
   picked?: { part: number; rows: number[][] }
   /** And which one does on a slide that stresses another, or none. */
   stressed?: number | 'none'
+  /** One of its two headings is green and one red: what stood there. */
+  judged?: { good: string; bad: string; isGoodFirst: boolean }
   /** How many of its parts a slide has, where it has fewer, and in which place each of all stood, if these aren't the first. */
   shown?: number
   order?: number[]

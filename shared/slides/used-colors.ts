@@ -86,11 +86,15 @@ export function isWrittenPlainly(designs: TemplateDesign[], template: Sheets): b
 function inksIn(sheet: XmlElement, scheme: Map<string, string>): string[] {
   const looks = ['a:rPr', 'a:defRPr'].flatMap(name => allInside(sheet, name))
   return looks.flatMap(look => {
-    const [color] = elementsOf(childOf(look, 'a:solidFill'))
-    const value = attributeOf(color?.attributes ?? '', 'val') ?? ''
-    if (!color || childOf(look, 'a:hlinkClick')) return []
-    return color.name === 'a:srgbClr' ? `#${value}` : (scheme.get(lookUp(themeNames, value) ?? value) ?? [])
+    return (!childOf(look, 'a:hlinkClick') && inkOf(look, scheme)) || []
   })
+}
+
+/** As this look of words names it. */
+export function inkOf(look: XmlElement | undefined, scheme: Map<string, string>): string | undefined {
+  const [color] = elementsOf(childOf(look, 'a:solidFill'))
+  const value = attributeOf(color?.attributes ?? '', 'val') ?? ''
+  return color?.name === 'a:srgbClr' ? `#${value}` : scheme.get(lookUp(themeNames, value) ?? value)
 }
 
 const slidesOf = ({ layouts }: TemplateDesign, { slides }: Sheets) =>

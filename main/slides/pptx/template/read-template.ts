@@ -9,6 +9,7 @@ import { OfficePackage } from '../../../shell/disk/office-package'
 import { documentNumberIn } from './designs/document-number'
 import { hasFiguresByCharts } from './designs/figures-by-charts'
 import { houseNames } from './designs/house-names'
+import { withJudgedSides } from './designs/judged-sides'
 import { withLargerFirstLines } from './designs/larger-first-lines'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineOverTitles, lineUnderTitles } from './designs/line-under-titles'
@@ -211,7 +212,8 @@ function designsIn(own: OwnSlides, named: NamedMaster[], ends: (string | undefin
   const forms = onSlides.length > 0 ? [] : readOwnForms(own)
   const ownEnds = readOwnEnds(own, ends, forms)
   const pictured = withHousePictures(readDesigns(named, own.size), named, own)
-  const onLayouts = withOwnIcons(withHouseTitles(withLargerFirstLines(pictured, named, own), own), forms, own)
+  const looked = withJudgedSides(withLargerFirstLines(pictured, named, own), named, own)
+  const onLayouts = withOwnIcons(withHouseTitles(looked, own), forms, own)
   return [
     ...(onSlides.length > 0 ? onSlides : withOwnEnds(ownEnds, onLayouts, named)),
     ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),

@@ -13,6 +13,7 @@ import {
   standsOnLayout,
 } from '../../../../../shared/slides/template-designs'
 import { mostSlides } from '../presentation'
+import { describeJudged } from './judged-sides'
 import { pageTopics } from './page-topics'
 import { describePicked } from './picked-part'
 
@@ -119,6 +120,7 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
     ...describeMarks(marked),
     ...describeDrawn(design),
     ...describePicked(design),
+    ...describeJudged(design),
     ...(standsOnLayout(design) ? ['its cards stay: fill them all'] : []),
   ].join(' · ')
   const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
