@@ -14,6 +14,7 @@ import {
 } from '../../../../../shared/slides/template-designs'
 import { mostSlides } from '../presentation'
 import { describeJudged } from './judged-sides'
+import { describeOnlyFor } from './only-for'
 import { pageTopics } from './page-topics'
 import { describePicked } from './picked-part'
 
@@ -41,7 +42,7 @@ export function describeDesigns(
   const voices = usable.find(({ isForVoices }) => isForVoices)
   const forms = usable
     .filter(one => one.isForm && !one.end && !one.isRare && one !== voices)
-    .filter(({ labelsOf, things }) => labelsOf === undefined && !things)
+    .filter(({ labelsOf, things, onlyFor }) => labelsOf === undefined && !things && !onlyFor)
     .map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
@@ -121,6 +122,7 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
     ...describeDrawn(design),
     ...describePicked(design),
     ...describeJudged(design),
+    ...describeOnlyFor(design),
     ...(standsOnLayout(design) ? ['its cards stay: fill them all'] : []),
   ].join(' · ')
   const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')

@@ -285,6 +285,23 @@ test('what the house makes stays on such a slide, and a mark that is stamped on 
   expect(form?.places.map(({ kind }) => kind)).toEqual(['title', ...Array(6).fill('text')])
 })
 
+test('a page with stars, or with lines to sign on, is for nothing else', () => {
+  const rows = (drawn: (y: number) => string, said = 'the keeper') =>
+    [120, 240, 360].flatMap(y => [
+      words('Owls of the year', [140, y, 300, 80]),
+      words(said, [500, y + 70, 200, 20], 12),
+      drawn(y),
+    ])
+  const star = (y: number) => shape(`${xfrm([60, y, 40, 40])}<a:prstGeom prst="star5"/>${fill('AA8800')}`)
+  const line = (y: number) => block([500, y + 66, 200, 0])
+  const plain = [words('More owls', [40, 120, 800, 300])]
+  const told = (...shapes: string[]) => describeDesigns(formsOn([plain, shapes, plain, plain, plain])).join('\n')
+  expect(told(...rows(star))).toMatch(/each part has a star: only for awards/)
+  expect(told(...rows(line, 'Signed by the keeper'))).toMatch(/a line to sign on: only for/)
+  expect(told(...rows(line, 'Signed by the keeper'))).not.toMatch(/before any other/)
+  expect(told(...rows(line))).not.toMatch(/only for/)
+})
+
 test('a little drawing that shows how far the old talk had come goes, and one in the same colours on all slides stays', () => {
   const figures = [0, 1, 2].flatMap(i => [
     words(`${i + 3}00`, [40 + 300 * i, 120, 280, 60]),

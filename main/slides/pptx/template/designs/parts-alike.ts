@@ -9,6 +9,7 @@ import { drawnAtParts } from './drawn-at-parts'
 import type { ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
 import { isMiddleIn } from './old-icons'
+import { onlyFor } from './only-for'
 import { isOfOneSize, signsAmong } from './ornaments'
 import { inRows, reachIntoEachOther, withTheirList } from './parts-in-rows'
 import { pickedPart } from './picked-part'
@@ -78,6 +79,10 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(signs.length > 0 && { signs: signs.map(leaf => leaves.indexOf(leaf)) }),
     ...(things && { things }),
     ...(isGrid && { isGrid }),
+    ...onlyFor(
+      parts.map(leavesOf),
+      leaves.filter((_, order) => !design.gone?.includes(order)),
+    ),
     ...drawnAtParts(parts.map(leavesOf), leaves, 0.03 * size.cx),
     ...pickedPart(parts.map(leavesOf), leaves, design.oldIcons ?? [], 0.01 * size.cx),
     ...(inTurn && (inTurn === scattered || followCurve(boxes, 0.02 * size.cy)) && { isLinked: true }),
