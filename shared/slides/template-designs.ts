@@ -320,6 +320,8 @@ export interface NamedDesign {
   isUntold?: boolean
   /** Few of the slides that came with it have its look. */
   isRare?: boolean
+  /** Large pictures that stay on a new slide, with their paths: what their people say that they show. */
+  shows?: { said: string; picture: string }[]
   /** Those of its shapes that no new slide has. */
   gone?: number[]
   /** Those of them that are icons, which told of old words. */

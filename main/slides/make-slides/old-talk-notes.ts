@@ -4,6 +4,7 @@ import type { LaidSlide } from '../../../shared/slides/elements'
 import { namesHouse } from '../../../shared/slides/names'
 import { isSecret } from '../../../shared/slides/old-talk'
 import { runsText } from '../../../shared/slides/paragraphs'
+import { isEmpty } from '../deck/fitting-places'
 import { type LoadedTemplate, usualFooter } from '../pptx'
 
 /** What new slides have of the talk that was given with their template, as far as nobody but the user can tell. */
@@ -15,7 +16,7 @@ export function keptOfOldTalk(laid: readonly LaidSlide[], deck: DeckSpec, templa
     number &&
       `the template has ${JSON.stringify(number)} on its slides: if that is the number of one old document, tell the user, who can change it in PowerPoint's slide master`,
     ...footer(laid, deck, template),
-    ...cover(deck, template),
+    ...keptPictures(deck, template),
   ].flatMap(note => note || [])
 }
 
@@ -32,14 +33,26 @@ function footer(laid: readonly LaidSlide[], deck: DeckSpec, { parts }: LoadedTem
     : []
 }
 
-/** What the cover shows may be of the old talk. */
-function cover({ slides: [first] }: DeckSpec, { parts, pictures, gone }: LoadedTemplate): string[] {
-  if (first?.layout !== 'design') return []
-  const design = parts.designs?.find(({ name }) => name === first.design)
-  if (!design?.slide || design.slide !== parts.slides[0]?.part) return []
-  return pictures.told.flatMap(({ part, onCover }, i) =>
-    onCover && !gone.includes(part)
-      ? `slide 1 shows the template's picture ${JSON.stringify(onCover)}: if that is one place or project which this talk isn't about, add "-p${i + 1}" to the template's id and show another picture there`
-      : [],
-  )
+/** Nobody but the model knows whether the new talk is about what they show. */
+function keptPictures({ slides }: DeckSpec, { parts, pictures, gone }: LoadedTemplate): string[] {
+  const kept = slides.flatMap((slide, i) => {
+    const design = slide.layout === 'design' && parts.designs?.find(({ name }) => name === slide.design)
+    if (!design) return []
+    const places = design.places.filter(({ kind }) => kind !== 'title')
+    const inPlaces = places.flatMap(({ housePicture, prompt }, at) =>
+      housePicture && prompt && isEmpty(slide.places?.[at] ?? {}) ? { said: prompt, picture: housePicture } : [],
+    )
+    const isCover = !!design.slide && design.slide === parts.slides[0]?.part
+    const onCover = pictures.told.flatMap(({ part, onCover }) =>
+      isCover && onCover ? { said: onCover, picture: part } : [],
+    )
+    const shown = [...(design.shows ?? []), ...inPlaces, ...onCover].filter(({ picture }) => !gone.includes(picture))
+    const names = new Map(shown.map(({ said, picture }) => [picture, JSON.stringify(said)]))
+    return Array.from(names.values(), name => `${name} on slide ${i + 1}`)
+  })
+  return kept.length > 0
+    ? [
+        `the template's own pictures stay: ${kept.join(', ')}. Where one shows a place, a product or people that this talk isn't about, put another there, or choose another design`,
+      ]
+    : []
 }

@@ -120,6 +120,7 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
     describePlaces(withTitleOf({ ...design, places: others }, designs)),
     ...describeMarks(marked),
     ...describeDrawn(design),
+    ...(design.shows ?? []).map(({ said }) => `its picture ${JSON.stringify(ellipsize(said, 40))} stays`),
     ...describePicked(design),
     ...describeJudged(design),
     ...describeOnlyFor(design),

@@ -156,6 +156,14 @@ export function designsOn(
     if (!largest || rest.length > 24 || (!last && seen.has(look))) return []
     seen.add(look)
     const all = title ? [{ ...title, kind: 'title' as const, letters: lettersOfTitle(title) }, ...rest] : rest
+    const isShown = ({ kind, told, box }: Leaf, order: number) =>
+      kind === 'picture' &&
+      told &&
+      box.w * box.h > 0.1 * size.cx * size.cy &&
+      ![...gone, ...orderOf(all)].includes(order)
+    const shows = leaves.flatMap((leaf, order) =>
+      isShown(leaf, order) ? { said: leaf.told, picture: slide.rels[leaf.picture ?? ''] ?? '' } : [],
+    )
     const hasRoomForTitle = !title && leaves.every(({ box }) => box.y > 0.15 * size.cy)
     return [
       {
@@ -166,6 +174,7 @@ export function designsOn(
         ...(icons.length > 0 && { oldIcons: icons, ...(areLines(icons, leaves) && { hasLineIcons: true }) }),
         ...(hasRoomForTitle && { hasRoomForTitle }),
         ...(drawn && { drawn }),
+        ...(shows.length > 0 && { shows }),
         ...((showsPalette(leaves) || showsOtherNumbers(leaves, drawn)) && { isUntold: true }),
         places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
@@ -173,6 +182,8 @@ export function designsOn(
     ]
   })
 }
+
+const orderOf = (places: ReadPlace[]) => places.map(({ order }) => order)
 
 /** A cover or a last page that hides what its master writes on each page may have it again. */
 const wordsOnAll = ({ master }: TemplateDesign) =>

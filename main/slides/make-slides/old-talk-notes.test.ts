@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import type { NamedDesign } from '../../../shared/slides/template-designs'
+import type { LoadedTemplate } from '../pptx'
+import { keptOfOldTalk } from './old-talk-notes'
+
+test('the pictures that stay on new slides are named, as nobody else knows whether they suit the talk', () => {
+  const title = { kind: 'title', order: 0, letters: 40 } as const
+  const barn = { kind: 'picture', order: 1, letters: 0, housePicture: 'barn.jpg', prompt: 'The old barn' } as const
+  const shows = [{ said: 'Owl Valley in May', picture: 'valley.jpg' }]
+  const designs: NamedDesign[] = [
+    { name: 'slide 1', part: 'a', slide: 's1', places: [title], shows },
+    { name: 'Barn', part: 'b', places: [title, barn] },
+  ]
+  const slides = ['slide 1', 'Barn', 'Barn'].map((design, i) => {
+    return { layout: 'design', design, title: 'Owls', places: i === 2 ? [{ svg: '<svg/>' }] : [] }
+  })
+  const notesWithout = (...gone: string[]) => {
+    const template = { parts: { designs, slides: [] }, pictures: { told: [] }, gone } as unknown as LoadedTemplate
+    return keptOfOldTalk([], { slides } as unknown as DeckSpec, template)
+  }
+  expect(notesWithout()).toEqual([
+    expect.stringContaining('pictures stay: "Owl Valley in May" on slide 1, "The old barn" on slide 2. '),
+  ])
+  expect(notesWithout('valley.jpg', 'barn.jpg')).toEqual([])
+})
