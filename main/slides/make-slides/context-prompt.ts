@@ -19,10 +19,10 @@ interface PromptOptions {
 
 /** Tells the model which pictures, videos, templates and decks it can use. */
 export async function slidesContextPrompt(sources: Sources, { deckAdvice, lookSkill }: PromptOptions): Promise<string> {
-  const references = styleReferences(sources.index)
+  const [media, references] = [deckableMedia(sources.index), styleReferences(sources.index)]
   const sections = [
-    mediaSection(deckableMedia(sources.index), references, deckAdvice),
-    deckAdvice && adviceSection(references, lookSkill),
+    mediaSection(media, references, deckAdvice),
+    deckAdvice && adviceSection(media, references, lookSkill),
     ...(await Promise.all([templateSection(sources, deckAdvice), deckSection(sources)])),
   ]
   return sections.filter(Boolean).join('\n\n')
@@ -61,13 +61,15 @@ function mediaSection(items: MediaItem[], references: MediaItem[], withDecks: bo
   return [`Pictures and videos in this conversation${use} (by id; newest last):`, ...lines].join('\n')
 }
 
-const advice = [
-  'How many slides: when the user said how many ("5页", "10 slides"), exactly that many in all, the cover and the end counted — pick and merge the parts that matter most, with no section dividers or agenda that would go past it; otherwise as many as the content needs.',
-  'A picture or slide the user sent as the look to follow ("照这个风格", "类似参考图") is a style reference, not content. Study how its titles look (white words on a block or band of colour, a rule under them, a coloured bar), its colours, typefaces, boxes and dividers, and how full a page is, and set theme and style to match it (style.title: tab for white titles on a block of colour just their size, band for a band across the whole top; accent from that colour; titleColor, headFont, background…). Where its pages are designed beyond what a layout gives (coloured panels with headings, a dashed frame round the key formula, a divider between two halves, square marks before points, figures side by side, curved arrows), write those slides as html, measuring where things sit on the reference, which is 960 × 540 too, and keep title, so that every slide shares the title look. Don\'t put the reference itself on a slide unless the user asks.',
-]
+const howMany =
+  'How many slides: when the user said how many ("5页", "10 slides"), exactly that many in all, the cover and the end counted — pick and merge the parts that matter most, with no section dividers or agenda that would go past it; otherwise as many as the content needs.'
 
-function adviceSection(references: MediaItem[], lookSkill: string | undefined): string {
-  const lines = ['For a deck:', ...advice]
+const lookToFollow =
+  'A picture or slide the user sent as the look to follow ("照这个风格", "类似参考图") is a style reference, not content. Study how its titles look (white words on a block or band of colour, a rule under them, a coloured bar), its colours, typefaces, boxes and dividers, and how full a page is, and set theme and style to match it (style.title: tab for white titles on a block of colour just their size, band for a band across the whole top; accent from that colour; titleColor, headFont, background…). Where its pages are designed beyond what a layout gives (coloured panels with headings, a dashed frame round the key formula, a divider between two halves, square marks before points, figures side by side, curved arrows), write those slides as html, measuring where things sit on the reference, which is 960 × 540 too, and keep title, so that every slide shares the title look. Don\'t put the reference itself on a slide unless the user asks.'
+
+function adviceSection(media: MediaItem[], references: MediaItem[], lookSkill: string | undefined): string {
+  const lines = ['For a deck:', howMany]
+  if (media.some(({ kind }) => kind === 'image')) lines.push(lookToFollow)
   if (references.length > 0 && lookSkill) {
     const ids = references.map(({ id }) => id).join(', ')
     const are = references.length === 1 ? 'is a style reference' : 'are style references'

@@ -53,6 +53,17 @@ test('the labels of a picture are told one by one and are no form for steps, and
   )
 })
 
+test('places that come again in the same order are told once', () => {
+  const person: DesignPlace[] = [
+    { kind: 'picture', order: 1, letters: 0, extent: { w: 90, h: 90 } },
+    { kind: 'text', order: 2, letters: 30 },
+  ]
+  const places = [title, ...person, ...person, ...person, { kind: 'content' as const, order: 3, letters: 400 }]
+  expect(describeDesigns([{ name: 'Team', part: 't', places }]).at(-1)).toContain(
+    'title (40) · 3 × (picture (90 × 90 px), text (30)) · content (400)',
+  )
+})
+
 test('whom to ask is told to the letter, and other words are cut', () => {
   const [ann, long] = [
     'Ann Lee, partner\nann.lee@owls.example\n+44 1632 960 237',

@@ -58,7 +58,9 @@ export function describeDesigns(
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone: use the user's, or make or draw one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
-    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order, part after part in one list]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), ${hasPictures ? 'a picture place {image}, or {svg} or {html} that you draw, ' : ''}content, chart and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty${usable.some(staysIn) ? ', or with its own picture where that is said' : ''}.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!line && !lineOver && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about the most letters that look right there (never pad).`,
+    '  Its own designs: {layout: "design", design: its name, title, places}. In places stands one entry for each place after the title, in the order told below: ["2024", "Founded", "2026", "First shop"] for 2 × (large figure, text).',
+    `  A text place takes words ("\\n" begins a new line) or a list of points, each a text or {text, sub}; ${hasPictures ? 'a picture {image}, or {svg} or {html} that you draw, cut to the measures told; ' : ''}content, a chart and free room also {chart}, {table}, {image}, {html} as large as they are, or another layout without its title: {layout: "timeline", steps}. "" leaves one empty${usable.some(staysIn) ? ', or with its own picture where that is said' : ''}. In brackets: about the most letters that look right there (never pad).${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''}`,
+    `  Use them wherever one fits what a slide says, also for the cover, parts and end. Slides of other layouts may have design and places, too: what they show goes where places has "", and html and canvas over all of it, to draw something beside the words. Without design they stand on the usual one${!line && !lineOver && usual && hasSubtitle(usual) ? ': give them subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}.`,
     line &&
       `  All its slides ${line.isInEnglish ? 'have their title again in English, in a small line under it: give every slide with content a subtitle for that (a few English words, none where the title is in English)' : "say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say)"}, also one in a design. On a finished slide it goes into its place there, and into no subtitle.`,
     !line &&
@@ -74,7 +76,9 @@ export function describeDesigns(
       `  Its people have drawn ${forms.join(', ')}. Where one has parts of the same kind as yours (figures, dates, steps, people…) and as many, take it before any other design, layout or html; one with more ("" for its last ones) only where nothing else fits.`,
     rare.length > 0 &&
       `  Few of its slides have the look of ${rare.join(', ')}: among the others, a page in it stands out.`,
-    ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
+    !isOfSlides &&
+      ends.length + forms.length > 0 &&
+      '  What these designs say now stands in quotes, and none of it stays.',
     (isOfSlides || ends.length > 0) && '  Where the old cover names the company, the new one does, too.',
     usable.some(asksForIcons) &&
       '  Where a design has icons, give its slide new ones, one for each part, by what they show: icons: ["truck", "users", "chart-line-up"] (as Phosphor names them).',
@@ -262,13 +266,12 @@ function describePlaces({ places: all, parts = [], signs = [], things = [], labe
   const isUneven = figures.some(({ letters }) => letters > 1.5 * (figures[0]?.letters ?? 0))
   const people = portraits.length > 0 ? describePortraits(portraits) : []
   if (isMixed || isCut || isUneven || labelsOf !== undefined)
-    return places
-      .map(place => describePlace(place, places.length))
+    return countedTogether(places.map(place => describePlace(place, places.length)))
       .concat(labelsOf === undefined ? [] : describeLabels(labelsOf))
       .concat(people)
       .join(' · ')
   const part = places.filter(({ order }) => first.includes(order)).map(place => describePlace(place))
-  return places
+  const said = places
     .flatMap(place => {
       if (place === inParts[0])
         return `${parts.length} × (${part.join(isRowByRow ? `), then ${parts.length} × (` : ', ')})`
@@ -281,7 +284,21 @@ function describePlaces({ places: all, parts = [], signs = [], things = [], labe
         : [],
     )
     .concat(people)
-    .join(' · ')
+  return countedTogether(said).join(' · ')
+}
+
+/** "A", "B", "A", "B" as "2 × (A, B)". */
+function countedTogether(said: string[]): string[] {
+  for (const [start] of said.entries())
+    for (let length = 1; start + 2 * length <= said.length; length++) {
+      const first = said.slice(start, start + length)
+      const next = said.findIndex((one, i) => i >= start && one !== first[(i - start) % length])
+      const times = Math.floor(((next < 0 ? said.length : next) - start) / length)
+      if (times < 2) continue
+      const together = `${times} × ${length > 1 ? `(${first.join(', ')})` : first[0]}`
+      return [...said.slice(0, start), together, ...countedTogether(said.slice(start + times * length))]
+    }
+  return said
 }
 
 const describeLabels = (told: string) =>
@@ -335,8 +352,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
   if (extent && kind === 'picture' && namesLogo(prompt))
     return `picture ${JSON.stringify(ellipsize(prompt, 40))} (${measuresOf(extent)}${round}; shown whole)`
-  if (extent)
-    return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small}; the rest is cut off)`
+  if (extent) return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small})`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
     : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? `, first line of up to ${Math.min(firstLine, longestHeading)} larger` : ''}${endsApart ? ', points, and perhaps a last line apart from them: whom to ask' : ''}${small}`

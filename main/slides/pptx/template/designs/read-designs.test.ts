@@ -27,7 +27,7 @@ test('a title is told with the letters of one line, or of a few short ones, and 
   ])
   expect(designs[2]?.places[1]?.box?.h).toBe(366 * 12700)
   expect(describeDesigns(designs).join()).toContain(
-    'picture (120 × 60 px, small; the rest is cut off) · picture "Their logo" (120 × 60 px; shown whole)',
+    'picture (120 × 60 px, small) · picture "Their logo" (120 × 60 px; shown whole)',
   )
 })
 
@@ -142,7 +142,7 @@ test('what a place holds is told as its people use it: a title downwards by its 
     { part: 'unused', rels: {}, xml: vertical.replace('<p:sldLayout ', '<p:sldLayout type="vertTitleAndTx" ') },
   ]
   const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
-  const told = describeDesigns(readDesigns(sheets, { cx: 12192000, cy: 6858000 })).slice(1)
+  const told = describeDesigns(readDesigns(sheets, { cx: 12192000, cy: 6858000 })).slice(-1)
   expect(told).toEqual(['  - "Cover": title (runs downwards: 2 columns of 10) · text (40, one line, small: 11 pt)'])
 })
 
