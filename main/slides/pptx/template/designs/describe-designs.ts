@@ -58,9 +58,9 @@ export function describeDesigns(
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with your picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone: use the user's, or make or draw one), and another design if not. Colours stay, too: sides that say what went well and what didn't are only for good and bad.",
-    '  Its own designs: {layout: "design", design: its name, title, places}. In places stands one entry for each place after the title, in the order told below: ["2024", "Founded", "2026", "First shop"] for 2 × (large figure, text).',
-    `  A text place takes words ("\\n" begins a new line) or a list of points, each a text or {text, sub}; ${hasPictures ? 'a picture {image}, or {svg} or {html} that you draw, cut to the measures told; ' : ''}content, a chart and free room also {chart}, {table}, {image}, {html} as large as they are, or another layout without its title: {layout: "timeline", steps}. "" leaves one empty${usable.some(staysIn) ? ', or with its own picture where that is said' : ''}. In brackets: about the most letters that look right there (never pad).${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''}`,
-    `  Use them wherever one fits what a slide says, also for the cover, parts and end. Slides of other layouts may have design and places, too: what they show goes where places has "", and html and canvas over all of it, to draw something beside the words. Without design they stand on the usual one${!line && !lineOver && usual && hasSubtitle(usual) ? ': give them subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}.`,
+    '  Its own designs: {layout: "design", design: its name, title, places}, with one entry in places for each place after the title, in the order told below: ["2024", "Founded", "2026", "First shop"] for 2 × (large figure, text).',
+    `  A text takes words ("\\n" begins a line) or a list of points, each a text or {text, sub}; ${hasPictures ? 'a picture {image}, {svg} or {html}, cut to its measures; ' : ''}content, a chart and free room also {chart}, {table}, {image}, {html}, or another layout without its title: {layout: "timeline", steps}. "" leaves one empty${usable.some(staysIn) ? ', or with its own picture where that is said' : ''}. In brackets: about the most letters that look right there (never pad).${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''}`,
+    `  Use them wherever one fits what a slide says, also for the cover, parts and end. Slides of other layouts may have design and places, too: their content goes where places has "", html and canvas over it all. Without design they stand on the usual one${!line && !lineOver && usual && hasSubtitle(usual) ? ': give them subtitle, too, for the line next to its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}.`,
     line &&
       `  All its slides ${line.isInEnglish ? 'have their title again in English, in a small line under it: give every slide with content a subtitle for that (a few English words, none where the title is in English)' : "say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say)"}, also one in a design. On a finished slide it goes into its place there, and into no subtitle.`,
     !line &&
@@ -345,8 +345,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (place.roundChart)
     return `chart, a ${place.roundChart} (${measuresOf(extent)}; draw yours as {svg}: {chart} has none)`
-  if (place.beside)
-    return `free room (${place.beside}, where its people have a picture, a chart or a drawing of their own)`
+  if (place.beside) return `free room (${place.beside}; bare without a picture, a chart or a drawing)`
   if (place.isIcon) return `icon, a picture (${measuresOf(extent)})`
   if (extent && housePicture)
     return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`
