@@ -31,14 +31,25 @@ export type ColoredChart = ChartSpec & Pick<ChartElement, 'isPlain' | 'counts'>
 
 export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
-  const isBeside = highlighted(chart) === 'label' && label !== undefined && label !== highlight
+  const isPicked = label !== undefined && label === highlight
+  const isBeside = highlighted(chart) === 'label' && label !== undefined && !isPicked
   if (series.length > 1) {
-    const usual = colorsOfSeries(chart, theme)[index] ?? theme.accent
-    return isBeside ? mixColor(usual, theme.bg, 0.45) : usual
+    const colors = colorsOfSeries(chart, theme)
+    const usual = colors[index] ?? theme.accent
+    const { marked, picked = '' } = theme.chart ?? {}
+    // A house that marks one bar leaves all others as they are.
+    if (isBeside) return marked ? usual : paler(usual, theme.bg)
+    const main = colors.includes(picked) ? colors.indexOf(picked) : series.length - 1
+    return marked && isPicked && index === main ? marked : usual
   }
   const usual = theme.chart?.usual ?? theme.series[0] ?? theme.accent
   if (isBeside) return steppingBack(chart, theme, 0, usual)
-  return label !== undefined && label === highlight ? pickedColor(chart, theme) : asInOwnCharts(usual, theme)
+  return isPicked ? pickedColor(chart, theme) : asInOwnCharts(usual, theme)
+}
+
+/** It still has to be read, and found in the legend. */
+function paler(color: string, page: string): string {
+  return [0.6, 0.8].map(weight => mixColor(color, page, weight)).find(tone => contrast(tone, page) >= 1.7) ?? color
 }
 
 /** A house whose charts lack its main colour has one of theirs where nothing is picked out, unless they are all pale. */

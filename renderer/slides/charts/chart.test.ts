@@ -362,15 +362,24 @@ test.each(['#00C2A8', '#2E7D4F', '#FFFFFF', '#FFC857'])(
 )
 
 test('a highlight that names a label of several series leaves them their colours', () => {
-  const fills = draw(
+  const [values, plain] = [
     [
       [1, 2],
       [3, 4],
     ],
-    { highlight: 'B' },
-  ).all('rect[y]:not([width="10"])', 'fill') // without the legend
-  expect([fills[1], fills[3]]).toEqual(theme.series.slice(0, 2))
-  expect(new Set(fills).size).toBe(4)
+    ['#5B7350', '#B9BDB4'],
+  ]
+  const fillsIn = (chart: DeckTheme['chart']) =>
+    draw(values, { highlight: 'B' }, undefined, { ...theme, series: plain, chart })
+      .all('rect[y]:not([width="10"])', 'fill') // without the legend
+      .map(String)
+  const [one = '', first, other = '', second] = fillsIn({})
+  expect([first, second]).toEqual(plain)
+  expect(new Set([one, other, ...plain]).size).toBeGreaterThan(2)
+  for (const beside of [one, other]) expect(contrast(beside, theme.bg)).toBeGreaterThan(1.6)
+  const [green, grey] = plain
+  const house = { series: plain, picked: green, marked: '#EE6A1F' }
+  expect(fillsIn(house)).toEqual([green, house.marked, grey, grey])
 })
 
 test('a ranking shows all series and names them', () => {

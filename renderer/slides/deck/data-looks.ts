@@ -19,7 +19,7 @@ export function chartOn(
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
   const pair = orangeAmongYellow(fills, bg, own)
   const drawn = withStrongPicked({ ...pair, ...own }, bg)
-  const { series, lines, picked, usual: alike, outline, ...habits } = drawn
+  const { series, lines, picked, marked, usual: alike, outline, ...habits } = drawn
   const { quiet = luminance(bg) > 0.5 && !alike ? fills.find(isQuiet) : undefined } = drawn
   // A house's own bars may hardly differ from its paper: each has its figure.
   const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!drawn.quiet && contrast(drawn.quiet, bg) >= 1.2)
@@ -36,6 +36,7 @@ export function chartOn(
     own: { quiet: drawn.quiet, picked, usual: alike },
     ...(isShown && { picked }),
     quiet: isShown && isBeside ? quiet : undefined,
+    marked: marked && isSeen(marked) ? marked : undefined,
     usual: alike && (isSeen(alike) || alike === pair?.usual) ? alike : undefined,
     outline: isOutlined ? outline : undefined,
   }

@@ -12,6 +12,8 @@ export interface ChartColors {
   quiet?: string
   /** Of that one. */
   picked?: string
+  /** Of the one bar that is marked among those of several series. */
+  marked?: string
   /** Of all bars of a single series, none of which is marked. */
   usual?: string
   /** Their names are in colours, and the bars aren't. */

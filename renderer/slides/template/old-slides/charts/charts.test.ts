@@ -17,6 +17,11 @@ const chart = (...series: string[]) =>
 test.each([
   ['several series', [chart(look('7A1F35'), look('B58B4B'))], { series: ['#7A1F35', '#B58B4B'] }],
   ["last year's grey beside this year's blue", [chart(look('A7B4C0'), look('12508F'))], { quiet: '#A7B4C0' }],
+  [
+    'one marked bar among those of two series',
+    [chart(look('B9BDB4'), look('5B7350') + point('EE6A1F'))],
+    { series: ['#B9BDB4', '#5B7350'], marked: '#EE6A1F' },
+  ],
   ['pale and full blue', [chart(look('0A4F8F'), look('7FB0DB'))], { quiet: '#7FB0DB', picked: '#0A4F8F' }],
   ['pale lilac beside plum', [chart(look('D6C5DD'), look('8E5A72'))], { quiet: '#D6C5DD', picked: '#8E5A72' }],
   [
@@ -86,6 +91,9 @@ test('colours that a chart leaves to its theme, the lines around its bars, and b
   const lined = `<c:spPr>${fill('FFFFFF')}<a:ln w="9525">${fill('000000')}</a:ln></c:spPr>`
   const bars = chart(lined).replace('<c:ser>', '<c:barChart><c:ser>').replace('</c:ser>', '</c:ser></c:barChart>')
   expect(colorsOf({ charts: [bars] })).toEqual({ usual: '#FFFFFF', outline: { width: 0.75, color: '#000000' } })
+  const [teal, plum] = ['#12A5A0', '#5A2360']
+  const few = [plum, plum, teal, teal, teal, teal].map(fill => ({ fill }))
+  expect(colorsOf({ bars: [few] })).toEqual({ quiet: teal, picked: plum })
   const drawn = ['#3366CC', '#3366CC', '#00B000'].map(fill => ({ fill, stroke: '#FFFFFF' }))
   expect(colorsOf({ bars: [drawn] })).toEqual({
     ...{ quiet: '#3366CC', picked: '#00B000' },

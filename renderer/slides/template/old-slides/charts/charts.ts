@@ -114,7 +114,11 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
   if (isUnsaid && accents.length > 1) return { series: accents, ...pairIn(accents) }
   // Lines in two colours are two of a kind: neither steps back.
   if (fills.length > 1 && !series.some(one => !isLine(one))) return { lines: fills }
-  if (fills.length > 1) return { series: fills, ...pairIn(fills) }
+  if (fills.length > 1) {
+    const marks = new Set(series.flatMap(one => colorsOfPoints(one, undefined, pal)))
+    const [marked] = [...marks].filter(color => !fills.includes(color))
+    return { series: fills, ...pairIn(fills), ...(marks.size === 1 && marked && { marked }) }
+  }
   const usual = isUnsaid ? accents[0] : fills[0]
   const points = series.flatMap(one => colorsOfPoints(one, usual, pal))
   const isRound = ['pieChart', 'doughnutChart'].some(kind => descendants(chart, kind).length > 0)
@@ -151,7 +155,9 @@ function isColourful(chart: Element): boolean {
 function colorsOfDrawnBars(bars: DrawnBar[]): ChartColors {
   const fills = bars.map(({ fill }) => fill)
   const series = [...new Set(fills)]
-  const isOfSeries = series.length > 1 && series.every(color => fills.filter(other => other === color).length > 1)
+  // Of several series, each has a bar for every name.
+  const counts = new Set(series.map(color => fills.filter(other => other === color).length))
+  const isOfSeries = series.length > 1 && counts.size === 1 && !counts.has(1)
   const [stroke, ...others] = new Set(bars.map(({ stroke }) => stroke))
   return {
     ...(isOfSeries ? { series, ...pairIn(series) } : pickedAmong(fills)),
@@ -173,7 +179,7 @@ function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'qui
   // Several may count, and several not.
   if (singles.length === 0 && others.length === 2) {
     const [common, rarer] = others.toSorted((one, other) => timesOf(other) - timesOf(one))
-    const isRare = !!common && !!rarer && timesOf(common) > 2 * timesOf(rarer)
+    const isRare = !!common && !!rarer && timesOf(common) >= 2 * timesOf(rarer)
     const [dull = '', bright = ''] = others.toSorted((one, other) => chroma(one) - chroma(other))
     // Somebody gave these bars another colour than their series has, and a much brighter one.
     const areMarked = dull === usual && chroma(bright) > 2 * chroma(dull)

@@ -11,6 +11,7 @@ const name = (text: string, color: string) =>
 test.each([
   ['bars with coloured names', [...bars, name('high', 'DD1111')], true],
   ['bars with black names', [...bars, name('high', '000000')], false],
+  ['bars with round corners', bars.map(bar => bar.replace('"rect"', '"roundRect"')), false],
   ['boxes of one height', [100, 180, 260].map(x => block([x, 300, 50, 100])), undefined],
   ['a pile of boxes', [...bars, ...[0, 1, 2].map(i => block([100 + 80 * i, 200, 50, 30]))], undefined],
 ])('of %s that were drawn one by one, it is known whether they are a chart', (_, shapes, hasColoredNames) => {

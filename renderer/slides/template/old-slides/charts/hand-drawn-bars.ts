@@ -21,7 +21,9 @@ export function handDrawnBars(
   layoutOf: (part: string) => TemplateLayout,
 ): HandDrawn | undefined {
   const shapes = drawnShapes({ slides: [slide] }, layoutOf).flat()
-  const boxes = shapes.filter(({ shape, fill, words, w, h }) => shape === 'rect' && fill && !words && w > 1 && h > 1)
+  const boxes = shapes.filter(
+    ({ shape, fill, words, w, h }) => /^(?:r|roundR)ect$/.test(shape) && fill && !words && w > 1 && h > 1,
+  )
   const bars = barsAmong(boxes, 1.5)
   const around = spanOf(bars)
   if (bars.length < leastBars || !around || bars.some(bar => isSaid(bar, shapes))) return undefined
