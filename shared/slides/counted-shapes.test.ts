@@ -57,6 +57,11 @@ test('rings go as far round as new percentages say, and the parts of a pie follo
     [270, 126],
   ])
   expect(arcsFor(rings, { 1: '25 owls', 3: '60 owls' })).toEqual([])
+  // Below an icon on each of them, 6 and 12 % would look alike.
+  const discs = [100, 300].map(x => leaf(x + 75, 105, 20, { fill: 'red' }))
+  const [[start = 0, end = 0] = [], [, further = 0] = []] = arcsFor([...rings, ...discs], { 1: '6%', 3: '12%' })
+  expect([start > 320, (further - end + 360) % 360 > 20]).toEqual([true, true])
+  expect(arcsFor([...rings, ...discs], { 1: '25%', 3: '60%' })).toEqual(arcsFor(rings, { 1: '25%', 3: '60%' }))
   const measured = [
     ...rings.map((one, i) => (i % 2 ? { ...one, lines: i === 1 ? '40' : '3,2 h' } : one)),
     ...['goal 30\n60 last year', 'at least 1,6'].map((lines, i) => leaf(100 + 200 * i, 220, 100, { lines })),

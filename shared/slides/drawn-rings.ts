@@ -13,6 +13,8 @@ export interface DrawnArc {
   /** And that of the words that tell what it is measured by: "of 140", "goal: 20". */
   beside?: number
   from: number
+  /** What lies on it near its start, such as an icon on a disc, hides so much of it. */
+  hidden?: Arc
 }
 
 export interface DrawnArcs {
@@ -24,6 +26,7 @@ export interface DrawnArcs {
 interface Shape {
   order: number
   box: Box
+  fill?: string
   arc?: Arc
 }
 
@@ -44,16 +47,19 @@ const ratioOf = (one: number, other: number) => Math.min(one, other) / Math.max(
 export function drawnArcs(shapes: Shape[], numbers: Numbered[], said: Said[]): DrawnArcs | undefined {
   const arcs = shapes.flatMap(({ order, box, arc }) => (arc ? [{ order, box, from: arc[0], share: shareOf(arc) }] : []))
   const rings = arcs.flatMap(({ order, box, from, share }): DrawnArc[] => {
+    const over = shapes.filter(one => one.order > order && one.fill && !one.arc)
+    const hidden = over.map(one => hiddenBy(one.box, box, from)).find(ends => !!ends)
+    const drawn = { order, from, hidden }
     const inside = numbers.filter(number => holdsMiddle(box, number.box))
     const number = inside.find(({ value, unit }) => unit === '%' && Math.abs(value / 100 - share) < 0.02)
-    if (number) return [{ order, place: number.order, from }]
+    if (number) return [{ ...drawn, place: number.order }]
     const distance = (one: Said) => Math.hypot(one.box.x - box.x, one.box.y - box.y)
     const others = said.toSorted((one, other) => distance(one) - distance(other))
     return inside.slice(0, 1).flatMap(({ order: place, value }) => {
       const isSaid = ({ order, lines }: Said) =>
         order !== place && Math.abs(ratioOf(value, targetIn(lines) ?? 0) - share) < 0.01
       const beside = others.find(isSaid)?.order
-      return beside === undefined ? [] : [{ order, place, beside, from }]
+      return beside === undefined ? [] : [{ ...drawn, place, beside }]
     })
   })
   if (rings.length > 0) return { arcs: rings }
@@ -70,6 +76,19 @@ export function drawnArcs(shapes: Shape[], numbers: Numbered[], said: Said[]): D
   })
   const isWhole = Math.abs(sumOf(pie.map(({ share }) => share)) - 1) < 0.01
   return pie.length > 1 && isWhole && parts.length === pie.length ? { arcs: parts, isPie: true } : undefined
+}
+
+/** Of a ring, by what has its middle on the line of that. */
+function hiddenBy(one: Box, ring: Box, from: number): Arc | undefined {
+  const [across, down] = [one.x + one.w / 2 - ring.x - ring.w / 2, one.y + one.h / 2 - ring.y - ring.h / 2]
+  const away = Math.hypot(across, down)
+  const [radius, half] = [ring.w / 2, Math.max(one.w, one.h) / 2]
+  if (Math.abs(away - radius) > 0.25 * radius || half > 0.5 * radius) return undefined
+  const [middle, side] = [Math.atan2(down, across), Math.asin((0.85 * half) / away)].map(
+    angle => (angle / Math.PI / 2) * round,
+  )
+  const ends = [middle - side, middle + side].map(angle => (angle + round) % round) as Arc
+  return shareOf([from, ends[1]]) < 0.25 ? ends : undefined
 }
 
 /** Part of a ring over the whole of it, around a figure. */
@@ -96,10 +115,15 @@ export function redrawnArcs(
   })
   const whole = isPie ? sumOf(amounts.map(({ value }) => value)) : 100
   if (!isPie && amounts.some(({ unit, value }) => unit !== '%' || value > 100)) return undefined
+  // Short ones of different lengths would all end below what hides them: each begins behind that.
+  const isShort = arcs.some(
+    ({ from, hidden }, i) => hidden && (amounts[i]?.value ?? 0) / 100 < shareOf([from, hidden[1]]),
+  )
+  const haveRoom = arcs.every(({ hidden }, i) => !hidden || (amounts[i]?.value ?? 0) / 100 <= 1 - shareOf(hidden))
   let at = arcs[0]?.from ?? 0
   return new Map(
-    arcs.map(({ order, from }, i) => {
-      const start = isPie ? at : from
+    arcs.map(({ order, from, hidden = [from, from] }, i) => {
+      const start = isPie ? at : isShort && haveRoom ? hidden[1] : from
       // One that ended where it began would be nothing.
       const length = Math.min(0.9999, Math.max(0.0001, (amounts[i]?.value ?? 0) / whole)) * round
       at = start + length
