@@ -50,6 +50,10 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     if (isMixed && column !== names) return isShort ? 'marks' : 'words'
     return kind === 'marks' && saysWords(column) ? 'words' : kind
   })
+  const isBeforeWords = (column: number) => columns[column + 1] === 'words'
+  const ofFigures = columns.flatMap((kind, column) =>
+    kind === 'amounts' && !isBeforeWords(column) ? (spare?.[column] ?? 0) : [],
+  )
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: column === 0 ? inset : side, right: column === cols.length - 1 ? inset : side }
     const said = rows.map(({ cells }) => cells[column]?.length ?? 0)
@@ -61,9 +65,8 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
       return { align: 'c', left: side, right: side }
     // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
     if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
-    // What ends a column is far enough from the words that begin the next one.
-    const isBeforeWords = columns[column + 1] === 'words'
-    const end = side + (spare?.[column] ?? 0) / (isBeforeWords ? 1 : 2)
+    // What ends a column is far enough from the words that begin the next one. All others end alike.
+    const end = side + (isBeforeWords(column) ? (spare?.[column] ?? 0) : Math.min(...ofFigures) / 2)
     return { align: 'r', left: side, right: column === cols.length - 1 && inset < side ? inset : end }
   })
 }

@@ -21,6 +21,9 @@ test('columns of words begin at the left, amounts end below each other, and shor
   const aligns = (one: TableElement) => columnLooks(one).map(({ align }) => align)
   expect(aligns(words)).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'r'])
   expect(columnLooks(words)[5]).toEqual({ align: 'r', left: 10, right: 20 })
+  // A longer heading leaves one of them less room.
+  const uneven = { ...words, spare: words.cols.map((_, column) => (column === 5 ? 70 : 20)) }
+  expect(columnLooks(uneven).map(({ right }) => right)).toEqual(columnLooks(words).map(({ right }) => right))
   expect(aligns({ ...words, centred: 'figures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
   // A house that centres its short figures says nothing of longer ones.
   expect(aligns({ ...words, centred: 'shortFigures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'c'])
