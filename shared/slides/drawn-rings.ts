@@ -84,10 +84,8 @@ function hiddenBy(one: Box, ring: Box, from: number): Arc | undefined {
   const away = Math.hypot(across, down)
   const [radius, half] = [ring.w / 2, Math.max(one.w, one.h) / 2]
   if (Math.abs(away - radius) > 0.25 * radius || half > 0.5 * radius) return undefined
-  const [middle, side] = [Math.atan2(down, across), Math.asin((0.85 * half) / away)].map(
-    angle => (angle / Math.PI / 2) * round,
-  )
-  const ends = [middle - side, middle + side].map(angle => (angle + round) % round) as Arc
+  const [middle, side] = [Math.atan2(down, across), Math.asin((0.85 * half) / away)]
+  const ends = [middle - side, middle + side].map(angle => ((angle / Math.PI / 2 + 1) * round) % round) as Arc
   return shareOf([from, ends[1]]) < 0.25 ? ends : undefined
 }
 
