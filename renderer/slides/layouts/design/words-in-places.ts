@@ -100,11 +100,12 @@ function goingOnBelow(content: ColumnContent, look: PlaceLook, context: LayoutCo
   const inShape = withAir(insideDisc(look, context.frame?.under ?? []), context)
   const { step, isTooSmall } = placeWords(content, inShape, context)
   const words = { ...placeWords(content, look, context), step, isTooSmall }
-  const { box, roomBelow } = look
+  const { box, outer, roomBelow } = look
   const [own, now] = [look.levels[0]?.size ?? 0, words.at(words.step).size]
   // A little smaller, a line is better than two.
   if (!roomBelow || now >= (box.h < 2 * own ? 0.85 : 0.9) * own) return words
-  return { ...placeWords(content, { ...look, box: { ...box, h: roomBelow } }, context), look }
+  const grown = { box: { ...box, h: roomBelow }, outer: { ...outer, h: outer.h + roomBelow - box.h }, isShared: true }
+  return { ...placeWords(content, { ...look, ...grown }, context), look }
 }
 
 /** Its box without what new words leave free at the sides, unless the old ones filled it, too. */

@@ -498,6 +498,26 @@ test("what a slide shows without its company's picture is known, and how far dow
   expect(cover.get(onBand.names[0] ?? '')?.places[1]?.outer.y).toBeCloseTo(380)
 })
 
+test('the words beside a map may go on below their place in a layout, but not a line over the foot of the page', async () => {
+  const boxes = [
+    [40, 20, 880, 60],
+    [640, 110, 280, 90],
+    [40, 440, 880, 30],
+  ] as const
+  const parts = {
+    ...design('m', { obj: boxes.map((box, i) => placeholder(i ? 'body' : 'title', [...box], 'Owls')) }),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], slides: [], media: {} },
+    designs: [
+      {
+        ...{ name: 'Map', part: 'm/obj' },
+        places: boxes.map((_, order) => ({ kind: order ? ('text' as const) : ('title' as const), order, letters: 99 })),
+      },
+    ],
+  }
+  const read = await readDesigns(parts, { names: ['Map'], frames: {}, page: usualPage }, paint)
+  expect(read.get('Map')?.places.map(({ roomBelow }) => !!roomBelow)).toEqual([false, true, false])
+})
+
 test('a list whose box reaches into a band below ends over that, and keeps its width', async () => {
   const band = shape(
     `${xfrm([300, 410, 360, 45])}<a:prstGeom prst="rect"/>${fill('7A1F2B')}`,

@@ -28,6 +28,7 @@ import { marksOn } from './marks-on-discs'
 import { onOldSlide } from './on-old-slide'
 import { pickedLook } from './picked-places'
 import { type MasterPlaces, readPlaceLook } from './place-look'
+import { withRoomBelow } from './room-below'
 import { asShownIn, framedOn } from './slide-pictures'
 
 interface Wanted {
@@ -165,6 +166,9 @@ interface Origin {
 
 type LookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => PlaceLook | undefined
 
+/** A single line may stand right over the foot of the page, and a place's own field doesn't grow. */
+const isForLines = ({ box, levels: [first], plate }: PlaceLook) => !plate && box.h >= 2 * (first?.size ?? 18)
+
 const isInner = ({ type }: TemplateLayout) => !/^(title|secHead)$/.test(type)
 
 async function onOwnLayout(
@@ -181,6 +185,7 @@ async function onOwnLayout(
   const ground = await draw(standing.under)
   const places = placesOn(named, origin, lookOf, parts, { habits, content }, ground)
     .map(withLeadOfOthers)
+    .map((look, _, all) => (isInner(layout) && isForLines(look) ? withRoomBelow(look, all, ground) : look))
     .map(look => withStressedParts(look, habits?.stressed, ground))
   // Most covers have neither, though their layout may have places for them.
   const atFoot = (kind: PlaceLook['kind'], place: Placeholder | undefined) =>
