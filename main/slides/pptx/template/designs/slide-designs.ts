@@ -60,13 +60,11 @@ export function designsOn(
   last = 0,
 ): NamedDesign[] {
   const pictures = new HousePictures(read, size, sheets, last)
-  const house = new Set([
-    ...houseWords(
-      read.map(({ leaves }) => leaves),
-      size,
-    ),
-    ...sheets.flatMap(wordsOnAll),
-  ])
+  const house = houseWords(
+    read.map(({ leaves }) => leaves),
+    size,
+  )
+  const onAll = new Set(sheets.flatMap(wordsOnAll))
   const isPadded = read.some(({ leaves }, i) =>
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
   )
@@ -84,6 +82,7 @@ export function designsOn(
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words'
         ? (house.has(leaf.words) && (isOuter || isInMargin(leaf, size))) ||
+          (onAll.has(leaf.words) && isInMargin(leaf, size)) ||
           (isOuter && (pictures.isInLogo(leaf, i) || isLabelInDrawing(leaf, leaves, others, size)))
         : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isRepeated = (leaf: Leaf) => pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
