@@ -16,11 +16,17 @@ test('the pictures that stay on new slides are named, as nobody else knows wheth
     return { layout: 'design', design, title: 'Owls', places: i === 2 ? [{ svg: '<svg/>' }] : [] }
   })
   const notesWithout = (...gone: string[]) => {
-    const template = { parts: { designs, slides: [] }, pictures: { told: [] }, gone } as unknown as LoadedTemplate
+    const template = {
+      parts: { designs, slides: [] },
+      pictures: { told: [{ part: 'valley.jpg' }] },
+      gone,
+    } as unknown as LoadedTemplate
     return keptOfOldTalk([], { slides } as unknown as DeckSpec, template)
   }
   expect(notesWithout()).toEqual([
-    expect.stringContaining('pictures stay: "Owl Valley in May" on slide 1, "The old barn" on slide 2. '),
+    expect.stringContaining(
+      'pictures stay: "Owl Valley in May" (without it: "-p1" after the template\'s id) on slide 1, "The old barn" on slide 2. ',
+    ),
   ])
   expect(notesWithout('valley.jpg', 'barn.jpg')).toEqual([])
 })

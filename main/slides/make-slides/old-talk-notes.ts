@@ -35,6 +35,11 @@ function footer(laid: readonly LaidSlide[], deck: DeckSpec, { parts }: LoadedTem
 
 /** Nobody but the model knows whether the new talk is about what they show. */
 function keptPictures({ slides }: DeckSpec, { parts, pictures, gone }: LoadedTemplate): string[] {
+  // By these, the model can leave one out.
+  const numberOf = (picture: string) => {
+    const at = pictures.told.findIndex(({ part }) => part === picture)
+    return at < 0 ? '' : ` (without it: "-p${at + 1}" after the template's id)`
+  }
   const kept = slides.flatMap((slide, i) => {
     const design = slide.layout === 'design' && parts.designs?.find(({ name }) => name === slide.design)
     if (!design) return []
@@ -47,12 +52,12 @@ function keptPictures({ slides }: DeckSpec, { parts, pictures, gone }: LoadedTem
       isCover && onCover ? { said: onCover, picture: part } : [],
     )
     const shown = [...(design.shows ?? []), ...inPlaces, ...onCover].filter(({ picture }) => !gone.includes(picture))
-    const names = new Map(shown.map(({ said, picture }) => [picture, JSON.stringify(said)]))
+    const names = new Map(shown.map(({ said, picture }) => [picture, JSON.stringify(said) + numberOf(picture)]))
     return Array.from(names.values(), name => `${name} on slide ${i + 1}`)
   })
   return kept.length > 0
     ? [
-        `the template's own pictures stay: ${kept.join(', ')}. Where one shows a place, a product or people that this talk isn't about, put another there, or choose another design`,
+        `the template's own pictures stay: ${kept.join(', ')}. Where one shows a place, a product or people that this talk isn't about, choose another design, or give your own in its place`,
       ]
     : []
 }
