@@ -386,6 +386,8 @@ export interface DesignPlace {
   upright?: { letters: number; columns: number }
   /** Of a place for a picture: how large it is, in points of our page. */
   extent?: Size
+  /** Of one for content: as large may a page in HTML or a drawing be. */
+  area?: Size
   /** What stands there is cut to a circle. */
   isRound?: boolean
   /** For an icon, on a disc or a little box that the layout draws. */

@@ -53,14 +53,15 @@ test('the labels of a picture are told one by one and are no form for steps, and
   )
 })
 
-test('places that come again in the same order are told once', () => {
+test('places that come again in the same order are told once, and one for content with its size', () => {
+  const content: DesignPlace = { kind: 'content', order: 3, letters: 400 }
   const person: DesignPlace[] = [
     { kind: 'picture', order: 1, letters: 0, extent: { w: 90, h: 90 } },
     { kind: 'text', order: 2, letters: 30 },
   ]
-  const places = [title, ...person, ...person, ...person, { kind: 'content' as const, order: 3, letters: 400 }]
+  const places = [title, ...person, ...person, ...person, { ...content, area: { w: 500, h: 300 } }]
   expect(describeDesigns([{ name: 'Team', part: 't', places }]).at(-1)).toContain(
-    'title (40) · 3 × (picture (90 × 90 px), text (30)) · content (400)',
+    'title (40) · 3 × (picture (90 × 90 px), text (30)) · content (400, 500 × 300 px)',
   )
 })
 

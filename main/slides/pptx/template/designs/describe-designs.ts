@@ -327,6 +327,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     prompt = '',
     letters,
     extent,
+    area,
     isCount,
     isSmall,
     points,
@@ -354,7 +355,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   if (extent) return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${measuresOf(extent)}${round}${small})`
   const said = upright
     ? `runs downwards: ${upright.columns === 1 ? 'a column' : `${upright.columns} columns`} of ${upright.letters}`
-    : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? `, first line of up to ${Math.min(firstLine, longestHeading)} larger` : ''}${endsApart ? ', points, and perhaps a last line apart from them: whom to ask' : ''}${small}`
+    : `${most}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${firstLine ? `, first line of up to ${Math.min(firstLine, longestHeading)} larger` : ''}${endsApart ? ', points, and perhaps a last line apart from them: whom to ask' : ''}${small}${area && among > 2 ? `, ${measuresOf(area)}` : ''}`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
   // What the old slide says of whom to ask is needed again, to the letter.
   const told = ellipsize(prompt, saysContact.test(prompt) ? 200 : 40)

@@ -63,6 +63,8 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
           order,
           letters,
           ...(extent && { extent }),
+          // With its margins, which most have as Office makes them.
+          ...(kind === 'content' && { area: extentOf({ ...box, w: box.w - 182_880, h: box.h - 91_440 }, size) }),
           ...(isRound && { isRound }),
           ...(isSmall && { isSmall, points }),
           ...(isLine && { isLine }),
