@@ -322,6 +322,8 @@ export interface NamedDesign {
   isRare?: boolean
   /** Large pictures that stay on a new slide, with their paths: what their people say that they show. */
   shows?: { said: string; picture: string }[]
+  /** Words that stay: who writes them once more means these. */
+  says?: string[]
   /** Those of its shapes that no new slide has. */
   gone?: number[]
   /** Those of them that are icons, which told of old words. */

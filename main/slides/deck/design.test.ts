@@ -546,10 +546,11 @@ test('a cover and an end stand on those of a finished deck, where what they say 
   const withEnd = { ...own, designs: [{ ...cover, end: 'cover' as const }] }
   expect(read(chosen, withEnd)).toMatchObject({ places: [{ text: 'In spring' }, { text: 'Owl Ltd' }] })
   expect(read({ ...chosen, places: ['In spring', ''] }, withEnd)).toMatchObject({ places: [{ text: 'In spring' }] })
-  // In its logo, it has no place, and some write it all the same.
-  const inLogo = { ...own, designs: [{ ...named, end: 'cover' as const }] }
-  expect(read({ ...chosen, places: ['Owl Ltd', 'In spring'] }, inLogo)).toMatchObject({
+  // In its logo or a stamp, it has no place, and some write it all the same.
+  const stamped = { ...own, designs: [{ ...named, end: 'cover' as const, says: ['FOR MEMBERS'] }] }
+  expect(read({ ...chosen, places: ['Owl Ltd', 'In spring', 'FOR MEMBERS'] }, stamped)).toMatchObject({
     places: [{ text: 'In spring' }],
+    notes: [],
   })
   // Only a cover that is drawn on its slide keeps that also under far more words.
   const long = { layout: 'title', title: 'Owls', subtitle: 'How owls hunt in winter. '.repeat(6) }

@@ -67,7 +67,10 @@ export function normalizeDesign(
   const isUnderTitle = !!place.page.hasLine && !design.slide && rest.some(({ kind }) => kind !== 'text')
   const subtitle = isUnderTitle ? textField(slide.subtitle, 200) : ''
   const said = subtitle ? { ...slide, subtitle: undefined } : slide
-  const written = inOneList(contentsOf(said, rest, place.page.houseNames), design.parts)
+  const written = inOneList(
+    contentsOf(said, rest, [...(place.page.houseNames ?? []), ...(design.says ?? [])]),
+    design.parts,
+  )
   const hasPlace = rest.length < design.places.length
   const hasTitle = hasPlace || !!design.hasRoomForTitle
   // Some write the title among the rest, or only there.
@@ -189,7 +192,7 @@ const aside =
   /^(layout|type|design|places|name|title|subtitle|date|notes|speaker_notes|script|build|transition|background|template|look|footer|icons|(font_?)?size)$/i
 
 /** One entry for each place. They come as a list, by names, or in the fields that other layouts have. */
-function contentsOf(slide: Fields, places: DesignPlace[], houseNames: string[] = []): unknown[] {
+function contentsOf(slide: Fields, places: DesignPlace[], staying: string[]): unknown[] {
   const written = given(slide, 'places', 'placeholders', 'contents')
   const { subtitle } = slide
   const listed = Array.isArray(written) ? written : []
@@ -206,7 +209,7 @@ function contentsOf(slide: Fields, places: DesignPlace[], houseNames: string[] =
     const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
     return left >= 0 ? all.with(left, own) : [...all, own]
   }
-  if (Array.isArray(written)) return withoutSpare(all, places.length, houseNames)
+  if (Array.isArray(written)) return withoutSpare(all, places.length, staying)
   if (isRecord(written) && !isContent(written)) return byName(written, places)
   if (written) return [written]
   if (present(slide, 'rows')) return [{ table: slide }]
@@ -214,12 +217,12 @@ function contentsOf(slide: Fields, places: DesignPlace[], houseNames: string[] =
   return [...first, ...others]
 }
 
-/** One "" too many, or the house's name, was meant for a picture or a logo that stays by itself. */
-function withoutSpare(written: unknown[], places: number, houseNames: string[]): unknown[] {
+/** One "" too many, the house's name or a stamp was meant for what stays by itself. */
+function withoutSpare(written: unknown[], places: number, staying: string[]): unknown[] {
   const kept = [...written]
   while (kept.length > places && kept.includes('')) kept.splice(kept.at(-1) === '' ? -1 : kept.indexOf(''), 1)
-  const isName = (content: unknown) => houseNames.some(name => name === content)
-  while (kept.length > places && kept.some(isName)) kept.splice(kept.findIndex(isName), 1)
+  const isThere = (content: unknown) => staying.some(words => words === content)
+  while (kept.length > places && kept.some(isThere)) kept.splice(kept.findIndex(isThere), 1)
   return kept
 }
 

@@ -163,6 +163,7 @@ export function designsOn(
     const shows = leaves.flatMap((leaf, order) =>
       isShown(leaf, order) ? { said: leaf.told, picture: slide.rels[leaf.picture ?? ''] ?? '' } : [],
     )
+    const says = leaves.flatMap(leaf => (leaf.kind === 'words' && isKept(leaf) ? leaf.words : []))
     const hasRoomForTitle = !title && leaves.every(({ box }) => box.y > 0.15 * size.cy)
     return [
       {
@@ -174,6 +175,7 @@ export function designsOn(
         ...(hasRoomForTitle && { hasRoomForTitle }),
         ...(drawn && { drawn }),
         ...(shows.length > 0 && { shows }),
+        ...(says.length > 0 && { says }),
         ...((showsPalette(leaves) || showsOtherNumbers(leaves, drawn)) && { isUntold: true }),
         places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
