@@ -6,6 +6,8 @@ import type { DesignPlace } from '../../../../../shared/slides/template-designs'
 /** Lengths are in EMU. */
 export interface ReadPlace extends DesignPlace {
   box: Box
+  /** What its margins leave of a box. */
+  inside?: (box: Box) => Box
   /** Of its letters, in hundredths of a point. */
   size: number
   /** Its designer wrote a prompt for just this place. */

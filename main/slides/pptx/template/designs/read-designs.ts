@@ -63,8 +63,7 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
           order,
           letters,
           ...(extent && { extent }),
-          // With its margins, which most have as Office makes them.
-          ...(kind === 'content' && { area: extentOf({ ...box, w: box.w - 182_880, h: box.h - 91_440 }, size) }),
+          ...(kind === 'content' && { area: extentOf(place.inside?.(box) ?? box, size) }),
           ...(isRound && { isRound }),
           ...(isSmall && { isSmall, points }),
           ...(isLine && { isLine }),
@@ -242,18 +241,19 @@ function placeOf(
     ...(isTitle && setting('vert') === 'eaVert' && { upright: uprightLetters(box, size) }),
     ...(known === 'picture' && { extent: extentOf(box, page), isRound: isRound(shape) }),
     box,
+    inside: box => withinMargins(box, setting, 0),
     size,
     isOwn: isOwn && !!prompt,
     isLeftwards: isOn(direction),
   }
 }
 
-/** Usual margins take no room that was counted, broad ones may leave a line of a whole page. */
-function withinMargins(box: Box, setting: (name: string) => string | undefined): Box {
-  const broad = (side: string, usual: number) => Math.max(0, Number(setting(side) ?? usual) - usual)
+/** `counted`: the share of usual margins that no room is lost to. Broad ones may leave a line of a whole page. */
+function withinMargins(box: Box, setting: (name: string) => string | undefined, counted = 1): Box {
+  const lost = (side: string, usual: number) => Math.max(0, Number(setting(side) ?? usual) - counted * usual)
   return {
     ...box,
-    w: box.w - broad('lIns', 91_440) - broad('rIns', 91_440),
-    h: box.h - broad('tIns', 45_720) - broad('bIns', 45_720),
+    w: box.w - lost('lIns', 91_440) - lost('rIns', 91_440),
+    h: box.h - lost('tIns', 45_720) - lost('bIns', 45_720),
   }
 }
