@@ -31,8 +31,11 @@ if (mode === '--watch') {
 }
 
 function open(args) {
-  // Unless told, glibc keeps the memory of every large download for the next one.
-  const env = { MALLOC_MMAP_THRESHOLD_: '65536', ...process.env }
+  const env = {
+    MALLOC_MMAP_THRESHOLD_: '65536', // unless told, glibc keeps the memory of every large download for the next one
+    UV_THREADPOOL_SIZE: '16', // with the usual 4 threads, all waits for a few files on a network drive that has gone
+    ...process.env,
+  }
   const child = spawn(process.execPath, [join(root, 'dist/main/start.js'), ...args], { stdio: 'inherit', env })
   // The program hears of Ctrl+C and of a terminal that closes by itself, and first saves. On Windows it would end at once
   // with this process.

@@ -14,7 +14,15 @@ export { LatestWriter } from './data/writing/latest-writer'
 export { finishWrites } from './data/writing/unfinished-writes'
 export { answeringFolders } from './disk/answering-folders'
 export { digestOfFile, shortDigest } from './disk/digests'
-export { comparablePath, existingFolders, isInsideFolders, realPathOf, samePath } from './disk/folders'
+export {
+  comparablePath,
+  existingFolders,
+  isInsideFolders,
+  leadsInside,
+  realPathOf,
+  realPlaceOf,
+  samePath,
+} from './disk/folders'
 export { removeTemporary, renameNew } from './disk/just-written'
 export { isDiskFull, lateWrites } from './disk/late-writes'
 export {

@@ -1,11 +1,12 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { valueText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
 import { goneFolder } from './disk/gone-folder'
-import { isOpen } from './disk/is-open'
+import { mayBeReached } from './disk/is-open'
+import { isThere } from './disk/is-there'
 import { plainName } from './plain-name'
 import { ToolInputError } from './tool-failure'
 
@@ -13,7 +14,7 @@ import { ToolInputError } from './tool-failure'
  * The absolute path that a tool's argument means, proven to lie in the open folders. Without an argument it is the first
  * of them.
  */
-export function resolveToolPath(argument: unknown, roots: readonly string[]): string {
+export async function resolveToolPath(argument: unknown, roots: readonly string[]): Promise<string> {
   const [first] = roots
   if (!first) throw new ToolInputError(translate('这次对话没有打开任何本地文件夹'))
   const path = resolve(
@@ -23,8 +24,8 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
       .replace(/^['"]|['"]$/g, '')
       .replace(/^~(?=[\\/]|$)/, () => homedir()),
   )
-  assertInside(path, roots)
-  const gone = goneFolder(path, roots)
+  await assertInside(path, roots)
+  const gone = await goneFolder(path, roots)
   if (gone)
     throw new ToolInputError(
       translate('打开的文件夹不在原来的位置了：{0}。它可能刚被改名、移走或删除，请告诉用户', gone),
@@ -33,9 +34,9 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
 }
 
 /** The path of what may be new. Fails when Windows has no such names. */
-export function newToolPath(argument: unknown, roots: readonly string[]): string {
-  const path = resolveToolPath(argument, roots)
-  for (let at = path; process.platform === 'win32' && !existsSync(at) && dirname(at) !== at; at = dirname(at)) {
+export async function newToolPath(argument: unknown, roots: readonly string[]): Promise<string> {
+  const path = await resolveToolPath(argument, roots)
+  for (let at = path; process.platform === 'win32' && !(await isThere(at)) && dirname(at) !== at; at = dirname(at)) {
     if (fitsWindows(basename(at))) continue
     throw new ToolInputError(
       translate(
@@ -58,20 +59,20 @@ export const fitsWindows = (name: string) =>
  * The path of something that should be there, also under the plain name that a model gives it when only one has it. Not
  * for deleting: there it may be another file.
  */
-export function existingToolPath(argument: unknown, roots: readonly string[]): string {
-  const path = resolveToolPath(argument, roots)
-  const found = asOnDisk(path)
-  if (found !== path) assertInside(found, roots)
+export async function existingToolPath(argument: unknown, roots: readonly string[]): Promise<string> {
+  const path = await resolveToolPath(argument, roots)
+  const found = await asOnDisk(path)
+  if (found !== path) await assertInside(found, roots)
   return found
 }
 
-function asOnDisk(path: string): string {
+async function asOnDisk(path: string): Promise<string> {
   const folder = dirname(path)
-  if (existsSync(path) || folder === path) return path
-  const [place, wanted] = [asOnDisk(folder), plainName(basename(path))]
+  if (folder === path || (await isThere(path))) return path
+  const [place, wanted] = [await asOnDisk(folder), plainName(basename(path))]
   let names: string[] = []
   try {
-    names = readdirSync(place).filter(name => plainName(name) === wanted)
+    names = (await readdir(place)).filter(name => plainName(name) === wanted)
   } catch {
     // No folder, or a closed one: the tool says what is wrong with the path as it was given.
   }
@@ -79,8 +80,8 @@ function asOnDisk(path: string): string {
 }
 
 /** To be called again after every wait: a folder may have become a link that leads out. */
-export function assertInside(path: string, roots: readonly string[]): void {
-  if (!isOpen(path, roots)) throw new ToolInputError(translate('路径不在授权的文件夹内：{0}', path))
+export async function assertInside(path: string, roots: readonly string[]): Promise<void> {
+  if (!(await mayBeReached(path, roots))) throw new ToolInputError(translate('路径不在授权的文件夹内：{0}', path))
 }
 
 /** Below a folder in which writing needs no approval. The folder itself is not. */

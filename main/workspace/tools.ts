@@ -1,3 +1,4 @@
+import { within } from '../../shared/pacing/within'
 import { translate } from '../../shared/texts/translate'
 import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
@@ -90,10 +91,11 @@ interface Means {
 async function runCall({ program, registry, slides, known }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
   const { name, args } = call
   if (!args) return brokenArguments()
-  const answering = await answeringFolders(turn.roots, turn.signal)
-  const silent = turn.roots.filter(folder => !answering.includes(folder))
-  if (silent.length > 0) return silentFolders(silent)
-  if (isFileTool(name)) return runFileTool(name, args, { ...fileContextOf(program, turn, call, slides), known })
+  const silent = await silentFolders(turn)
+  if (silent) return silent
+  if (isFileTool(name)) {
+    return unlessSilent(runFileTool(name, args, { ...fileContextOf(program, turn, call, slides), known }), turn)
+  }
   return runCommand(args, {
     ...approverOf(turn, call),
     roots: turn.roots,
@@ -125,7 +127,20 @@ export function monitorTools({ platform }: Program, registry: TaskRegistry): Too
   }
 }
 
-function silentFolders(folders: string[]): ToolResult {
+const lookAgainMs = 10_000
+
+/** A network drive may also go while work on it is under way, which then never ends. */
+async function unlessSilent(work: Promise<ToolResult>, turn: Turn): Promise<ToolResult> {
+  for (;;) {
+    const result = (await within(lookAgainMs, work, () => null)) ?? (await silentFolders(turn))
+    if (result) return result
+  }
+}
+
+async function silentFolders({ roots, signal }: Turn): Promise<ToolResult | null> {
+  const answering = await answeringFolders(roots, signal)
+  const folders = roots.filter(folder => !answering.includes(folder))
+  if (folders.length === 0) return null
   const text = translate(
     'Error: 打开的文件夹没有反应：{0}。它所在的网络驱动器可能断开了，请告诉用户',
     folders.join(', '),

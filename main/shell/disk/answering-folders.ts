@@ -3,7 +3,7 @@ import { Slots } from '../../../shared/pacing/slots'
 import { within } from '../../../shared/pacing/within'
 
 const patienceMs = 8000
-/** A look that is held up keeps one of the four threads that do all such work. */
+/** A look that is held up keeps one of the few threads that do all such work. */
 const slots = new Slots(2)
 const looks = new Map<string, { done: Promise<true>; since: number }>()
 /** A thread that is held up would keep the program from ending, and so from being started again. */

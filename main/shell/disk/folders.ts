@@ -1,4 +1,5 @@
 import { realpathSync } from 'node:fs'
+import { realpath } from 'node:fs/promises'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isFolder } from './look'
 
@@ -10,11 +11,26 @@ export const dataFolderName = 'orva-data'
  * opens a way out of it. A path that does not exist yet counts by its nearest existing parent.
  */
 export function isInsideFolders(path: string, folders: readonly string[]): boolean {
-  const roots = folders.map(folder => comparablePath(realPathOf(folder)))
+  const roots = folders.map(realPathOf)
+  return mayBeLookedAt(path, roots) && isBelow(realPathOf(path), roots)
+}
+
+/** The same while the program goes on: on a network drive that has just gone, a look may take minutes, or never end. */
+export async function leadsInside(path: string, folders: readonly string[]): Promise<boolean> {
+  const roots = await Promise.all(folders.map(realPlaceOf))
+  return mayBeLookedAt(path, roots) && isBelow(await realPlaceOf(path), roots)
+}
+
+function mayBeLookedAt(path: string, roots: string[]): boolean {
   const computer = computerOf(path)
-  if (computer && !roots.some(root => computerOf(root) === computer)) return false
-  const place = comparablePath(realPathOf(path))
-  return roots.some(root => place === root || place.startsWith(root.endsWith(sep) ? root : root + sep))
+  return !computer || roots.some(root => computerOf(root) === computer)
+}
+
+function isBelow(path: string, roots: string[]): boolean {
+  const place = comparablePath(path)
+  return roots
+    .map(comparablePath)
+    .some(root => place === root || place.startsWith(root.endsWith(sep) ? root : root + sep))
 }
 
 /** Of a path such as `\\computer\folder`. As soon as anybody looks at one, Windows signs the user in there. */
@@ -45,4 +61,13 @@ export function realPathOf(path: string): string {
     const parent = dirname(whole)
     return parent === whole ? whole : join(realPathOf(parent), basename(whole))
   }
+}
+
+/** The same while the program goes on. */
+export async function realPlaceOf(path: string): Promise<string> {
+  const whole = resolve(path)
+  const parent = dirname(whole)
+  return realpath(whole).catch(async () =>
+    parent === whole ? whole : join(await realPlaceOf(parent), basename(whole)),
+  )
 }

@@ -55,7 +55,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
 }
 
 async function workingFolder(argument: unknown, roots: readonly string[]): Promise<string> {
-  const path = resolveToolPath(argument, roots)
+  const path = await resolveToolPath(argument, roots)
   if (!(await statOf(path))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', path))
   return path
 }

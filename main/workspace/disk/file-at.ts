@@ -17,7 +17,7 @@ interface Found {
 /** A file in the open folders, or inside an archive or a mail there. Null when there is none. */
 export async function fileAt(path: string, roots: readonly string[], most = largestCopy): Promise<Found | null> {
   const read = async (path: string) => {
-    const place = existingToolPath(path, roots)
+    const place = await existingToolPath(path, roots)
     const info = await statOf(place)
     if (!info?.isFile()) return null
     if (info.size > most)

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs'
 import { type FileHandle, lstat, open } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
-import { realPathOf } from '../../shell'
+import { realPlaceOf } from '../../shell'
 import { ChangedMeanwhile, ToolInputError } from '../tool-failure'
 import { assertInside } from '../tool-path'
 
@@ -32,7 +32,7 @@ export async function withGuarded<T>(
   flags: number,
   use: (file: FileHandle, place: string) => Promise<T>,
 ): Promise<T> {
-  assertInside(path, roots)
+  await assertInside(path, roots)
   const file = await open(path, flags | (constants.O_NONBLOCK ?? 0)) // opening a pipe would wait for its other end
   try {
     return await use(file, await checkedPlace(file, path, roots))
@@ -47,9 +47,9 @@ export async function withGuarded<T>(
  */
 export async function checkedPlace(file: FileHandle, path: string, roots: readonly string[]): Promise<string> {
   const opened = await file.stat({ bigint: true })
-  const place = realPathOf(path)
+  const place = await realPlaceOf(path)
   const lying = await lstat(place, { bigint: true })
-  assertInside(place, roots)
+  await assertInside(place, roots)
   if (opened.ino !== lying.ino || driveOf(opened) !== driveOf(lying)) throw new ChangedMeanwhile(path)
   if (!opened.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path))
   return place

@@ -1,5 +1,5 @@
 import { dirname } from 'node:path'
-import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
+import { dataFolderName, isInsideFolders, leadsInside, realPathOf, realPlaceOf } from '../../shell/disk/folders'
 
 /** Without the skills and the runs of workflows, with which the model works. */
 const ownData = new RegExp(`[\\\\/]${dataFolderName}(?:$|[\\\\/](?!(?:skills|workflows[\\\\/]runs)(?:[\\\\/]|$)))`, 'i')
@@ -9,7 +9,14 @@ const ownData = new RegExp(`[\\\\/]${dataFolderName}(?:$|[\\\\/](?!(?:skills|wor
  * the model could allow itself everything. One that lies in there does: an agent's memory.
  */
 export function isOpen(path: string, roots: readonly string[]): boolean {
-  return roots.some(
-    root => isInsideFolders(path, [root]) && !ownData.test(realPathOf(path).slice(dirname(realPathOf(root)).length)),
-  )
+  return roots.some(root => isInsideFolders(path, [root]) && !isOwnData(realPathOf(path), realPathOf(root)))
 }
+
+/** The same while the program goes on. */
+export async function mayBeReached(path: string, roots: readonly string[]): Promise<boolean> {
+  for (const root of roots)
+    if ((await leadsInside(path, [root])) && !isOwnData(await realPlaceOf(path), await realPlaceOf(root))) return true
+  return false
+}
+
+const isOwnData = (place: string, root: string) => ownData.test(place.slice(dirname(root).length))

@@ -8,7 +8,7 @@ import { constants, createReadStream, type Stats } from 'node:fs'
 import { type FileHandle, link, lstat, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { programPath, realPathOf } from '../../shell'
+import { programPath, realPlaceOf } from '../../shell'
 import { checkedPlace, withGuarded } from './guarded-file'
 
 /** Bytes, or the file that holds them. */
@@ -39,8 +39,8 @@ export function overwriteGuarded(
 }
 
 /** Fails when something has appeared at the path. */
-export function createGuarded(path: string, roots: readonly string[], content: Content): Promise<void> {
-  const place = realPathOf(path)
+export async function createGuarded(path: string, roots: readonly string[], content: Content): Promise<void> {
+  const place = await realPlaceOf(path)
   return withCopyBeside(place, async copy => {
     await withGuarded(copy, roots, asNew, file => fill(file, content))
     // Unlike a rename, a link never replaces anything. Some file systems have none.

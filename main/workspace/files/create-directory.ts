@@ -9,13 +9,13 @@ import { changed, denied, type FileTool, looked } from './file-tool'
 
 /** Makes a folder, and the folders above it that are missing. */
 export const createDirectory: FileTool = async (args, context) => {
-  const path = newToolPath(args.path, context.roots)
+  const path = await newToolPath(args.path, context.roots)
   if (isFolder(path)) return looked(translate('文件夹已存在：{0}', path), { op: 'mkdir', path })
   if (await isThere(path)) throw new ToolInputError(translate('目标已存在：{0}', path))
   const question = { risk: 'write', title: translate('新建文件夹 {0}', path) } as const
   if (!(await approveAction(context, question))) return denied({ op: 'mkdir', path })
   context.signal.throwIfAborted()
-  resolveToolPath(path, context.roots) // the question may have been open for long
+  await resolveToolPath(path, context.roots) // the question may have been open for long
   const created = (await mkdir(path, { recursive: true })) !== undefined
   return changed(translate('已创建文件夹 {0}', path), { op: 'mkdir', path, ...(created && { created }) })
 }

@@ -32,7 +32,7 @@ export const deleteFile: FileTool = async (args, context) => {
 }
 
 async function checkDeletion(args: Record<string, unknown>, { roots }: FileToolContext) {
-  const path = resolveToolPath(args.path, roots)
+  const path = await resolveToolPath(args.path, roots)
   const item = await lstat(path).catch(() => null)
   if (!item) throw new ToolInputError(translate('不存在：{0}', path))
   const isLink = item.isSymbolicLink()

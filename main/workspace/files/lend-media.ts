@@ -16,7 +16,7 @@ export async function lendMedia(
   { attachments, platform: { pictures } }: Pick<Program, 'attachments' | 'platform'>,
   signal: AbortSignal,
 ): Promise<string | null> {
-  const path = existingToolPath(given, roots)
+  const path = await existingToolPath(given, roots)
   if (!(await isThere(path))) {
     const inner = await fileAt(path, roots)
     return inner && attachmentUrl(await attachments.saveAttachment(basename(path), inner.bytes))

@@ -23,7 +23,7 @@ const startOfPhoto = 64 * 1024
 
 /** Shows what lies in a folder, and up to two levels below. */
 export const listDirectory: FileTool = async (args, { roots }) => {
-  const path = existingToolPath(args.path, roots)
+  const path = await existingToolPath(args.path, roots)
   if (!(await statOf(path))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', path))
   const list: List = { lines: [], count: 0, roots, depth: numberBetween(args.depth, 1, 1, 3) }
   await listFolder(path, 0, list)

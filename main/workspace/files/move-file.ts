@@ -27,8 +27,8 @@ async function checkMove(
   args: Record<string, unknown>,
   context: FileToolContext,
 ): Promise<{ path: string; to: string }> {
-  const path = existingToolPath(args.from, context.roots)
-  const to = newToolPath(args.to, context.roots)
+  const path = await existingToolPath(args.from, context.roots)
+  const to = await newToolPath(args.to, context.roots)
   if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const isRespelt = path !== to && samePath(path, to) // "preise" as "Preise", which is the same file on Windows
   if (!isRespelt && (await isThere(to))) throw new ToolInputError(translate('目标已存在：{0}', to))

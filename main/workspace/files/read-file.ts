@@ -40,7 +40,7 @@ const mostLines = 5000
 /** Gives the model a file's text, or some of its lines, and shows it pictures. */
 export const readFile: FileTool = async (args, context) => {
   const { roots } = context
-  const path = existingToolPath(args.path, roots)
+  const path = await existingToolPath(args.path, roots)
   const info = await statOf(path)
   if (!info) return readInner(path, args, context)
   if (info.isDirectory()) throw new ToolInputError(translate('这是一个文件夹，请用 list_directory：{0}', path))

@@ -18,7 +18,7 @@ import { saveMade } from './make/save-made'
 /** Makes a file or replaces all that is in it. */
 export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
-  const path = newToolPath(args.path, roots)
+  const path = await newToolPath(args.path, roots)
   if (args.file) return saveMade(args, path, context)
   const written = requiredText(args, 'content')
   const content = contentFor(path, written, context)

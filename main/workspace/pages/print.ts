@@ -73,7 +73,7 @@ export async function printFile(
     const text = decodeTextBytes(bytes)
     return printAs(
       ending,
-      { html: ending === '.xlsx' ? withSeparator(text) : text, path: resolveToolPath(from, context.roots) },
+      { html: ending === '.xlsx' ? withSeparator(text) : text, path: await resolveToolPath(from, context.roots) },
       context,
     )
   }
@@ -88,7 +88,7 @@ export async function printFile(
   if (pdf) return { bytes: pdf, missing: [] }
   const html = kind === 'docx' && (await context.wordToPrint?.(bytes))
   if (!html) return null
-  const printed = await printPage({ html, path: resolveToolPath(from, context.roots) }, context)
+  const printed = await printPage({ html, path: await resolveToolPath(from, context.roots) }, context)
   return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
 }
 
@@ -114,7 +114,7 @@ async function asNewer(
   const isPage = to === 'docx' && isText && isWebPage(ext, written) // as letters for Word may be
   const text = isPage ? written : await textIn({ bytes, ext }, context)
   const html = isPage || to === 'xlsx' ? text : text.replace(/.+/g, line => `<p>${escapeXml(line)}</p>`)
-  const made = await printAs(ending, { html, path: resolveToolPath(`text${ending}`, context.roots) }, context)
+  const made = await printAs(ending, { html, path: await resolveToolPath(`text${ending}`, context.roots) }, context)
   return isText ? made : { ...made, note: translate('。只有文字，原来的排版没有了：这台电脑上没有 LibreOffice') }
 }
 
@@ -154,7 +154,7 @@ async function printPicture(from: string, bytes: Uint8Array, context: FileToolCo
   const style = `@page { size: A4 ${w > h ? 'landscape' : 'portrait'}; margin: 0 }
     body { margin: 0 } img { display: block; width: 100vw; height: 100vh; object-fit: contain }`
   const html = `<!doctype html><style>${style}</style><img src="${encodeURIComponent(from)}">`
-  const printed = await printPage({ html, path: resolveToolPath('picture.html', context.roots) }, context)
+  const printed = await printPage({ html, path: await resolveToolPath('picture.html', context.roots) }, context)
   const pages = pagesInTiff(bytes)
   return pages > 1 ? { ...printed, note: ` ${translate('它有 {0} 页，这里只有第 1 页', pages)}` } : printed
 }

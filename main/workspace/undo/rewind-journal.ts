@@ -42,7 +42,7 @@ function isPath(value: unknown): value is string {
 /** Why a path is left as it is; null when it may be put back. */
 export async function rewindRefusal(path: string, folders: readonly string[]): Promise<string | null> {
   if (!isInsideFolders(path, folders)) return translate('不在你允许的文件夹里')
-  if (goneFolder(dirname(path), folders)) return translate('文件夹不在原来的位置了')
+  if (await goneFolder(dirname(path), folders)) return translate('文件夹不在原来的位置了')
   const item = await lstat(path).catch(() => null)
   if (item?.isSymbolicLink()) return translate('是符号链接，没有还原')
   return item?.isFile() && item.nlink > 1 ? translate('是硬链接，没有还原') : null

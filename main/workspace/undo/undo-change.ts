@@ -29,7 +29,7 @@ export async function undoFileChange(change: FileChangeMeta | null, context: Und
   }
   for (const path of [change.path, change.to ?? change.path, change.real ?? change.path]) {
     if (!isInsideFolders(path, folders)) throw new Error(translate('这个文件已不在授权的文件夹内'))
-    const gone = goneFolder(dirname(path), folders) // the change itself may have taken an allowed folder away
+    const gone = await goneFolder(dirname(path), folders) // the change itself may have taken an allowed folder away
     if (gone) throw new Error(translate('文件夹 {0} 不在原来的位置了，没有撤销。把它改回原来的名字，再试一次', gone))
   }
   const { path, real } = change

@@ -5,7 +5,7 @@ import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../../shared/tools/tool'
 import type { DiffRow, FileChangeMeta } from '../../../../shared/workspace'
-import { realPathOf } from '../../../shell'
+import { realPlaceOf } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { approveWrite } from '../../approve-action'
 import { statOf, versionOf } from '../../disk/stat-of'
@@ -104,13 +104,13 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     words,
     ...(cleaned && { cleaned }),
     ...(op === 'write' && { created: before === null }),
-    ...((await lstat(path).catch(() => null))?.isSymbolicLink() && { real: realPathOf(path) }),
+    ...((await lstat(path).catch(() => null))?.isSymbolicLink() && { real: await realPlaceOf(path) }),
     after,
   }
   const backup = before && (await backupFile(context, path))
   if (backup) await overwriteGuarded(path, roots, bytes, backup)
   else {
-    resolveToolPath(path, roots) // the question may have been open for long
+    await resolveToolPath(path, roots) // the question may have been open for long
     await withFoldersFor(path, () => createGuarded(path, roots, bytes))
   }
   const written = isKnown(before, context) && (await statOf(path)) // an edit may have left what it doesn't know

@@ -40,7 +40,7 @@ export const editFile: FileTool = async (args, context) => {
 }
 
 const replacePiece: FileTool = async (args, context) => {
-  const path = existingToolPath(args.path, context.roots)
+  const path = await existingToolPath(args.path, context.roots)
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))

@@ -75,7 +75,7 @@ function pictureReader(context: FileToolContext): ReadPicture {
   const find = async (src: string) => {
     const sent = await fileOfChat(src)
     if (sent || !src) return sent?.bytes
-    const place = existingToolPath(src, roots)
+    const place = await existingToolPath(src, roots)
     return (await statOf(place))?.isFile() ? readGuarded(place, roots, largestText) : undefined
   }
   return async src => {

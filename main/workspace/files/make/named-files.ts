@@ -42,7 +42,7 @@ export function wordFiles(asked: string, read: Read, context: FileToolContext): 
       if (file && isPictureName(`.${file.ext}`)) {
         const { w = 0 } = probeMedia(file.bytes) ?? {}
         const html = `<img src="${encodeURIComponent(name)}" width="${Math.min(w || widest, widest)}">`
-        const path = resolveToolPath('picture.docx', context.roots)
+        const path = await resolveToolPath('picture.docx', context.roots)
         return (await printAs('.docx', { html, path }, context)).bytes
       }
       if (file?.ext !== 'docx') throw new ToolInputError(translate(file ? '不是 .docx：{0}' : '不存在：{0}', name))
@@ -59,7 +59,7 @@ export async function* filesOf(asked: string, read: Read, context: FileToolConte
   for (const part of (await read(asked)) ? [asked] : asked.split(/\s\+\s/).map(name => name.trim())) {
     const file = await read(part)
     if (file) yield { name: nameOf(part, file), bytes: file.bytes }
-    else yield* filesIn(resolveToolPath(part, context.roots), context)
+    else yield* filesIn(await resolveToolPath(part, context.roots), context)
   }
 }
 

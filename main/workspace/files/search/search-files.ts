@@ -16,7 +16,7 @@ import searchThread from './search-thread?thread'
 export const searchFiles: FileTool = async (args, { roots, signal, extract }) => {
   const query = valueText(args.query).trim()
   if (!query) throw new ToolInputError(translate('缺少要搜索的内容'))
-  const folders = valueText(args.path).trim() ? [existingToolPath(args.path, roots)] : [...roots]
+  const folders = valueText(args.path).trim() ? [await existingToolPath(args.path, roots)] : [...roots]
   for (const path of folders) if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const mode = args.mode === 'name' || args.mode === 'content' ? args.mode : 'both'
   const [first = ''] = folders
