@@ -71,6 +71,8 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
   await page.getByRole('button', { name: /^Undo/ }).press('Enter')
   await page.keyboard.press('Tab') // nothing is left to undo; next to it is what brings the marks back
   await page.keyboard.press('Enter')
+  await picture.focus()
+  for (const key of ['ArrowUp', 'ArrowRight', 'Shift+ArrowLeft', 'Enter']) await page.keyboard.press(key)
   await page.locator('.editor textarea').fill('make it blue')
   await page.keyboard.press('Control+Enter')
   await page.locator('.chip.edit-marked').waitFor()
@@ -86,14 +88,16 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
       .ensureAlpha()
       .raw()
       .toBuffer()
-    return [100, 300].map(x => [...pixels.subarray((100 * 400 + x) * 4, (100 * 400 + x) * 4 + 4)])
+    return [100, 220, 300].map(x => [...pixels.subarray((100 * 400 + x) * 4, (100 * 400 + x) * 4 + 4)])
   }
   const green = [0, 136, 0, 255]
-  expect(await colorsOf(source.file)).toEqual([green, green])
-  const [[red] = [], untouched] = await colorsOf(marked.file)
+  expect(await colorsOf(source.file)).toEqual([green, green, green])
+  const [[red] = [], [byKeys] = [], untouched] = await colorsOf(marked.file)
   expect(red).toBeCloseTo(120, -1) // half of the marks' red
+  expect(byKeys).toBe(red)
   expect(untouched).toEqual(green)
   expect(await colorsOf(source.mask)).toEqual([
+    [0, 0, 0, 0],
     [0, 0, 0, 0],
     [0, 0, 0, 255],
   ])

@@ -1,7 +1,9 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { boxBetween, type MarkLayer, type MarkTool, markColor, type Point } from './mark-layer'
 import { markOpacity } from './marked-picture'
+import { useBoxKeys } from './use-box-keys'
 
 interface MarkStageProps {
   picture: ImageBitmap
@@ -20,6 +22,7 @@ export function MarkStage({ picture, layer, tool, brush, onChange }: MarkStagePr
   const zoom = useZoom(stage, layer)
   const [pointer, setPointer] = useState<Point | null>(null)
   const [start, setStart] = useState<Point | null>(null)
+  const keys = useBoxKeys(layer, onChange)
 
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return
@@ -41,11 +44,17 @@ export function MarkStage({ picture, layer, tool, brush, onChange }: MarkStagePr
     setStart(null)
     onChange()
   }
+  const hint = translate('图片：方向键移动方框，Shift+方向键改变大小，Enter 标记，Esc 放弃')
   return (
     <div ref={stage} className="mark-stage">
       <div
         className={classNames('mark-picture', tool)}
         style={{ width: width * zoom, height: height * zoom }}
+        role="application"
+        aria-label={hint}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes keys
+        tabIndex={0}
+        onKeyDown={keys.onKeyDown}
         onPointerDown={press}
         onPointerMove={move}
         onPointerUp={release}
@@ -55,6 +64,7 @@ export function MarkStage({ picture, layer, tool, brush, onChange }: MarkStagePr
         <PictureCanvas picture={picture} zoom={zoom} />
         <div ref={box => box?.replaceChildren(layer.canvas)} style={{ opacity: markOpacity }} />
         {start && pointer && tool === 'box' && <Box from={start} to={pointer} zoom={zoom} />}
+        {keys.box && <Box {...keys.box} zoom={zoom} />}
         {pointer && tool !== 'box' && (
           <i
             className="mark-ring"
@@ -62,6 +72,12 @@ export function MarkStage({ picture, layer, tool, brush, onChange }: MarkStagePr
           />
         )}
       </div>
+      <p className="mark-keys" aria-hidden>
+        {hint}
+      </p>
+      <p className="only-spoken" role="status">
+        {keys.said}
+      </p>
     </div>
   )
 }
