@@ -5,6 +5,7 @@ import type { Box, SlideElement, TextElement } from '../../../shared/slides/elem
 import { runsText } from '../../../shared/slides/paragraphs'
 import { everyLayout, talk, type UsualLayout } from '../deck/deck.fixture'
 import { normalizeSlide } from '../deck/slide'
+import { drawDeck } from './draw-deck'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
 
 // Fonts differ between computers, so these tests compare boxes with each other and never with measured heights.
@@ -34,6 +35,8 @@ async function lay(layout: UsualLayout, fields: object) {
     warnings: laid.warnings.map(text => text.replace(/^.*?\): | — .*/g, '')),
   }
 }
+
+const isLight = (grey: number) => grey > 128
 
 const textsIn = (els: SlideElement[]) => els.filter(element => element.t === 'text')
 const wordsOf = (text: TextElement) => text.paras.map(({ runs }) => runsText(runs)).join('\n')
@@ -482,6 +485,28 @@ describe('a slide in HTML', () => {
       expect.closeTo(40, -0.4),
       expect.closeTo(0, -0.4),
     ])
+  })
+
+  test('has the letters of any typeface in the middle of their box', async () => {
+    const look = 'position:absolute;top:100px;width:40px;height:24px;background:#000;color:#fff;justify-content:center'
+    const box = (font: string, i: number) =>
+      `<div style="left:${100 * i}px;display:flex;align-items:center;font:13px/1.45 ${font};${look}">H</div>`
+    const fonts = ['Calibri', 'Arial', 'Georgia', 'monospace']
+    const html = fonts.map(box).join('')
+    const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides: [{ layout: 'html', html, footer: false }] }
+    const [shot] = (await drawDeck(slides.window, deck)).shots
+    const scale = 1600 / 960
+    for (const i of fonts.keys()) {
+      const area = { left: 100 * i + 10, top: 102, width: 20, height: 20 }
+      const pixels = Object.entries(area).map(([side, length]) => [side, Math.round(scale * length)])
+      const { data, info } = await sharp(shot)
+        .extract(Object.fromEntries(pixels))
+        .greyscale()
+        .raw()
+        .toBuffer({ resolveWithObject: true })
+      const [top, foot] = [data.findIndex(isLight), data.findLastIndex(isLight)].map(at => Math.floor(at / info.width))
+      expect(Math.abs((top ?? 0) + (foot ?? 0) + 1 - info.height)).toBeLessThan(3)
+    }
   })
 
   test('begins the words of equal cards with headings as high', async () => {

@@ -4,7 +4,7 @@ import { deckThemes } from '../../../shared/slides/themes'
 
 test('words in the file stand higher by as much as PowerPoint lowers them in their lines', async () => {
   // A typeface whose letters reach nine tenths up and two down.
-  const pen = { measureText: () => ({ fontBoundingBoxAscent: 90, fontBoundingBoxDescent: 20 }) }
+  const pen = { measureText: () => ({ fontBoundingBoxAscent: 900, fontBoundingBoxDescent: 200 }) }
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(pen as never)
   const { forFile } = await import('./for-file')
   const text: TextElement = { t: 'text', x: 100, y: 100, w: 90, h: 40, paras: [], size: 20, line: 30, color: '#000000' }

@@ -4,11 +4,12 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { alignments, css, tag } from '../markup'
+import { roundedUp } from './lowered'
 import { withTab } from './tabs'
 
 export type TextLook = Pick<
   TextElement,
-  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap'
+  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap' | 'inherits' | 'tpl'
 >
 
 function fontList(role: FontRole | undefined, theme: DeckTheme): string {
@@ -35,6 +36,8 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
   const { size, line, rtl, align, indent, tab, endsAtTab, mark } = paragraphShape(para, look, theme)
   const style = css({
     position: 'relative',
+    // Where the template's own settings hold, the file says no heights.
+    top: !look.inherits && !look.tpl && roundedUp({ size, line }, look.face?.css ?? fontList(look.font, theme)),
     direction: rtl && 'rtl',
     'letter-spacing': rtl && !!look.letter && 'normal', // the letters of a word are joined
     'padding-inline-start': indent,

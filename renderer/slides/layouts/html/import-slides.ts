@@ -118,9 +118,12 @@ async function importHtmlSlide(
   }
 }
 
+/** Lines have so much above their letters, at the least. */
+const airAbove = 3
+
 function* faultsOf(els: SlideElement[], page: Box): Generator<string> {
   const content = els.filter(element => element.t === 'text' || element.t === 'image' || element.t === 'math')
-  const outside = strayIn(content, page, 1)
+  const outside = strayIn(content, page, airAbove)
   if (outside) yield `it runs off the page of ${page.w} × ${page.h} px: ${outside} — keep everything inside`
   if (content.length === 0 && !els.some(({ t }) => t === 'draw' || t === 'path'))
     yield 'nothing on it could be read (no words, no pictures) — check the HTML'

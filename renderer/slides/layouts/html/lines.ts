@@ -11,8 +11,9 @@ export function fragmentsOf(node: Node): Box[] {
 }
 
 /**
- * A text box has one distance between all its lines. This finds the one, and the top, that put its first and last line
- * where the page has them. `pitch` is the page's line height as a multiple of the font size, 0 when it names none.
+ * A text box has one distance between all its lines. This finds the one that puts its first and last line where the page
+ * has them, the middle of the first, and how much higher its letters are. `pitch` is the page's line height as a multiple of
+ * the font size, 0 when it names none.
  */
 export function lineMetrics(fragments: Box[], blankLines: number, size: number, pitch: number, content: Box) {
   const [first = { ...content, h: 1.2 * size }, ...later] = linesOf(fragments)
@@ -22,7 +23,9 @@ export function lineMetrics(fragments: Box[], blankLines: number, size: number, 
   const found = last ? (middleDown(last) - middleDown(first)) / (lines - 1) : singleLine(named, size, first.h)
   // The browser moves each line to a whole pixel.
   const line = last && Math.abs(found - named) < 1 ? named : found
-  return { y: middleDown(first) - line / 2, line, lines }
+  // The browser moves letters up to whole pixels in their line.
+  const middle = named ? first.y - Math.floor((named - first.h) / 2) + named / 2 : middleDown(first)
+  return { middle, raised: middle - middleDown(first), line, lines }
 }
 
 /** A very tall line is only a way to centre words in a box. */

@@ -2,6 +2,7 @@ import { lookUp } from '../../../../shared/basics/look-up'
 import type { Align, Dash } from '../../../../shared/slides/deck'
 import type { TextElement } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
+import { lettersOf } from '../../stage/lowered'
 import { rounded } from '../pieces/geometry'
 import { type Layer, line } from '../pieces/shapes'
 import { invisible, lengthIn, parseCssColor } from '../values/css-paint'
@@ -21,7 +22,7 @@ export function svgToShapes(group: Element, around: number, reading: Reading): L
       const matrix = element.getScreenCTM()
       if (!matrix || style.visibility === 'hidden') return []
       return element.localName === 'text'
-        ? labelOf(element, style, matrix, opacity, reading)
+        ? labelOf(element as SVGTextElement, style, matrix, opacity, reading)
         : shapeOf(element, style, matrix, opacity)
     },
   )
@@ -45,7 +46,7 @@ function onPage(segments: PathSegment[], { a, b, c, d, e, f }: DOMMatrix): PathS
 }
 
 function labelOf(
-  label: SVGGraphicsElement,
+  label: SVGTextElement,
   style: Style,
   matrix: DOMMatrix,
   opacity: number,
@@ -55,17 +56,24 @@ function labelOf(
   if (!text) return undefined
   const { x, y, w, h } = pathBounds(onPage(rectOutline(boxOfRect(label.getBBox())), matrix))
   const align = lookUp<Align>({ middle: 'c', end: 'r' }, style.textAnchor) ?? 'l'
+  const face = faceOf(style, reading)
+  const size = fontSizeOf(style) * scaleOf(matrix)
+  const letters = lettersOf(face.css)
+  // How far below the place that the page names they stand. What is centred on it has its capitals around it.
+  const down = lookUp({ auto: 0, middle: letters.height / 2, central: letters.height / 2 }, style.dominantBaseline)
+  const { y: named } = label.getStartPositionOfChar(0).matrixTransform(matrix)
+  const top = down === undefined ? y : named + size * (down - letters.foot) - h / 2
   return {
     t: 'text',
     name: 'Label',
     // A little wider, but its words stay where they are.
-    ...rounded({ x: x - { l: 0, c: 2, r: 4 }[align], y, w: w + 4, h }),
+    ...rounded({ x: x - { l: 0, c: 2, r: 4 }[align], y: top, w: w + 4, h }),
     paras: [{ runs: [{ text, ...(isBold(style) && { bold: true }) }], align }],
-    size: twoDecimals(fontSizeOf(style) * scaleOf(matrix)),
+    size: twoDecimals(size),
     line: twoDecimals(h),
     color: parseCssColor(style.fill)?.hex ?? reading.theme.text,
     font: 'body',
-    face: faceOf(style, reading),
+    face,
     valign: 'top',
     nowrap: true,
     ...alphaOf(opacity),

@@ -1,12 +1,22 @@
 import type { TextElement, TextPara } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import { twoDecimals } from '../../../../shared/slides/paths'
+import { lettersOf } from '../../stage/lowered'
 import { rounded } from '../pieces/geometry'
-import type { Layer } from '../pieces/shapes'
+import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { lengthIn } from '../values/css-paint'
 import { lineMetrics } from './lines'
 import { leadMarkOf, listMarkOf, type Marking } from './list-marks'
-import { alphaOf, borderBox, contentBox, type Inherited, meeting, type Reading, type Style } from './reading'
+import {
+  alphaOf,
+  borderBox,
+  contentBox,
+  fontSizeOf,
+  type Inherited,
+  meeting,
+  type Reading,
+  type Style,
+} from './reading'
 import { RunReader } from './runs'
 
 /** A block of words as one text box, over the backgrounds of its spans and the things that stand among its words. */
@@ -26,8 +36,14 @@ export function textBlockElements(
   if (paras.length === 0) return [words.highlights, words.objects]
 
   const blank = paras.filter(({ runs }) => !runsText(runs).trim()).length
-  const largest = Math.max(...paras.flatMap(({ runs }) => runs.map(run => (!run.script && run.size) || size)))
-  const { y, line, lines } = lineMetrics(words.fragments, blank, largest, lengthIn(style.lineHeight) / size, content)
+  const sizes = paras.map(({ runs }) => Math.max(...runs.map(run => (!run.script && run.size) || size)))
+  const pitch = lengthIn(style.lineHeight) / size
+  const { middle, raised, line, lines } = lineMetrics(words.fragments, blank, Math.max(...sizes), pitch, content)
+  const letters = lettersOf(face.css)
+  // Letters stand in the middle of their line, as in PowerPoint's own shapes: in a browser, those of some typefaces are higher.
+  const [first = size] = sizes
+  const lower = sizeInRow(block, first) * (letters.height / 2 - letters.foot)
+  const y = middle - line / 2 + (first - size) * letters.foot + lower
   const outside = marking?.outside ?? 0
   // A box that was just wide enough for its words must not be rounded down.
   const w = Math.ceil(100 * (Math.max(4, content.w) + outside)) / 100
@@ -49,7 +65,14 @@ export function textBlockElements(
     ...alphaOf(own.opacity),
     ...(isUnbroken && { nowrap: true }),
   }
-  return [words.highlights, words.objects, !!meeting(text, own.clip) && text]
+  const objects = layers(words.objects).map(object => movedDown(object, raised + lower))
+  return [words.highlights, objects, !!meeting(text, own.clip) && text]
+}
+
+/** What stands on one line with others is moved as far as these. */
+function sizeInRow({ parentElement: row }: Element, size: number): number {
+  const style = row && getComputedStyle(row)
+  return style?.alignItems.includes('baseline') ? fontSizeOf(style) : size
 }
 
 /** "start" and "end" are the other way round where lines begin at the right. */
