@@ -28,7 +28,7 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   const { cols, spare, rows, rtl, centred, inset = side } = table
   const names = namesColumn(table)
   const cellsIn = (column: number) =>
-    rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
+    rows.flatMap(({ header, cells }) => (header ? [] : plainly(cells[column] ?? '') || []))
   const own = cols.map((_, column) => {
     const cells = cellsIn(column)
     // The same everywhere is no amount to compare.
@@ -71,6 +71,8 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   })
 }
 
+const plainly = (cell: string) => cell.replace(/[*`]/g, '').trim()
+
 /** In the middle of a column, only these stand as if they ended below each other. */
 export const isShortFigure = (text: string) => text.length <= 3
 
@@ -81,9 +83,14 @@ function hasRemarks(columns: string[][]): boolean {
   return others.length === 1 && others.every(cells => figuresIn(cells) < cells.length / 2)
 }
 
-/** Where no name stands over what begins the rows, the columns are things to compare. */
-export function comparesColumns({ cols, rows: [first], rtl }: ColumnsOfTable): boolean {
-  return cols.length > 2 && !!first?.header && !first.cells[namesColumn({ cols, rtl })]?.trim()
+/** The columns are things to compare where no name stands over what begins the rows, or where a row only ticks them. */
+export function comparesColumns({ cols, rows, rtl }: ColumnsOfTable): boolean {
+  const [first] = rows
+  const names = namesColumn({ cols, rtl })
+  const ticks = (cells: string[]) =>
+    cells.some(cell => isTick.test(cell)) && cells.every(cell => isTick.test(cell) || isNothing.test(cell))
+  const isTicked = rows.some(({ cells }) => ticks(cells.toSpliced(names, 1).map(plainly)))
+  return cols.length > 2 && !!first?.header && (!first.cells[names]?.trim() || isTicked)
 }
 
 /** Most cells do, and none says more in words. Those that only say that there is nothing don't count. */
@@ -120,7 +127,7 @@ const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
 /**
  * A number with its currency or unit: "$1,200", "18.6 Mio. €", "7.5年". Its unit is short, or that of other cells too. A
  * short word may stand before sums and shares, as in "from $1,200": elsewhere it says when or where, as in "after 3 days".
- * No date.
+ * No date, and nothing that says more after a comma: "15 %, at most $900".
  */
 function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const letters = lettersIn(cell)
@@ -129,7 +136,8 @@ function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const isSaid = /^\p{L}[\p{Ll}\p{Lo} ]*\p{Nd}/u.test(cell) && /\d:\d|\d ?\p{L}/u.test(cell)
   const isSum = /[\p{Sc}%]|\p{Lu}{3}/u.test(cell)
   const isCounted = letters <= 8 || (hasSharedUnit && letters <= 20)
-  return isNumber.test(cell) && isCounted && !isDate(cell) && (!isSaid || isSum)
+  const saysMore = /, \p{L}.*\p{Nd}/u.test(cell)
+  return isNumber.test(cell) && isCounted && !isDate(cell) && !saysMore && (!isSaid || isSum)
 }
 
 /** "May 2027", "5月20日", "3.6.2027", "12–14 April", "June 3" */

@@ -60,6 +60,7 @@ test('amounts are known with their units in any language, and stand clear of the
     [['4 to 280 kg', '6 to 90 kg', '8 to 12 kg'], 'l'],
     [['✓', '–', '£14'], 'c'],
     [['02 17 32 47', '05 35', '05 20 35'], 'l'],
+    [['15 %, höchstens 900 €', '20 %, höchstens 700 €', '160 € je Dach'], 'l'],
   ]
   const table = {
     cols: columns.map(() => 90),
@@ -200,11 +201,12 @@ test('only numbers before rows have the colour that a house gives those', () => 
 })
 
 test('what is compared in columns stands alike in all of them', () => {
-  const alignsUnder = (...head: string[]) => {
+  const alignsUnder = (head: string[], ...more: string[][]) => {
     const offers = [
       head,
       ['Price', '€2,500', '€10,000', '€40,000'],
       ['Logo', '–', 'on the web', 'all media, main stage'],
+      ...more,
     ]
     const rows = [...offers, ['Seats', '4', '12', '40'], ['Left', '3', '7', '1']].map((cells, i) => ({
       cells,
@@ -214,10 +216,9 @@ test('what is compared in columns stands alike in all of them', () => {
       .map(({ align }) => align)
       .join('')
   }
-  expect([alignsUnder('', 'Friend', 'Partner', 'Sponsor'), alignsUnder('Offer', 'A', 'B', 'C')]).toEqual([
-    'lccc',
-    'lrrl',
-  ])
+  expect(alignsUnder(['', 'Friend', 'Partner', 'Sponsor'])).toBe('lccc')
+  expect(alignsUnder(['Offer', 'A', 'B', 'C'])).toBe('lrrl')
+  expect(alignsUnder(['Offer', 'A', 'B', 'C'], ['Lunch', '–', '✓', '**✓**'])).toBe('lccc')
   const rows = [
     ['', '2027', '2028', 'Why'],
     ['Trams', '−96', '−101', '1.3 million rides'],

@@ -76,6 +76,16 @@ test.each<[string, string[][], number[]]>([
     [],
   ],
   [
+    'nor where only one of two columns of days adds up',
+    [
+      ['Call', '2 days', '1 day'],
+      ['Visit', '16 days', '7 days'],
+      ['Dried', '54 days', '45 days'],
+      ['Paid', '72 days', '60 days'],
+    ],
+    [],
+  ],
+  [
     'nor in years',
     [
       ['Mill', '2014'],

@@ -23,18 +23,21 @@ export function withSums(rows: Row[]): Row[] {
 
 const isStressed = (cell: string) => /^(\*\*[^*]+\*\*)?$/.test(cell.trim())
 
-/** Most figures do. Of two rows, all have to. */
+/** Most figures do, and all that count the same: days in one column come to their sum by chance. Of two rows, all have to. */
 function addsUp({ cells }: Row, parts: Row[]): boolean {
   if (parts.length < 2) return false
   const [, ...columns] = cells.map((cell, column) => {
     const [total, ...numbers] = [cell, ...parts.map(part => part.cells[column] ?? '')].map(amountIn)
-    return { total, numbers: numbers.flatMap(number => number ?? []) }
+    return { total, numbers: numbers.flatMap(number => number ?? []), unit: /\p{L}{3,}/u.exec(cell)?.[0] }
   })
-  const counted = columns.flatMap(({ total, numbers }) =>
-    total !== undefined && numbers.length > 1 ? { total, numbers } : [],
+  const counted = columns.flatMap(({ total, numbers, unit }) =>
+    total !== undefined && numbers.length > 1 ? { total, numbers, unit } : [],
   )
-  const right = counted.filter(({ total, numbers }) => total >= 10 && Math.abs(sum(numbers) - total) < 0.004 * total)
-  return right.length > 0 && right.length >= (parts.length > 2 ? 0.5 : 1) * counted.length
+  const isRight = ({ total, numbers }: (typeof counted)[number]) =>
+    total >= 10 && Math.abs(sum(numbers) - total) < 0.004 * total
+  const right = counted.filter(isRight)
+  const isByChance = counted.some(one => !isRight(one) && right.some(({ unit }) => !!unit && unit === one.unit))
+  return !isByChance && right.length > 0 && right.length >= (parts.length > 2 ? 0.5 : 1) * counted.length
 }
 
 /** "1,435", "1.435", "£38.6" and "12,5 %" */
