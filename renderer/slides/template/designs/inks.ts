@@ -1,10 +1,10 @@
 // The colours in which words can be read on a design, from among the house's own.
-import { luminance, mixColor } from '../../../../shared/slides/colors'
+import { chroma, luminance, mixColor } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameLooks, TemplateGround, TitleStyle } from '../../../../shared/slides/template-frames'
 import { areaOf, overlapOf, seenBox } from '../../layouts/pieces/geometry'
-import { clearest, deepened, forLargeWords, forWords, type Palette } from '../../look/colors-on'
+import { asWritten, clearest, deepened, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import { inStyle } from '../old-slides/words/typefaces'
 import { given } from '../palette'
@@ -50,8 +50,9 @@ export function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles =
     const isTitle = look.kind === 'title'
     return inColor(clearest([...(isTitle ? titles : []), ...texts], ground, box, forWords), look)
   }
-  // White on a house's orange is as it has to be.
-  const isFaint = luminance(color) < 0.9 && ground.readable(color, box, size < 24 ? forLargeWords : 2.2) < 0.5
+  // White on a house's orange is as it has to be, and orange on white as the house wants it, unlike a pale grey.
+  const least = size >= 24 ? 2.2 : chroma(color) > 100 ? asWritten : forLargeWords
+  const isFaint = luminance(color) < 0.9 && ground.readable(color, box, least) < 0.5
   if (!isFaint) return color === own ? look : inColor(color, look)
   return inColor(deepened(color, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, forWords), look)
 }
