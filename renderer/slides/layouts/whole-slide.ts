@@ -18,7 +18,7 @@ import { logosBeside } from './pieces/logos'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
-import { houseField, onPlate } from './pieces/plates'
+import { houseField, housePanel, onPlate } from './pieces/plates'
 import { recurringOn, withShapes } from './pieces/recurring'
 import { type Layer, layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
@@ -117,7 +117,7 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
   return line
 }
 
-const inOwnColor = [houseRule, houseField, 'Logo']
+const inOwnColor = [houseRule, houseField, housePanel, 'Logo']
 
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
   const { accent, accentOfShapes, accentOfWords, isOpen, panel, steps } = theme

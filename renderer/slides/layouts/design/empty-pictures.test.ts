@@ -17,8 +17,8 @@ test("half a page without its picture has that place's own colour, and a small p
   expect(fieldsForPictures([{ ...half, housePicture: own }], [], usualPage)).toEqual([{ ...own, fills: {} }])
   // What the house drew on it for words is there for new ones.
   const panel = { t: 'rect' as const, name: housePanel, x: 300, y: 0, w: 180, h: 540, fill: '#101010' }
-  const withPanel = { ...half, housePicture: own, panels: [panel] }
+  const withPanel = { ...half, housePicture: own, panels: [panel, { ...panel, w: 6 }] }
   const textAt = (x: number) => [{ t: 'text', x, y: 40, w: 100, h: 40 } as SlideElement]
   const drawn = [textAt(320), textAt(40)].map(on => fieldsForPictures([withPanel], [], usualPage, on).length)
-  expect(drawn).toEqual([2, 1])
+  expect(drawn).toEqual([3, 1])
 })

@@ -1,6 +1,6 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import { areaOf, boxOf, overlapOf } from '../pieces/geometry'
+import { areaOf, boxOf, liesInside, overlapOf } from '../pieces/geometry'
 import { housePanel } from '../pieces/plates'
 import { layers } from '../pieces/shapes'
 
@@ -14,9 +14,14 @@ export function fieldsForPictures(
   page: Box,
   drawnOn: SlideElement[] = [],
 ): SlideElement[] {
-  const isNeeded = (panel: SlideElement) =>
-    panel.name !== housePanel ||
-    drawnOn.some(one => one.t === 'text' && areaOf(overlapOf(one, boxOf(panel))) > 0.5 * areaOf(one))
+  const isWrittenOn = (panel: Box) =>
+    drawnOn.some(one => one.t === 'text' && areaOf(overlapOf(one, panel)) > 0.5 * areaOf(one))
+  // With what edges it.
+  const isNeeded = (one: SlideElement, _: number, panels: SlideElement[]) =>
+    one.name !== housePanel ||
+    panels.some(
+      panel => panel.name === housePanel && liesInside(boxOf(one), boxOf(panel), 2) && isWrittenOn(boxOf(panel)),
+    )
   const isAlongPage = ({ outer }: PlaceLook) => {
     const { w, h } = overlapOf(outer, page)
     return h > 0.98 * page.h || w > 0.98 * page.w

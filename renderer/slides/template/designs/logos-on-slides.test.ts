@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type At, block, placeholder, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import { type At, block, picture, placeholder, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
 import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import { readLayouts } from '../layouts'
 import { design, near, rels } from '../template.fixture'
@@ -30,4 +30,15 @@ test("a drawn logo that people put on a page without their master's stays, on as
   // It may be a customer's, or the layout shows the house's own.
   expect([logoOn(0, 'Barn Ltd'), logoOn(1)]).toEqual([[], []])
   expect(logoOn(0, undefined, logoOn(0))).toEqual([])
+})
+
+test('a picture on the only slide of a layout is a logo where another layout shows it, too', () => {
+  const at: At = [800, 490, 120, 30]
+  const layouts = { pic: [placeholder('title')], end: [picture('photo', at)] }
+  const all = readLayouts(design('m', layouts), { cx: 12192000, cy: 6858000 }, usualPage)
+  const logosWith = (shown: string) => {
+    const slide = { part: 's1', layout: 'm/pic', rels, xml: sheet('sld', [picture(shown, at)]) }
+    return all[0] ? logosOn([slide], [], all[0], all).length : undefined
+  }
+  expect([logosWith('photo'), logosWith('other')]).toEqual([1, 0])
 })

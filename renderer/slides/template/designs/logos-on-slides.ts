@@ -12,8 +12,8 @@ import { placeholderOf } from '../placeholders'
 
 /**
  * The house's logo, where its people put it on each slide of a layout by hand: a photograph fills the page there, and would
- * hide one of the layout. On a single slide, it is one that the layout hides. `under`: what lies beneath these slides.
- * `layouts`: all of their master.
+ * hide one of the layout. On a single slide, it is one that the layout hides, or that another one shows. `under`: what lies
+ * beneath these slides. `layouts`: all of their master.
  */
 export function logosOn(
   slides: TemplateParts['slides'],
@@ -30,7 +30,8 @@ export function logosOn(
   )
   if (drawn.length > 0) return isThere ? [] : [asNew(drawn)]
   if (under.some(isLogo)) return []
-  const isOfHouse = ({ src }: ImageElement) => hidden.some(one => isLogo(one) && one.src === src)
+  const shown = [...hidden, ...layouts.flatMap(({ deco }) => deco)]
+  const isOfHouse = ({ src }: ImageElement) => shown.some(one => isLogo(one) && one.src === src)
   const [first = [], ...others] = slides.map(slide =>
     children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'pic')
       .filter(picture => !placeholderOf(picture))

@@ -650,7 +650,8 @@ test("a house's own picture comes with the panel that its people drew on it for 
   const panel = block([600, 0, 360, 400])
   const said = words('40 owls', [640, 100, 200, 60])
   const ruled = block([0, 80, 960, 6], 'FFD500')
-  const pages = [[photo, panel, ruled, said], [photo, block([0, 0, 500, 400])], []]
+  const edge = block([600, 0, 6, 400], 'FFD500')
+  const pages = [[photo, panel, edge, ruled, said], [photo, block([0, 0, 500, 400])], []]
   const parts = {
     ...design('m', { pic: [placeholder('pic', [0, 0, 960, 400]), ...feet], obj: [...plain.obj, ...feet] }),
     size: { cx: 12192000, cy: 6858000 },
@@ -679,6 +680,7 @@ test("a house's own picture comes with the panel that its people drew on it for 
   const [place] = designs.get('photo')?.places ?? []
   expect(place?.panels?.map(one => 'x' in one && [one.x, one.w])).toEqual([
     [600, 360],
+    [600, 6],
     [0, 960],
   ])
   const { footer, number } = designs.get('quote') ?? {}

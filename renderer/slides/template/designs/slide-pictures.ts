@@ -87,6 +87,7 @@ function panelsOn(slides: TemplateParts['slides'], picture: string, context: Par
     const shown = { ...context, rels }
     const at = shapes.findIndex(one => readPicture(child(one, 'blipFill'), shown)?.part === picture)
     const over = shapes.slice(at + 1)
+    const panels: Box[] = []
     const holdsWords = (panel: Box, from: number) =>
       over.slice(from + 1).some(one => {
         const box = nodeBox(one, slideMapping(context.k))
@@ -102,12 +103,19 @@ function panelsOn(slides: TemplateParts['slides'], picture: string, context: Par
             'h' in el && el.t !== 'text' && areaOf(overlapOf(el, page)) > 0.08 * areaOf(page) && holdsWords(el, i)
           const isAcross = (el: SlideElement) => boxOf(el).w > 0.98 * page.w && boxOf(el).h < 0.04 * page.h
           return drawn.flatMap(el => {
-            const name = isPanel(el) ? housePanel : isAcross(el) && 'Rule'
+            const isOfPanel = isPanel(el) || panels.some(panel => isEdgeOf(boxOf(el), panel))
+            if (isOfPanel) panels.push(boxOf(el))
+            const name = isOfPanel ? housePanel : isAcross(el) && 'Rule'
             return name ? { ...el, tpl: undefined, name } : []
           })
         })
   })
 }
+
+/** A bar in the house's colour along one of its sides. */
+const isEdgeOf = (bar: Box, panel: Box) =>
+  liesInside(bar, panel, 2) &&
+  ((bar.h > 0.98 * panel.h && bar.w < 0.05 * panel.w) || (bar.w > 0.98 * panel.w && bar.h < 0.05 * panel.h))
 
 const saysSomething = (shape: Element) => descendants(shape, 't').some(({ textContent }) => textContent?.trim())
 
