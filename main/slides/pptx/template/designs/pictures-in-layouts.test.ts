@@ -4,7 +4,7 @@ import { OwnSlides } from './own-slides'
 import { withHousePictures } from './pictures-in-layouts'
 import { readDesigns } from './read-designs'
 
-test("a layout's place for a picture along its side has what the house's slides show there, and one in its midst has not", () => {
+test("a layout's place for a picture along its side has what the house's slides show there, and one in its midst has not, whatever the last page shows", () => {
   const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
   const page = (part: string, x: number) => {
     const shapes = [placeholder('title', [40, 20, 400, 60]), placeholder('pic', [x, 0, 360, 540])]
@@ -15,6 +15,7 @@ test("a layout's place for a picture along its side has what the house's slides 
     ['side', 600],
     ['middle', 500],
     ['side', 600],
+    ['middle', 500],
   ].map(([layout, x], i) => {
     const shown = picture('own', [Number(x), 0, 360, 540]).replace(
       '</p:nvPicPr>',

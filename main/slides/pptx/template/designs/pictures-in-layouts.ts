@@ -22,14 +22,17 @@ export function withHousePictures(
   return designs.map(design => {
     const layout = layoutOf(design, sheets)
     if (!layout) return design
+    // The first is the one that the model sees. A last page may have its own in the place of those that slides tell of.
     const shownAt = (order: number) => {
       const box = frameOf(childOf(layout.shapes[order], 'p:spPr', 'a:xfrm'))
-      const shown = read.flatMap(({ slide, leaves }, i) =>
+      const [first] = read.flatMap(({ slide, leaves }, i) =>
         slide.layout === design.part
-          ? leaves.flatMap(leaf => (leaf.isPlaced && isAt(box, leaf.box, size) && house.partOfPage(leaf, i)) || [])
+          ? leaves.flatMap(leaf =>
+              leaf.kind === 'picture' && leaf.isPlaced && isAt(box, leaf.box, size) ? { leaf, i } : [],
+            )
           : [],
       )
-      return shown[0]
+      return first && house.partOfPage(first.leaf, first.i)
     }
     const withPicture = (place: DesignPlace) =>
       place.kind === 'picture' ? { ...place, housePicture: shownAt(place.order) } : place
