@@ -98,9 +98,9 @@ test('a date that is a little too long for its block is smaller, and two lines i
     h: all.line * paras.reduce((lines, para) => lines + Math.ceil(width([para], all) / w), 0),
   })
   const context = { m: { width, text }, theme: pickDeckTheme({}) } as unknown as LayoutContext
-  const shown = (words: string, h = 50, size?: number) => {
+  const shown = (words: string, h = 50, size?: number, kind: PlaceLook['kind'] = 'text') => {
     const look: PlaceLook = {
-      kind: 'text',
+      kind,
       name: '',
       mark: {},
       box: { ...box, h },
@@ -117,6 +117,10 @@ test('a date that is a little too long for its block is smaller, and two lines i
   expect(size).toBeLessThan(20)
   expect(line / size).toBeCloseTo(1.2)
   expect(['Fifteen letters', 'Ten letter'].map(words => shown(words, 90, 16).size)).toEqual([16, 20])
+  // A figure has one line with what it counts, also in a high place.
+  expect(
+    [shown('12 heavy sacks', 90), shown('12 heavy sacks', 90, undefined, 'figure')].map(({ size }) => size),
+  ).toEqual([20, 18.5])
 })
 
 test('paragraphs of a remark in a narrow panel stay together, where those of a wide place are spread', async () => {

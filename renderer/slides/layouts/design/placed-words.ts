@@ -168,7 +168,8 @@ function linesToKeep(text: TextElement, look: PlaceLook, context: WordsContext):
   if (look.kind === 'title') return text.paras.length > 1 && hasChinese(said) ? text.paras.length : 0
   const sample = { ...text, paras: look.sample ? [{ ...text.paras[0], runs: [{ text: look.sample }] }] : [] }
   const isForLines = heightOf(sample, context.m) > 1.5 * text.line
-  return (isLow(look) && !isForLines && said.length <= longestLabel) || figure.test(said) ? 1 : 0
+  const isLabel = (isLow(look) || look.kind === 'figure') && !isForLines && said.length <= longestLabel
+  return isLabel || figure.test(said) ? 1 : 0
 }
 
 /** The nearest to what the model asks for. */
