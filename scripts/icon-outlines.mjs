@@ -3,11 +3,11 @@ import { join } from 'node:path'
 
 const folder = join(import.meta.dirname, '../node_modules/@phosphor-icons/react/dist/defs')
 const weights = ['bold', 'duotone', 'fill', 'light', 'regular', 'thin']
-const modules = { 'virtual:icon-outlines': 'fill', 'virtual:icon-lines': 'regular' }
+const modules = { 'virtual:icon-outlines': 'fill', 'virtual:icon-lines': 'thin' }
 
 /**
  * `import outlines from 'virtual:icon-outlines'` gives the filled form of every icon as SVG path data, by names such as
- * "shopping-cart", and 'virtual:icon-lines' that of lines.
+ * "shopping-cart", and 'virtual:icon-lines' that of thin lines.
  */
 export const iconOutlines = () => ({
   name: 'icon-outlines',

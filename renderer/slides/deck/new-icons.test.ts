@@ -32,7 +32,12 @@ const template = {
   ],
 }
 
-async function iconsFor(icons: string[], own = template) {
+const iconsFor = async (icons: string[], own = template) => {
+  const { drawn, faults } = await drawnFor(icons, own)
+  return [drawn.map(({ x, y, w, code }) => [x, y, w, /fill="(#\w+)"/.exec(code)?.[1]]), faults]
+}
+
+async function drawnFor(icons: string[], own: typeof template) {
   const slides = [
     { layout: 'design', design: 'slide 1', title: 'Two', places: [{ text: 'Owls' }, { text: 'Bats' }], icons },
   ]
@@ -43,11 +48,8 @@ async function iconsFor(icons: string[], own = template) {
   const [first] = job.deck.slides
   const name = (first?.layout === 'design' && first.design) || ''
   const read = (await readDesigns(job.template, { names: [name], frames: {}, page: usualPage }, paint)).get(name)
-  const drawn = read?.behind?.flatMap(one => {
-    const [, color] = (one.t === 'draw' && /fill="(#\w+)"/.exec(one.code)) || []
-    return one.t === 'draw' ? [[one.x, one.y, one.w, color]] : []
-  })
-  return [drawn, [...job.faults.values()]]
+  const drawn = read?.behind?.flatMap(one => (one.t === 'draw' ? one : [])) ?? []
+  return { drawn, faults: [...job.faults.values()] }
 }
 
 test('each part of a finished slide has the icon that its new words ask for where the old one stood, in its colour', async () => {
@@ -83,6 +85,32 @@ test('things that stood on one floor make room for icons that do, and are no lar
     ],
     [],
   ])
+})
+
+test('where old icons were drawn in lines, new ones have lines as wide as these', async () => {
+  const widthWith = async (points: number) => {
+    const line = `<a:noFill/><a:ln w="${12700 * points}">${fill('225544')}</a:ln>`
+    const boxes = [0, 1].flatMap(i => [
+      shape(`${xfrm([100 + 400 * i, 120, 64, 64])}<a:prstGeom prst="rect"/>${line}`),
+      words('Owls', [60 + 400 * i, 220, 300, 60]),
+    ])
+    const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Two'), ...boxes])
+    const orders = { parts: [[2], [4]], gone: [1, 3], oldIcons: [1, 3], hasLineIcons: true }
+    const places = [0, 2, 4].map(order => ({
+      kind: order ? ('text' as const) : ('title' as const),
+      order,
+      letters: 40,
+    }))
+    const designs = [{ name: 'slide 1', part: 'm/obj', slide: 's1', ...orders, places }]
+    const own = { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }], designs }
+    const { drawn } = await drawnFor(['truck', 'truck'], own)
+    return drawn.map(({ code }) => Number(/stroke-width="([\d.]+)"/.exec(code)?.[1] ?? 0))
+  }
+  // An icon has thin lines of its own, and is no heavier than twice these.
+  const [hairline, usual, heavy] = [await widthWith(0.5), await widthWith(3), await widthWith(9)]
+  expect(hairline).toEqual([0, 0])
+  expect(usual[0]).toBeCloseTo(0.7, 1)
+  expect(heavy[0]).toBeCloseTo(2.3, 1)
 })
 
 test('a new icon stands where the strokes of an old one did that only their group holds together, also when a part is left out', async () => {

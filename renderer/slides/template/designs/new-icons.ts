@@ -16,8 +16,9 @@ import {
 } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import { schemeColor } from '../drawing/colors'
+import { readLine } from '../drawing/paint'
 import type { PartContext } from '../drawing/theme'
-import { rootOf } from '../nodes'
+import { child, rootOf } from '../nodes'
 import type { Leaf } from './leaves'
 import { fillOf, largestPlate, lineOf, nearestTo } from './numbered-plates'
 import { isSeen } from './words-in-fields'
@@ -35,12 +36,15 @@ interface OldIcon {
 /** Around what an icon shows, its ground has some air. */
 const withAir = 1.15
 
+/** How wide the lines of icons are that are drawn in these, on that ground. */
+const thinLine = 8
+
 /** Each part has its new icon where the old one stood, as large and in the same colour. False where most had none. */
 export function drawNewIcons(
   tree: Element,
   leaves: Leaf[],
   unused: number[],
-  { newIcons = [], oldIcons = [], parts = [], gone = [] }: NamedDesign,
+  { newIcons = [], oldIcons = [], hasLineIcons, parts = [], gone = [] }: NamedDesign,
   context: PartContext,
 ): boolean {
   const isUsed = (order: number) => !unused.includes(order)
@@ -61,6 +65,10 @@ export function drawNewIcons(
   // The sign at one of them may hold words, and stays.
   if (byPart.filter(icons => icons.length > 0).length <= newIcons.length / 2) return false
   const size = withAir * medianOf(old.map(sideOf))
+  const thin = (thinLine / side) * size
+  const widths = strokes.flatMap(({ node }) => readLine(child(node, 'spPr'), child(node, 'style'), context)?.w ?? [])
+  // All lines of an icon are outlines: one around these makes them heavier.
+  const heavier = hasLineIcons ? Math.min(Math.max(0, medianOf(widths) - thin), thin) : 0
   // Furniture of all heights has one floor.
   const texts = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
   const spreadOf = (levelOf: (box: Box) => number) => {
@@ -72,7 +80,7 @@ export function drawNewIcons(
     const [icon] = byPart[part] ?? []
     const y = icon && (stand ? bottomOf(icon.box) - size : middleDown(icon.box) - size / 2)
     const at = icon && { x: middleAcross(icon.box) - size / 2, y: y ?? 0, w: size, h: size }
-    const written = at && rootOf(iconXml(outline, at, icon.color, context.k))
+    const written = at && rootOf(iconXml(outline, at, { color: icon.color, heavier }, context.k))
     if (written) tree.append(written)
   }
   return true
@@ -137,10 +145,16 @@ function oldIcon(
   }
 }
 
-function iconXml(outline: PathSegment[], { x, y, w, h }: Box, color: string, k: number): string {
+function iconXml(
+  outline: PathSegment[],
+  { x, y, w, h }: Box,
+  { color, heavier }: { color: string; heavier: number },
+  k: number,
+): string {
   const emu = (points: number) => Math.round(points / k)
   const frame = [el('a:off', { x: emu(x), y: emu(y) }), el('a:ext', { cx: emu(w), cy: emu(h) })]
   const fine = (length: number) => Math.round(100 * length)
+  const ink = wrap('a:solidFill', el('a:srgbClr', { val: color.slice(1) }))
   return el(
     'p:sp',
     { 'xmlns:p': `${schemas}/presentationml/2006/main`, 'xmlns:a': `${schemas}/drawingml/2006/main` },
@@ -149,8 +163,8 @@ function iconXml(outline: PathSegment[], { x, y, w, h }: Box, color: string, k: 
       'p:spPr',
       wrap('a:xfrm', ...frame),
       customGeometry(outline, { w: fine(side), h: fine(side) }, (x, y) => ({ x: fine(x), y: fine(y) })),
-      wrap('a:solidFill', el('a:srgbClr', { val: color.slice(1) })),
-      '<a:ln><a:noFill/></a:ln>',
+      ink,
+      heavier > 0 ? el('a:ln', { w: emu(heavier) }, ink, '<a:round/>') : '<a:ln><a:noFill/></a:ln>',
     ),
   )
 }
