@@ -14,7 +14,8 @@ export function startingTogether(
   const looks = [...texts.keys()]
   const topOf = (look: PlaceLook, said?: string) => {
     const { paras, w, h, ...text } = texts.get(look) ?? { paras: [], w: 0, h: 0, size: 0, line: 0 }
-    const written = said ? [{ ...paras[0], runs: [{ text: said }] }] : paras
+    // A name or the like may be smaller than the line over it.
+    const written = said?.split('\n').map((line, i) => ({ ...(paras[i] ?? paras[0]), runs: [{ text: line }] })) ?? paras
     return Math.max(0, (h - m.text(written, w, text).h) / 2)
   }
   const under = design?.behind ?? []
