@@ -59,6 +59,9 @@ test("of a house's bars over what is compared, only that of the better side has 
   const inDull = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, { ...theme, bar: dull }, new Map(), options)
   const heads = inDull.slides[0]?.els.filter(({ name }) => /^Heading/.test(name ?? ''))
   expect(heads).toMatchObject([{ fill: '#5B7688' }, { bold: true, paras: [{ align: 'l' }] }, { fill: bar.fill }, {}])
+  // They begin where the words below them do.
+  const points = inDull.slides[0]?.els.filter(({ name }) => name === 'Points')
+  expect(heads?.[1]).toMatchObject({ x: points?.[0] && 'x' in points[0] && points[0].x })
   // A grey first one is for the worse side, and a bar ends as round as its box.
   const grey = { ...bar, fill: '#C4122F', inTurns: ['#B9B3C2', '#C4122F'] }
   const round = { ...theme, bar: grey, panel: { fills: ['#EEEEEE'], radius: 12 } }

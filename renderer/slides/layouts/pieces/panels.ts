@@ -212,10 +212,13 @@ export function headingBar(
 ): Layer {
   const { bar, panel, isOpen } = theme
   if (!bar || heading.paras.length === 0) return undefined
-  const paras = heading.paras.map(para => ({ ...para, align: bar.words?.align ?? ('c' as const) }))
+  const align = bar.words?.align ?? 'c'
+  const paras = heading.paras.map(para => ({ ...para, align }))
+  // From the left, it begins where the words below do, which have as much room as it was measured in.
+  const inset = align === 'l' ? Math.max(12, (w - heading.w) / 2) : 12
   // What was measured as two lines in a narrower box may be one here.
-  const block = { ...heading, paras, w: w - 24, valign: 'middle' as const }
-  const words = textAt(said, block, x + 12, y + (h - heading.h) / 2, bar.ink)
+  const block = { ...heading, paras, w: w - inset - 12, valign: 'middle' as const }
+  const words = textAt(said, block, x + inset, y + (h - heading.h) / 2, bar.ink)
   const [place, name] = [{ x, y, w, h }, 'Heading Bar']
   const corner = isOpen || !panel ? 0 : Math.min(boxCorner({ w, h: boxH }, theme, 0) ?? 0, h / 2)
   const shape =
