@@ -7,9 +7,11 @@ import { readDesigns } from './read-designs'
 const size = { cx: 12192000, cy: 6858000 }
 
 /** What is told of a layout with a text at its left, on which each slide has these things. */
-function roomBeside(...slides: string[][]) {
+const roomBeside = (...slides: string[][]) => roomWith([placeholder('body', [40, 120, 400, 340])], ...slides)
+
+function roomWith(texts: string[], ...slides: string[][]) {
   const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
-  const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 120, 400, 340])]
+  const places = [placeholder('title', [40, 20, 880, 60]), ...texts]
   const layout = { part: 'layout', rels: {}, xml: sheet('sldLayout', places, { name: 'Text' }) }
   const sheets = [{ theme: '', look: '', master, layouts: [layout] }]
   const filled = slides.map((drawn, i) => {
@@ -29,4 +31,13 @@ test('beside the texts of a layout there is free room where the slides on it hav
   // A little thing at the other end of the page is an ornament.
   expect(roomBeside([picture('own', [600, 96, 360, 300]), block([40, 480, 100, 50])])).toEqual(['x 600–960, y 96–396'])
   expect([roomBeside(), roomBeside([photograph], []), roomBeside([block([500, 120, 100, 100])])]).toEqual([[], [], []])
+})
+
+test('with room over several texts the model hears in which columns these stand', () => {
+  const captions = [40, 360, 680].map((x, i) =>
+    placeholder('body', [x, 330, 240, 60]).replace('type="body"', `$& idx="1${i}"`),
+  )
+  expect(roomWith(captions, [picture('own', [40, 100, 880, 215])])).toEqual([
+    'x 40–920, y 100–315, its texts in columns at x 40–280, 360–600, 680–920',
+  ])
 })

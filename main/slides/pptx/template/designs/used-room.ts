@@ -28,7 +28,20 @@ export function usedRoom(
   const [first, ...others] = rooms
   const box = others.reduce((common, room) => common && room && shared(common, room), first)
   if (!box || !isLarge(box, size)) return []
-  return [{ kind: 'room', order: -1, letters: 0, box, beside: sidesOf(inPoints(box, size)) }]
+  const texts = places.flatMap(({ kind, order }) =>
+    kind === 'text' ? (frameOf(childOf(shapes[order], 'p:spPr', 'a:xfrm')) ?? []) : [],
+  )
+  const beside = [sidesOf(inPoints(box, size)), ...columnsAt(box, texts, size)].join(', ')
+  return [{ kind: 'room', order: -1, letters: 0, box, beside }]
+}
+
+/** Texts in a row over it or under it are captions, with which a drawing there has to be in line. */
+function columnsAt(room: Box, texts: Box[], size: TemplateParts['size']): string[] {
+  const isAlong = ({ x, y, w }: Box) =>
+    x + w > room.x && x < room.x + room.w && Math.abs(y - (texts[0]?.y ?? 0)) < 0.1 * room.h
+  if (texts.length < 2 || !texts.every(isAlong)) return []
+  const columns = texts.map(text => inPoints(text, size)).map(({ x, w }) => `${Math.round(x)}–${Math.round(x + w)}`)
+  return [`its texts in columns at x ${columns.join(', ')}`]
 }
 
 /** The largest part of what is drawn on a slide that keeps clear of its layout's places, wherever they stand there. */
