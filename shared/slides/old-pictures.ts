@@ -16,6 +16,8 @@ const officeIcon =
   / (with solid fill|outline|mit einfarbiger füllung|silhouette|avec un remplissage uni|contour|con relleno sólido|contorno|com preenchimento sólido|con riempimento a tinta unita|met effen opvulling)\s*$|纯色填充|轮廓/im
 export const isOfficeIcon = (said: string) => officeIcon.test(said)
 
+export const showsOrnament = (said: string) => look.test(said)
+
 /** It shows what the old talk was about, or in small somebody who gave it. */
 export const showsOldTalk = (said: string, isSmall: boolean) =>
   !look.test(said) &&

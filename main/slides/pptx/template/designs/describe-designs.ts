@@ -252,6 +252,7 @@ function describePlaces({ places: all, parts = [], signs = [], things = [], labe
   const isSign = ({ order }: DesignPlace) => signs.includes(order)
   const portraits = all.filter(({ person }) => person)
   const [places, pictures] = [all.filter(place => !isSign(place) && !place.person), all.filter(isSign)]
+  const among = places.filter(({ housePicture }) => !housePicture).length
   const isInPart = ({ order }: DesignPlace) => parts.flat().includes(order)
   const inParts = places.filter(isInPart)
   // The model fills them in this order.
@@ -266,7 +267,7 @@ function describePlaces({ places: all, parts = [], signs = [], things = [], labe
   const isUneven = figures.some(({ letters }) => letters > 1.5 * (figures[0]?.letters ?? 0))
   const people = portraits.length > 0 ? describePortraits(portraits) : []
   if (isMixed || isCut || isUneven || labelsOf !== undefined)
-    return countedTogether(places.map(place => describePlace(place, places.length)))
+    return countedTogether(places.map(place => describePlace(place, among)))
       .concat(labelsOf === undefined ? [] : describeLabels(labelsOf))
       .concat(people)
       .join(' · ')
@@ -275,7 +276,7 @@ function describePlaces({ places: all, parts = [], signs = [], things = [], labe
     .flatMap(place => {
       if (place === inParts[0])
         return `${parts.length} × (${part.join(isRowByRow ? `), then ${parts.length} × (` : ', ')})`
-      return inParts.includes(place) ? [] : describePlace(place, places.length)
+      return inParts.includes(place) ? [] : describePlace(place, among)
     })
     .concat(pictures.length > 0 ? describeSigns(pictures) : [])
     .concat(

@@ -10,6 +10,7 @@ import {
   namesCustomer,
   namesLogo,
   showsOldTalk,
+  showsOrnament,
   wholePage,
 } from '../../../../../shared/slides/old-pictures'
 import { isFarewell } from '../../../../../shared/slides/old-talk'
@@ -68,7 +69,8 @@ export class HousePictures {
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
     if (this.isAmongLogos(leaf, i) || this.isLoneLogo(leaf, i)) return true
     if (this.timesOf(leaf, i) > 1 && (this.isNamedAsHouse(leaf) || this.isEmblem(leaf, i))) return true
-    if (([0, this.last].includes(i) || this.isFarewell(i)) && isAtEdges(leaf.box, this.size)) return true
+    const isFrame = ([0, this.last].includes(i) && !this.showsThing(leaf, i)) || this.isFarewell(i)
+    if (isFrame && isAtEdges(leaf.box, this.size)) return true
     if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
     if (isWhole && this.isSoft(part, i)) return true
     if (isWhole && !this.isOnGround(i)) return false
@@ -82,12 +84,14 @@ export class HousePictures {
   }
 
   /**
-   * It lies behind all of its page or fills one side of it, or belongs to what the cover or the last page shows: there it is
-   * part of the design, though a slide may have another in its place. Answers its path.
+   * It lies behind all of its page or fills one side of it, belongs to what the cover or the last page shows, or is of what the
+   * house makes: there it is part of the design, though a slide may have another in its place. Answers its path.
    */
   partOfPage(leaf: Leaf, i: number): string | undefined {
     if (leaf.kind !== 'picture' || showsOldTalk(leaf.said, true) || isPerson(leaf.told)) return undefined
-    return edgesOf(leaf.box, this.size) > 2 || this.isOfEnd(leaf, i) ? this.partOf(leaf, i) || undefined : undefined
+    const isOfDesign =
+      edgesOf(leaf.box, this.size) > 2 || this.isOfEnd(leaf, i) || (!this.isSmall(leaf) && this.isThingOfHouse(leaf, i))
+    return isOfDesign ? this.partOf(leaf, i) || undefined : undefined
   }
 
   /** Several with words of their own are people or steps. A small one may be a face, unless the cover shows it as well. */
@@ -109,7 +113,8 @@ export class HousePictures {
     const { told, box } = leaf
     const part = this.partOf(leaf, i)
     if (!isNameOnly(told) || showsOldTalk(told, true) || isPerson(told) || namesCustomer(told)) return false
-    if (isOfficeIcon(told) || isPhotograph(part) || isInLogoPlace(box, { w: cx, h: cy })) return false
+    if (isOfficeIcon(told) || (isPhotograph(part) && this.isSmall(leaf)) || isInLogoPlace(box, { w: cx, h: cy }))
+      return false
     const all = this.slides.flatMap(({ slide, leaves }, other) =>
       other === i ? [] : leaves.filter(one => slide.rels[one.picture ?? ''] === part),
     )
@@ -205,6 +210,13 @@ export class HousePictures {
 
   isOnSheet(part: string): boolean {
     return this.onSheets.has(part)
+  }
+
+  /** A house, a machine or a place, which another talk may not be about. */
+  private showsThing(leaf: Leaf, i: number): boolean {
+    const part = this.partOf(leaf, i)
+    if (leaf.told) return !showsOrnament(leaf.told)
+    return isPhotograph(part) && !this.isSoft(part, i) && this.shareOf(leaf) < wholePage
   }
 
   private isOnGround(i: number): boolean {

@@ -236,6 +236,22 @@ test("the only logo on a cover stays where no layout has one, and a customer's d
   expect(kindsWith('Owl Ltd logo', picture('photo', [640, 300, 100, 100]))).toContain('picture')
 })
 
+test('a cover may show another picture than that of one thing, and keeps what is none', () => {
+  const pictureWith = (told: string, file: string) => {
+    const along = picture('side', [480, 0, 480, 540]).replace('name=""', `name="" descr="${told}"`)
+    const slides = [
+      page('Owls', '<a:rPr sz="6000"/>', [along]),
+      ...['One', 'Two', 'Three', 'Four'].map(said => page(said)),
+    ]
+    const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: { side: file }, xml }))
+    const [cover] = readOwnEnds(new OwnSlides(sheets, parts, { cx: 12192000, cy: 6858000 }), ['s1'])
+    return cover?.places.flatMap(({ housePicture, prompt }) => (housePicture ? [housePicture, prompt] : []))
+  }
+  expect(pictureWith('The mill at Elm', 'mill.png')).toEqual(['mill.png', 'The mill at Elm'])
+  expect(pictureWith('', 'photo.jpg')).toEqual(['photo.jpg', undefined])
+  expect([pictureWith('', 'leaves.png'), pictureWith('Leaf pattern', 'leaves.png')]).toEqual([[], []])
+})
+
 test("a logo on every slide is a customer's where the master shows the house's own, and is gone from the cover", () => {
   const logo = (x: number) => picture('logo', [x, 12, 80, 30])
   const slides = ['Owls', 'One', 'Two', 'Three', 'Four'].map((said, i) => ({

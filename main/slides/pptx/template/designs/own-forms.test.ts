@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  type At,
   block,
   fill,
   picture,
@@ -71,6 +72,24 @@ test('cards may have two texts of one kind below each other, and a message besid
   ])
   // The message does without.
   expect([form?.places.map(({ order }) => order).slice(9), form?.gone]).toEqual([[9, 11], [10]])
+})
+
+test('a picture beside such parts, with its caption on it, has a place, and what the company makes may stay there', () => {
+  const parts = [0, 1, 2].flatMap(i => [
+    words(`${i + 3}00`, [40, 120 + 120 * i, 200, 60], 24),
+    words(`owls in valley ${i + 1}`, [40, 180 + 120 * i, 200, 40]),
+  ])
+  const shown = (at: At) => picture('hut', at).replace('name=""', 'name="" descr="Owl hut"')
+  const beside = [shown([500, 120, 400, 340]), words('Our hut', [520, 420, 360, 40])]
+  const list = words('More owls', [40, 120, 400, 300])
+  const pictureOn = (...more: string[]) => {
+    const others = [[list, ...more], ...Array(7).fill([list])]
+    const [form] = formsOn([[list], [...parts, ...beside], ...others], { hut: 'hut.jpg' })
+    return form?.places.flatMap(({ kind, isNeeded, housePicture }) =>
+      kind === 'picture' ? [isNeeded ? 'needed' : housePicture] : [],
+    )
+  }
+  expect([pictureOn(), pictureOn(shown([600, 200, 300, 255]))]).toEqual([['needed'], ['hut.jpg']])
 })
 
 test('a page that shows the colours of a house is no design that a model hears of', () => {

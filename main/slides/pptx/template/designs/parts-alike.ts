@@ -28,11 +28,11 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   // On a finished deck, pictures of what it told make room for new ones.
   const mayStay = design.isForm || design.places[0]?.kind === 'title'
   const signs = mayStay ? signsAmong(held).filter(({ told }) => design.isForm || isOfficeIcon(told)) : []
-  // One may lie behind a message beside the parts, which does without it.
-  const isBehindOne = (leaf: Leaf) =>
-    leaf.kind === 'picture' && held.filter(one => one !== leaf && isMiddleIn(one.box, leaf.box)).length === 1
-  const behindOne = design.isForm ? held.filter(isBehindOne) : []
-  const said = held.filter(leaf => !signs.includes(leaf) && !behindOne.includes(leaf))
+  // One may lie behind a message beside the parts, which does without it, or have its caption on it.
+  const wordsOn = (leaf: Leaf) =>
+    leaf.kind === 'picture' ? held.filter(one => one !== leaf && isMiddleIn(one.box, leaf.box)) : []
+  const underWords = design.isForm ? held.filter(leaf => wordsOn(leaf).length === 1) : []
+  const said = held.filter(leaf => !signs.includes(leaf) && !underWords.includes(leaf))
   const marks = design.isForm ? leaves.filter(({ kind, isPlaced }) => /drawn|picture/.test(kind) && !isPlaced) : []
   // On a form over a usable layout, what only fills the layout's own places is no part, unless each has its icon.
   const isDrawn = said.length >= 4 && (!design.isForm || !!design.oldIcons || !said.every(({ isPlaced }) => isPlaced))
@@ -53,7 +53,8 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     if (y + h / 2 > 0.9 * size.cy) return h > 0.15 * size.cy ? {} : { isFoot: true }
     return { ...(h <= 0.15 * size.cy && { isUnderParts: true }), ...(isFilled && { isForMessage: true }) }
   }
-  const lost = behindOne.map(leaf => leaves.indexOf(leaf))
+  const isBehind = (leaf: Leaf) => wordsOn(leaf).every(({ box }) => isMiddleIn(leaf.box, box))
+  const lost = underWords.filter(isBehind).map(leaf => leaves.indexOf(leaf))
   const kept = design.places.filter(({ order }) => !lost.includes(order))
   const inOrder = inTurn ? partAfterPart(kept, parts.flat()) : partsTogether(inOrderOf(parts, kept), parts.flat())
   const places = withLast(signs, inOrder, leaves).map(place => ({

@@ -1,7 +1,7 @@
 import { attributeOf, childOf, type XmlElement } from '../../../../../shared/office/xml'
 import type { Box, Size } from '../../../../../shared/slides/elements'
 import { pageLike, type TemplateParts } from '../../../../../shared/slides/template'
-import type { DesignPlace } from '../../../../../shared/slides/template-designs'
+import { type DesignPlace, keepsOwnPicture } from '../../../../../shared/slides/template-designs'
 
 /** Lengths are in EMU. */
 export interface ReadPlace extends DesignPlace {
@@ -103,7 +103,9 @@ export const isLongLine = (box: Box, size: number, letters: number) => letters >
 /** Marks the pictures that are like stamps, and texts in letters that few can read: on pages with little else, sooner. */
 export function withSmallOnes(places: ReadPlace[], page: Record<'cx' | 'cy', number>): ReadPlace[] {
   const title = places.find(({ kind }) => kind === 'title')?.size ?? 0
-  const isCover = places.length <= 3 && places.every(({ kind }) => ['title', 'text', 'picture'].includes(kind))
+  const isCover =
+    places.filter(place => !keepsOwnPicture(place)).length <= 3 &&
+    places.every(({ kind }) => ['title', 'text', 'picture'].includes(kind))
   const points = (size: number) => (size / 100) * ((540 * 12700) / page.cy)
   const isSmall = ({ kind, box, size }: ReadPlace) =>
     kind === 'picture'
