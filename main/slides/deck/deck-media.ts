@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { lookUp } from '../../../shared/basics/look-up'
 import type { MediaIndex, MediaItem } from '../../../shared/media/media-item'
 import { type DeckSpec, piecesOf } from '../../../shared/slides/deck'
 import type { AttachmentStore } from '../../shell'
@@ -50,13 +51,21 @@ function choicesOf(index: MediaIndex, kind: 'image' | 'video'): string {
   return `there are none${kind === 'image' ? ' — make one with generate_image or draw_figure, or use another layout' : ''}`
 }
 
-/** The copy of a deck that is drawn, with addresses in place of ids, and the media that it uses, in the order met. */
-export function withAddresses(deck: DeckSpec, index: MediaIndex): { deck: DeckSpec; used: MediaItem[] } {
+/**
+ * The copy of a deck that is drawn, with addresses in place of ids, and the media that it uses, in the order met. `own`: the
+ * paths of the template's pictures.
+ */
+export function withAddresses(
+  deck: DeckSpec,
+  index: MediaIndex,
+  own: Record<string, string> = {},
+): { deck: DeckSpec; used: MediaItem[] } {
   const used = new Set<MediaItem>()
   function addressOf(id: string): string {
     const item = index.find(id)
     if (item) used.add(item)
-    return item?.ref ?? id
+    const part = lookUp(own, id)
+    return item?.ref ?? (part ? `tpl:${part}` : id)
   }
   function replace(holder: object | undefined, ...names: string[]): void {
     const fields = (holder ?? {}) as Fields

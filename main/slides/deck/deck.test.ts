@@ -210,6 +210,7 @@ test('the copy that is drawn has addresses wherever the deck has ids', () => {
     ],
   })
   const written = deckWith('i1', 'i4')
+  expect(withAddresses(deckWith('i1', 'p2'), index, { p2: 'bus.png' }).deck).toEqual(deckWith('at/i1', 'tpl:bus.png'))
   const { deck, used } = withAddresses(written, index)
   expect([deck, used.map(({ id }) => id), written]).toEqual([
     deckWith('at/i1', 'at/i4'),

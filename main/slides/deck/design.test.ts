@@ -68,6 +68,11 @@ test("words stay in their order after a place that keeps the company's own pictu
   // It may be named by the number that the model was told.
   const named = read({ ...written, places: [{ image: 'p2' }, 'Owls', '3 May'] }, { w: 960, h: 540, designs: [night] })
   expect(named).toMatchObject({ errors: [], places: [{}, { text: 'Owls' }, { text: '3 May' }] })
+  const pictures = { p1: 'owl.png', p2: 'barn.png' }
+  const others = ['p1', 'p2'].map(image =>
+    read({ ...written, places: [{ image }, 'Owls', '3 May'] }, { w: 960, h: 540, designs: [night], pictures }),
+  )
+  expect(others).toMatchObject([{ places: [{}, {}, {}] }, { places: [{ image: 'p2' }, {}, {}] }])
   const coded = read({ ...written, places: ['p2', 'P1', '3 May'] }, { w: 960, h: 540, designs: [night] })
   expect(coded).toMatchObject({ errors: [], places: [{}, { text: 'P1' }, { text: '3 May' }] })
   // A logo that stays is no place, though somebody may leave one for it.

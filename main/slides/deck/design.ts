@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/basics/look-up'
 import { asText, bareLetters, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   type ColumnContent,
@@ -81,7 +82,7 @@ export function normalizeDesign(
   const hasRoom = rest.some(takesLayouts)
   const staysIn = rest.some(keepsOwnPicture)
   const inOrder = written.map((content, i): PlaceContent => {
-    if (staysIn && isOfTemplate(content, rest[i])) return {}
+    if (staysIn && isOfTemplate(content, rest[i], place.page)) return {}
     const where = place.at(`place ${i + 1}`)
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
@@ -121,9 +122,11 @@ export function normalizeDesign(
 }
 
 /** By the number that the model was told: where this picture is, it stays if nothing else is given. Among words, P1 is one. */
-function isOfTemplate(content: unknown, place: DesignPlace | undefined): boolean {
+function isOfTemplate(content: unknown, place: DesignPlace | undefined, { pictures = {} }: DeckPage): boolean {
   const isForWords = !!place && place.kind !== 'picture'
-  return /^@?p\d+$/i.test(asText(isRecord(content) ? content.image : isForWords ? '' : content))
+  const name = asText(isRecord(content) ? content.image : isForWords ? '' : content)
+  const other = isRecord(content) && lookUp(pictures, name)
+  return /^@?p\d+$/i.test(name) && (!other || other === place?.housePicture)
 }
 
 /** Who says less than there is room for hasn't left out the company's name on purpose. */
@@ -209,7 +212,7 @@ function contentsOf(slide: Fields, places: DesignPlace[], staying: string[]): un
     const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
     return left >= 0 ? all.with(left, own) : [...all, own]
   }
-  if (Array.isArray(written)) return withoutSpare(all, places.length, staying)
+  if (Array.isArray(written)) return withoutSpare(all, places, staying)
   if (isRecord(written) && !isContent(written)) return byName(written, places)
   if (written) return [written]
   if (present(slide, 'rows')) return [{ table: slide }]
@@ -218,11 +221,13 @@ function contentsOf(slide: Fields, places: DesignPlace[], staying: string[]): un
 }
 
 /** One "" too many, the house's name or a stamp was meant for what stays by itself. */
-function withoutSpare(written: unknown[], places: number, staying: string[]): unknown[] {
+function withoutSpare(written: unknown[], places: DesignPlace[], staying: string[]): unknown[] {
   const kept = [...written]
-  while (kept.length > places && kept.includes('')) kept.splice(kept.at(-1) === '' ? -1 : kept.indexOf(''), 1)
+  while (kept.length > places.length && kept.includes('')) kept.splice(kept.at(-1) === '' ? -1 : kept.indexOf(''), 1)
   const isThere = (content: unknown) => staying.some(words => words === content)
-  while (kept.length > places && kept.some(isThere)) kept.splice(kept.findIndex(isThere), 1)
+  const areWords = kept.every(content => typeof content === 'string' && content)
+  const most = areWords ? places.filter(place => !keepsOwnPicture(place)).length : places.length
+  while (kept.length > most && kept.some(isThere)) kept.splice(kept.findIndex(isThere), 1)
   return kept
 }
 

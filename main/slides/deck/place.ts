@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/basics/look-up'
 import { type Size, usualPage } from '../../../shared/slides/elements'
 import type { NamedDesign } from '../../../shared/slides/template-designs'
 
@@ -15,6 +16,8 @@ export interface DeckPage extends Size {
   closing?: string
   /** Stands at the foot of the slides, whatever they say. */
   foot?: string
+  /** Paths of the template's pictures that new slides may show, by the names that the model was told. */
+  pictures?: Record<string, string>
 }
 
 /** What the model is told of a slide that was made. */
@@ -66,6 +69,7 @@ export class Place {
   }
 
   picture(value: unknown): string | undefined {
+    if (typeof value === 'string' && lookUp(this.page.pictures ?? {}, value)) return value
     return value ? this.media(value, this.label, 'image', this.errors) : undefined
   }
 

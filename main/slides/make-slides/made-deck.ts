@@ -9,7 +9,7 @@ import { Refusal } from '../../../shared/tools/tool-failure'
 import { storeFile } from '../../shell'
 import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
-import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
+import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, picturesToShow, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
 import { withoutCutOff } from '../window/cut-pictures'
 import { drawDeck, printSlides } from '../window/draw-deck'
@@ -49,8 +49,12 @@ export async function makeDeck(
   const { index, signal, decks } = context
   const { title, theme, slides } = normalized.deck
   progress('layout', 0, 1)
-  const { deck, used } = withAddresses(normalized.deck, index)
-  const template = await templateOf(deck, context, normalized.edit ? 'with template: "none"' : 'leave out template')
+  const template = await templateOf(
+    normalized.deck,
+    context,
+    normalized.edit ? 'with template: "none"' : 'leave out template',
+  )
+  const { deck, used } = withAddresses(normalized.deck, index, template && picturesToShow(template.pictures))
   const { media, notes, losses } = await embedMedia(used, context)
   const parts = template && (await lightParts(context.window, template.parts))
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
@@ -98,8 +102,8 @@ export async function makeDeck(
 
 /** As a PDF. */
 export async function printMade({ deck: written }: NormalizedDeck, context: SlidesContext): Promise<Uint8Array> {
-  const { deck } = withAddresses(written, context.index)
-  const template = await templateOf(deck, context, 'with template: "none"')
+  const template = await templateOf(written, context, 'with template: "none"')
+  const { deck } = withAddresses(written, context.index, template && picturesToShow(template.pictures))
   const parts = template && (await lightParts(context.window, template.parts))
   return printSlides(context.window, deck, { template: parts, signal: context.signal })
 }

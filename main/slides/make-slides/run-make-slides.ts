@@ -9,7 +9,7 @@ import { type NormalizedDeck, normalizeDeck } from '../deck/deck'
 import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
 import type { Fields } from '../deck/fields'
-import { designOfLastPage, toldDesigns } from '../pptx'
+import { designOfLastPage, picturesToShow, toldDesigns } from '../pptx'
 import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
 import { deckAnswer } from './deck-answer'
 import { type DeckStage, type MadeDeck, makeDeck, openTemplate, printMade } from './made-deck'
@@ -65,12 +65,8 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
     readDeck: ({ spec }) => readDeckSpec(attachments, spec),
     async pageIn(template) {
       // One that can't be read is refused where the deck is made.
-      const parts =
-        template &&
-        (await openTemplate(template, context).then(
-          ({ parts }) => parts,
-          () => undefined,
-        ))
+      const opened = template ? await openTemplate(template, context).catch(() => undefined) : undefined
+      const parts = opened?.parts
       // Nobody asks for the one that quotes take by themselves.
       const designs = parts ? parts.designs?.filter(({ isForQuotes }) => !isForQuotes) : undefined
       return parts
@@ -78,6 +74,7 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
             ...pageLike(parts.size),
             designs,
             houseNames: parts.houseNames,
+            pictures: picturesToShow(opened.pictures),
             hasLine: !!(parts.line ?? parts.lineOver),
             closing: designOfLastPage(toldDesigns(designs ?? []), parts.slides)?.name,
           }

@@ -3,4 +3,5 @@ export { designOfLastPage, toldDesigns } from './template/designs/describe-desig
 export { type OwnPage, ownPages } from './template/designs/own-pages'
 export { describeTemplate, loadPptxTemplate, usualFooter } from './template/load-template'
 export type { LoadedTemplate } from './template/read-template'
+export { picturesToShow } from './template/slide-pictures'
 export { writeDeck } from './write-deck'

@@ -12,7 +12,7 @@ import { tellOfOldTalk } from '../look/old-talk'
 import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
-import { renderStage } from '../stage/stage'
+import { renderStage, sourceOf } from '../stage/stage'
 import { takeWordsOff } from '../stage/words-of-charts'
 import { readTemplateFrames } from '../template'
 import { designsOf } from './deck-designs'
@@ -38,13 +38,15 @@ export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
   const designs =
     frames && (await designsOf(deck, template, frames, page, under => painter.on(deckThemes.clarity, under)))
   const media = collectDeckMedia(deck)
-  const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
+  const templateMedia = template?.media ?? {}
+  const sizing = mediaSizes(media, address => sourceOf(address, { templateMedia }))
+  const [sizes, drawings] = await Promise.all([sizing, drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const html = await importHtmlSlides(deck, theme, page, designs)
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
   await lookOver(laid, deck, painter)
   if (template) tellOfOldTalk(laid, deck, template)
   tellOfIcons(laid, deck, faults)
-  current = { laid, templateMedia: template?.media ?? {} }
+  current = { laid, templateMedia }
   return { ...forFile(laid), talk }
 }
 

@@ -91,7 +91,7 @@ export function pageHtml(elements: string[], { theme, page, partsOnly }: StageOp
 /** For these, a browser that knows the language takes another typeface than the one in which their lines were measured. */
 const hasOtherLetters = /^(?:ar|he|hi|th|bn|ta|ka|hy)-/
 
-function sourceOf(src: string, { templateMedia }: StageOptions): string {
+export function sourceOf(src: string, { templateMedia }: Pick<StageOptions, 'templateMedia'>): string {
   return src.startsWith('tpl:') ? (lookUp(templateMedia, src.slice(4)) ?? '') : bridge().loadable(src)
 }
 

@@ -13,6 +13,7 @@ import { describeDesigns } from './designs/describe-designs'
 import { inPoints, sidesOf } from './designs/places'
 import { showsSpeaker } from './faces-and-codes'
 import type { LoadedTemplate, TemplateChoice } from './read-template'
+import { nameOfPicture } from './slide-pictures'
 import type { TemplateFacts } from './template-thread'
 import { TemplateTooSlow, workOnTemplate } from './work-on-template'
 
@@ -107,8 +108,11 @@ export function describeTemplate(
   )
   const designs = describeDesigns(parts.designs ?? [], parts)
   const feet = footForOwnPeople(parts)
-  const { length: last } = pictures.told
-  const both = last > 1 ? `, "${id}-p${last - 1}-p${last}" without both` : ''
+  const numbered = pictures.told.map((one, i) => ({ ...one, id: nameOfPicture(i) }))
+  const things = numbered.flatMap(({ id, thing }) => (thing ? `${id} (${JSON.stringify(thing)})` : []))
+  const also = numbered.filter(({ where }) => where)
+  const [last, other] = also.toReversed().map(one => one.id)
+  const both = other ? `, "${id}-${other}-${last}" without both` : ''
   const fields = fieldsOn(parts.master.xml)
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
@@ -118,8 +122,10 @@ export function describeTemplate(
     designs.length === 0 && titleLetters && `  Titles stand in one line there: up to ${titleLetters} letters.`,
     parts.hasFiguresByCharts &&
       '  Beside a chart its people write the one figure that counts, with a few words on it: {layout: "chart", chart, takeaway: "**+12%** more than last year"}.',
-    last > 0 &&
-      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-p${last}" is without p${last}${both}.`,
+    last &&
+      `  Its slides also show ${also.map(({ id, where }) => `${id} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp, the one place or project that was about): template "${id}-${last}" is without ${last}${both}.`,
+    things.length > 0 &&
+      `  Its own pictures of what the company makes, for any place that takes {image}: ${things.join(', ')}. Draw none of these anew.`,
     feet &&
       `  Its slides say ${JSON.stringify(feet)} as their footer: give another one if that doesn't suit the new talk.`,
     fields.some(({ isFoot }) => isFoot) &&

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { pictures } from '../../../../desktop/system/pictures'
 import { picture, sheet, words } from '../../../../shared/office/template.fixture'
 import { showsSpeaker } from './faces-and-codes'
-import { besideReplaced, picturesOnSlides, withoutPictures } from './slide-pictures'
+import { besideReplaced, picturesOnSlides, picturesToShow, withoutPictures } from './slide-pictures'
 
 const size = { cx: 12192000, cy: 6858000 }
 const empty = (part: string, root: string) => ({ part, rels: {}, xml: sheet(root, []) })
@@ -40,7 +40,7 @@ test('the pictures that a finished deck would bring along are told by their plac
   const designs = [
     { name: 'slide 1', part: '', slide: 's0', places: [{ kind: 'picture' as const, order: 4, letters: 0 }] },
   ]
-  expect(besideReplaced(found, designs, slides).told.map(({ where }) => where.split(/ (?=on )/)[1])).toEqual([
+  expect(besideReplaced(found, designs, slides).told.map(({ where }) => where?.split(/ (?=on )/)?.[1])).toEqual([
     ...['on 9 slides', 'on 9 slides'],
     'on the cover, except where yours takes its place',
   ])
@@ -84,6 +84,19 @@ test('the picture on a cover is told with what another slide says under it, or e
   const small = sheet('sld', [picture('mill', [500, 100, 300, 200])])
   const again = named.map((slide, i) => (i === 3 ? { ...slide, xml: small } : slide))
   expect(onCover(again)?.where).toBe('"Old mill" at 480, 420 on the cover')
+})
+
+test("new slides may show what the company makes, which has a name and another place on each slide, and no partner's logo", () => {
+  const shown = slides.map((slide, i) => {
+    const shapes = [
+      described('Barn 4', picture('barn', [100 + 40 * i, 100, 250, 120])),
+      described('Mill Ltd', picture('logo', [500 + 30 * i, 300, 120, 50])),
+    ]
+    return { ...slide, rels: { barn: 'barn.png', logo: 'mill.png' }, xml: sheet('sld', i % 3 === 1 ? shapes : []) }
+  })
+  const found = picturesOnSlides(shown, sheets, { size, media: {}, without: [] })
+  expect(found.told).toEqual([{ part: 'barn.png', thing: 'Barn 4' }])
+  expect(picturesToShow(found)).toEqual({ p1: 'barn.png' })
 })
 
 test('what the last page shows in large is no face, though another slide has it in small', () => {

@@ -16,16 +16,28 @@ import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { isSeenThrough } from './drawings'
 
 export interface SlidePictures {
-  /** What the model is told of, in the order of their numbers. `onCover`: what the one there shows, as far as the file says. */
-  told: { part: string; where: string; onCover?: string }[]
+  /**
+   * What the model is told of, in the order of their numbers. `onCover`: what the one there shows, as far as the file says.
+   * `thing`: what the company makes, of which it shows this picture on several slides, so that new ones may as well.
+   */
+  told: { part: string; where?: string; onCover?: string; thing?: string }[]
   /** Small ones on the cover or the last page: each may be a face or a code, which its pixels tell. */
   small: string[]
   /** What was stamped on the slides. */
   stamps: string[]
 }
 
+/** Those of what the company makes, which new slides may show: their paths by the names that the model is told. */
+export const picturesToShow = ({ told }: SlidePictures): Record<string, string> =>
+  Object.fromEntries(told.flatMap(({ part, thing }, i) => (thing ? [[nameOfPicture(i), part]] : [])))
+
+export const nameOfPicture = (i: number) => `p${i + 1}`
+
 /** As many as the logos of those who pay for a house's work, and its own. */
 const mostTold = 12
+
+/** Of the page: a partner's is no larger in a row with others. */
+const mostOfLogo = 0.04
 
 interface Shown {
   part: string
@@ -39,6 +51,7 @@ interface Shown {
   caption?: string
   /** A dish or a house, which other slides have in small. */
   isLargeSomewhere?: boolean
+  isThing?: boolean
 }
 
 export function picturesOnSlides(
@@ -70,13 +83,15 @@ export function picturesOnSlides(
     )
     .toSorted((one, other) => other.on.length - one.on.length)
     .slice(0, mostTold)
+  const things = others.filter(one => one.isThing && !told.includes(one)).slice(0, mostTold)
   return {
-    told: told.map(one => {
+    told: [...told, ...things].map(one => {
       const shows = one.caption ?? (shareOf(one) > 0.1 ? nameOf(one.leaf) : undefined)
       return {
         part: one.part,
-        where: whereIs(one, slides.length, size),
+        ...(told.includes(one) && { where: whereIs(one, slides.length, size) }),
         ...(shows && one.on.includes(0) && { onCover: shows }),
+        ...(one.isThing && { thing: nameOf(one.leaf) }),
       }
     }),
     small: others
@@ -117,15 +132,16 @@ export function besideReplaced(
     const portraits = one.places.filter(({ person }) => person)
     return portraits.length > 1 ? shownIn(one, portraits) : []
   })
-  const isReplaced = (part: string) => replaced.includes(part)
+  const isOnlyThere = (part: string) => slides.filter(({ rels }) => Object.values(rels).includes(part)).length === 1
+  const own = designs.flatMap(({ slide, places }) => (slide ? places.flatMap(one => one.housePicture ?? []) : []))
+  const whereIn = (part: string, where: string) => {
+    if (own.includes(part) && isOnlyThere(part)) return undefined
+    return replaced.includes(part) ? `${where}, except where yours takes its place` : where
+  }
   return {
     ...others,
     small: small.filter(part => !people.includes(part)),
-    told: told.map(({ part, where, ...more }) => ({
-      ...more,
-      part,
-      where: isReplaced(part) ? `${where}, except where yours takes its place` : where,
-    })),
+    told: told.map(one => ({ ...one, where: one.where && whereIn(one.part, one.where) })),
   }
 }
 
@@ -136,19 +152,24 @@ function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplatePart
   for (const [i, { slide, leaves }] of read.entries())
     for (const leaf of leaves) {
       const part = slide.rels[leaf.picture ?? '']
-      if (!part || leaf.kind !== 'picture' || leaf.isPlaced || house.isOnSheet(part)) continue
+      if (!part || leaf.kind !== 'picture' || house.isOnSheet(part)) continue
       const page = { w: size.cx, h: size.cy }
       const [isSmall, isGuest] = [house.isSmall(leaf), showsLogo(slide, sheets, page)]
       const one = shown.get(part) ?? { part, on: [], leaf, comesAlong: false }
       shown.set(part, one)
+      const share = (leaf.box.w * leaf.box.h) / page.w / page.h
+      // A metafile is drawn anew for each preview, and has no picture that could stand elsewhere.
+      one.isThing ||= share > mostOfLogo && !/\.[ew]mf/i.test(part) && house.isThingOfHouse(leaf, i)
+      one.isLargeSomewhere ||= share > 0.15
+      if (leaf.isPlaced) continue
+      if (one.on.length === 0) one.leaf = leaf
       if (!one.on.includes(i)) one.on.push(i)
       one.isPartOfPage ||= i > 0 && !!house.partOfPage(leaf, i)
       one.caption ??= captionOf(leaf, leaves, page)
-      one.isLargeSomewhere ||= leaf.box.w * leaf.box.h > 0.15 * page.w * page.h
       const isOfOnePage = i === 0 ? isSmall || isPhotograph(part) : i === last && isSmall
       one.comesAlong ||= house.has(leaf, i) || (isOfOnePage && !(read.length > manySlides && isGuest))
     }
-  return [...shown.values()]
+  return [...shown.values()].filter(({ on, isThing }) => on.length > 0 || isThing)
 }
 
 function captionOf({ box: { x, y, w, h } }: Leaf, leaves: Leaf[], page: { w: number; h: number }): string | undefined {
