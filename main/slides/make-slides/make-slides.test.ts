@@ -187,7 +187,8 @@ test('a template is written into, and one that cannot be read is named as the re
   const turn = newTurn({ templates: [{ id: 't1', ref: 'at', name: 'lab.pptx' }] })
   const make = () => turn.make({ template: 't1', slides: [section] })
   const parts = { slides: [] as TemplateParts['slides'], size: { cx: 4, cy: 3 }, media: {} } as TemplateParts
-  const template = { name: 'lab.pptx', parts, marksOfParts: '1 2 3' }
+  const pictures = { told: [], small: [], stamps: [] }
+  const template = { name: 'lab.pptx', parts, pictures, marksOfParts: '1 2 3' }
   vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue(template)
   expect((await make()).text).toContain('(in the template "lab.pptx")')
   expect(written().template).toMatchObject({ name: 'lab.pptx' })

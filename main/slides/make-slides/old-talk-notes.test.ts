@@ -18,7 +18,7 @@ test('the pictures that stay on new slides are named, as nobody else knows wheth
   const notesWithout = (...gone: string[]) => {
     const template = {
       parts: { designs, slides: [] },
-      pictures: { told: [{ part: 'valley.jpg' }] },
+      pictures: { told: [{ part: 'valley.jpg', where: 'on 2 slides' }] },
       gone,
     } as unknown as LoadedTemplate
     return keptOfOldTalk([], { slides } as unknown as DeckSpec, template)
@@ -29,4 +29,13 @@ test('the pictures that stay on new slides are named, as nobody else knows wheth
     ),
   ])
   expect(notesWithout('valley.jpg', 'barn.jpg')).toEqual([])
+  // On a cover, another slide may say what it shows.
+  const cover = { name: 'Cover', part: 'c', slide: 's1', places: [title, { ...barn, prompt: undefined }] }
+  const coverWith = (...places: object[]) => {
+    const pictures = { told: [{ part: 'barn.jpg', onCover: 'Our barn' }] }
+    const template = { parts: { designs: [cover], slides: [{ part: 's1', xml: '' }] }, pictures, gone: [] }
+    const [slide] = [{ layout: 'design', design: 'Cover', title: 'Owls', places }]
+    return keptOfOldTalk([], { slides: [slide] } as unknown as DeckSpec, template as unknown as LoadedTemplate).length
+  }
+  expect([coverWith(), coverWith({ svg: '<svg/>' })]).toEqual([1, 0])
 })

@@ -35,23 +35,27 @@ function footer(laid: readonly LaidSlide[], deck: DeckSpec, { parts }: LoadedTem
 
 /** Nobody but the model knows whether the new talk is about what they show. */
 function keptPictures({ slides }: DeckSpec, { parts, pictures, gone }: LoadedTemplate): string[] {
-  // By these, the model can leave one out.
+  // By these, the model can leave one out that has no place.
   const numberOf = (picture: string) => {
-    const at = pictures.told.findIndex(({ part }) => part === picture)
+    const at = pictures.told.findIndex(({ part, where }) => where && part === picture)
     return at < 0 ? '' : ` (without it: "-p${at + 1}" after the template's id)`
   }
   const kept = slides.flatMap((slide, i) => {
     const design = slide.layout === 'design' && parts.designs?.find(({ name }) => name === slide.design)
     if (!design) return []
     const places = design.places.filter(({ kind }) => kind !== 'title')
-    const inPlaces = places.flatMap(({ housePicture, prompt }, at) =>
-      housePicture && prompt && isEmpty(slide.places?.[at] ?? {}) ? { said: prompt, picture: housePicture } : [],
+    const inPlaces = places.flatMap(({ housePicture, prompt }) =>
+      housePicture && prompt ? { said: prompt, picture: housePicture } : [],
+    )
+    const replaced = places.flatMap(({ housePicture }, at) =>
+      housePicture && !isEmpty(slide.places?.[at] ?? {}) ? housePicture : [],
     )
     const isCover = !!design.slide && design.slide === parts.slides[0]?.part
     const onCover = pictures.told.flatMap(({ part, onCover }) =>
       isCover && onCover ? { said: onCover, picture: part } : [],
     )
-    const shown = [...(design.shows ?? []), ...inPlaces, ...onCover].filter(({ picture }) => !gone.includes(picture))
+    const all = [...(design.shows ?? []), ...inPlaces, ...onCover]
+    const shown = all.filter(({ picture }) => !gone.includes(picture) && !replaced.includes(picture))
     const names = new Map(shown.map(({ said, picture }) => [picture, JSON.stringify(said) + numberOf(picture)]))
     return Array.from(names.values(), name => `${name} on slide ${i + 1}`)
   })
