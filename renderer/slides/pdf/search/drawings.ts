@@ -110,7 +110,8 @@ async function pageDrawings(
     [OPS.restore]: restore,
     [OPS.transform]: transform,
     [OPS.setLineWidth]: ([lineWidth]: [number]) => set({ lineWidth }),
-    [OPS.setFillRGBColor]: ([color]: [string]) => set({ isWhite: color === '#ffffff' }),
+    // The white of a printer's colours is a little off.
+    [OPS.setFillRGBColor]: ([color]: [string]) => set({ isWhite: /^#(?:f[d-f]){3}$/.test(color) }),
     [OPS.setTextRenderingMode]: ([mode]: [number]) => {
       hasUnseenText ||= mode === unseenText
     },

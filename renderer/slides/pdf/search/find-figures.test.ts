@@ -558,6 +558,32 @@ test('the number of a stretched caption may stand where a column begins', async 
   expect((await find(page.join(' '))).figures).toEqual([['Table 7', 57, 114, 303, 252]])
 })
 
+test('the white of a printed page is no drawing, and the last rule of a table may touch the number of the page', async () => {
+  const white = (...sides: Parameters<typeof rectangle>) => `0.992 0.996 1 rg ${rectangle(...sides)} f 0 g`
+  const page = (n: number) => {
+    const rules = [500, 516, 570, 640, 656, 741].map(y => rule(60, 330, y))
+    const rows = [512, 530, 546, 562, 652, 670].map(row)
+    const ship = ['Brig', 'Tug', 'Yawl', 'Boat'][n - 1] ?? ''
+    const last = [690, 710, 730].map(y => `${words(ship, 80, y)} ${words('120', 180, y)}`)
+    return [
+      paragraph(50, 60, 10),
+      white(60, 478, 330, 600),
+      white(60, 610, 330, 742),
+      words(`Table ${2 * n - 1}: Ships.`, 130, 490),
+      words(`Table ${2 * n}: Tugs.`, 130, 630),
+      ...[...rules, ...rows, ...last],
+      words(String(n), 300, 751),
+    ].join(' ')
+  }
+  const { figures } = await find(...[1, 2, 3, 4].map(page))
+  expect(figures.map(([, , y0, , y1]) => [y0, y1])).toEqual(
+    [1, 2, 3, 4].flatMap(() => [
+      [498, 572],
+      [638, 743],
+    ]),
+  )
+})
+
 test('a clip that reaches over the head and the caption tells nothing about the words in it', async () => {
   const head = `${words('The keepers', 60, 40)} ${words('12', 540, 40)} ${rule(50, 560, 46)}`
   const clipped = `q ${rectangle(50, 0, 612, 330)} W n ${block(60, 80, 300, 180)} Q`

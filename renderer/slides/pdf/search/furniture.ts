@@ -65,7 +65,7 @@ export function findFurniture(
       const isRule = isLong(thing, w) && lines.some(line => isUnderHead(line) && isRunning(line, page))
       if (!isRule && !isAtUsualPlace(thing)) return false
       const isInHead = lines.some(
-        line => (line.y0 < h / 2 ? thing.y1 < line.y1 + 3 : thing.y0 > line.y0 - 3) && isRunning(line, page),
+        line => (line.y0 < h / 2 ? thing.y1 < line.y1 + 3 : thing.y0 > line.y0) && isRunning(line, page),
       )
       return isInHead || !lines.some(isCaption) || !isOfTable(thing, page)
     }
