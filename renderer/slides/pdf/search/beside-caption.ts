@@ -178,10 +178,12 @@ function withNote(table: Area, { lines, borders, captions, bodySize }: Page): Ar
   const near = lines.filter(
     line => overlapOf(line, table) > 0 && !captions.some(caption => caption.lines.includes(line)),
   )
+  const last = near.find(line => line.y0 < table.y0 + 3 && isMostlyIn(line, table))
   for (const line of near.sort((a, b) => b.y1 - a.y1)) {
     const gap = ((note.at(-1) ?? table).y0 - line.y1) / line.size
     if (gap < -0.5) continue
-    const isSmall = borders.has(line) && line.size < 0.95 * bodySize
+    const isRest = last?.font === line.font && Math.abs(last.size - line.size) < 0.1 && gap < 0.4
+    const isSmall = (borders.has(line) || isRest) && line.size < 0.95 * bodySize
     const reach = note.length > 0 ? 0.5 : noteWord.test(line.text) ? 1.5 : isSmall ? 0.7 : Number.NEGATIVE_INFINITY
     if (gap > reach) break
     note.push(line)
@@ -313,16 +315,18 @@ function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet
   const walls = [...page.borders, ...page.pieces.filter(({ id }) => taken.has(id))]
   const others = page.columns.filter(column => overlapOf(column, start) <= 0 && overlapOf(column, caption) <= 0)
   const middle = (area: Span) => Math.abs((area.x0 + area.x1 - caption.x0 - caption.x1) / 2)
+  const areLevel = (one: Area, other: Area) => Math.abs(one.y0 - other.y0) < 1 && Math.abs(one.y1 - other.y1) < 1
   for (let grown = true; grown; ) {
     grown = false
     for (const piece of rest) {
       const height = Math.min(piece.y1, box.y1) - Math.max(piece.y0, box.y0)
-      if (height < 0.5 * Math.min(piece.y1 - piece.y0, box.y1 - box.y0) || overlapOf(piece, box) < -0.3 * page.w)
-        continue
+      // The panels of a figure are as high as each other, and may stand far apart.
+      const isLevel = piece.drawn && page.pieces.some(own => own.drawn && isMostlyIn(own, box) && areLevel(own, piece))
+      if (height < 0.5 * Math.min(piece.y1 - piece.y0, box.y1 - box.y0)) continue
+      if (overlapOf(piece, box) < -0.3 * page.w && !isLevel) continue
       if (others.some(column => overlapOf(column, piece) > 0.5 * widthOf(piece))) continue
       const wider = around([box, piece])
-      const isLevel = piece.isRuled && Math.abs(piece.y0 - box.y0) < 1 && Math.abs(piece.y1 - box.y1) < 1
-      // A panel far off, if the caption stands between.
+      // Another far off, if the caption stands between.
       if (overlapOf(piece, box) < -60 && !isLevel && middle(wider) > middle(box)) continue
       rest.delete(piece)
       if (wider.x0 < limits.x0 || wider.x1 > limits.x1 || wider.y1 > caption.y0 + 4) continue

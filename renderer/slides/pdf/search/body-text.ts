@@ -89,9 +89,30 @@ export function findBodyTextLines(
       ? fills(line) || wide.some(other => areNeighbours(line, other))
       : long.some(other => areNeighbours(line, other) && areFlush(line, other)),
   )
-  const rows = withRest(full, lines)
+  const rows = withRest([...full, ...findRaggedText(sized)], lines)
   const short = sized.filter(line => rows.some(other => isNextTo(line, other)))
   return new Set(withRest([...rows, ...short], lines))
+}
+
+/** Paragraphs beside a picture may be too narrow to tell by their width. Most of their lines end within a sentence. */
+function findRaggedText(lines: readonly PdfTextLine[]): PdfTextLine[] {
+  const rest = new Set(lines.toSorted((a, b) => a.base - b.base))
+  return [...rest].flatMap(first => {
+    const run: PdfTextLine[] = []
+    for (let line = rest.has(first) ? first : undefined; line; ) {
+      const last: PdfTextLine = line
+      run.push(last)
+      rest.delete(last)
+      line = [...rest].find(
+        next => next.base > last.base && areNeighbours(last, next) && Math.abs(next.x0 - last.x0) < 1,
+      )
+    }
+    const inSentence = run.filter((line, i) => {
+      const last = run[i - 1]
+      return last && /^\p{Ll}+[,.]?\s/u.test(line.text) && widthOf(last) > 0.6 * widthOf(line) // a full one
+    })
+    return run.length > 4 && inSentence.length > 0.6 * run.length ? run : []
+  })
 }
 
 /** What stands before a point of a list. */

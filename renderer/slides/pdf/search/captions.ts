@@ -176,7 +176,9 @@ const isRestOf = (label: PdfTextLine, line: PdfTextLine) =>
 
 /** Whether a row begins where the next line of a caption does, or stands in its middle. */
 function goesUnder(row: readonly PdfTextLine[], own: readonly PdfTextLine[]): boolean {
-  const [{ x0, x1 }, last] = [spanAround(row), spanAround(own.slice(-1))]
+  // A stretched line may have been read in parts.
+  const lastRow = own.filter(({ base }) => Math.abs(base - (own.at(-1)?.base ?? base)) < 1)
+  const [{ x0, x1 }, last] = [spanAround(row), spanAround(lastRow)]
   const isHanging = own.length === 1 && x0 > last.x0 && x0 < last.x0 + 0.4 * widthOf(last)
   const isInMiddle = Math.abs(x0 + x1 - last.x0 - last.x1) < 4 && (row.length === 1 || x0 > last.x0)
   return Math.abs(x0 - last.x0) < 2 || isInMiddle || isHanging

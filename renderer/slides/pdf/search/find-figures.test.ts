@@ -78,6 +78,17 @@ test('neither the names of columns over the first rule nor the text beside a cap
   expect(caption(180, ...text, textAt('and tugs', { x0: 180, x1: 220 }, 61, 9))).toBe('Table 1: Ships and tugs')
 })
 
+test('a stretched line of a caption may be read in parts', () => {
+  const rule = { x0: 80, x1: 320, y0: 76, y1: 76.5 }
+  const line = (text: string, x0: number, x1: number, base: number) => textAt(text, { x0, x1 }, base, 9)
+  const lines = [
+    line('Table 1: Ships of', 80, 300, 50),
+    line('all years.', 80, 120, 61),
+    line('They are', 135, 300, 61),
+  ]
+  expect(findCaptions([...lines, line('on their way', 80, 200, 72)], [rule], type)[0]?.text).toMatch(/on their way$/)
+})
+
 test('a caption may come again in a second language, a little further down', () => {
   const lines = ['图 2.2 船', 'Fig. 2.2 Ships'].map((text, i) => textAt(text, { x0: 100, x1: 180 }, 50 + 22 * i, 10))
   expect(findCaptions(lines, [], type).map(({ label }) => label)).toEqual(['图 2.2'])
@@ -556,6 +567,28 @@ test('the number of a stretched caption may stand where a column begins', async 
   const caption = [words('Table', 60, 100), words('7. Ships and tugs that passed', 95, 100)]
   const page = [paragraph(50, 40), ...caption, rule(60, 300, 116), ...rows, rule(60, 300, 250), paragraph(50, 300)]
   expect((await find(page.join(' '))).figures).toEqual([['Table 7', 57, 114, 303, 252]])
+})
+
+test('the panels of a figure may stand far apart, and a narrow text beside a picture is no part of it', async () => {
+  const apart = [words('Figure 1 - Ships', 50, 80), block(90, 90, 150, 150), block(450, 90, 510, 150)]
+  const sentence = [
+    'Every ship that passed the',
+    'light is counted by its',
+    'keepers, and those who',
+    'come at night are asked',
+  ]
+  const beside = [0, 1, 2].flatMap(i => sentence.map((text, k) => words(text, 50, 300 + 12 * (4 * i + k))))
+  const page = [
+    ...apart,
+    paragraph(50, 200, 5),
+    ...beside,
+    block(220, 292, 500, 420),
+    words('Figure 2 - Tugs', 300, 440),
+  ]
+  expect((await find([...page, paragraph(50, 500)].join(' '))).figures).toEqual([
+    ['Figure 1', 87, 88, 513, 152],
+    ['Figure 2', 217, 290, 503, 422],
+  ])
 })
 
 test('the white of a printed page is no drawing, and the last rule of a table may touch the number of the page', async () => {
