@@ -132,7 +132,7 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
   const isLarge = els.some(one => one.t === 'text' && one.size > 0.2 * shape.h && liesInside(one, shape, tolerance))
   const isInMiddle =
     Math.abs(middleDown(used) - middleDown(shape)) < 0.1 * shape.h &&
-    (shape.t === 'ellipse' || isLarge || used.h > 0.4 * shape.h || shape.h < 0.2 * page.h)
+    (shape.t === 'ellipse' || isLarge || used.h > 0.4 * shape.h || shape.h < 0.25 * page.h)
   if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h || isRow || isInMiddle)
     return
   const text = inPoints`the box at x ${shape.x}, y ${shape.y} (${shape.w}×${shape.h}) is mostly empty — what's in it fills ${(100 * used.h) / shape.h}% of its height; make it smaller or give it more`

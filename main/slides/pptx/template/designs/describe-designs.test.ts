@@ -72,9 +72,11 @@ test('whom to ask is told to the letter, and other words are cut', () => {
   ]
   const places = [
     title,
-    ...[ann, long].map((prompt, i) => ({ kind: 'text' as const, order: i + 1, letters: 90, prompt })),
+    ...[ann, long].map((prompt, i) => ({ kind: 'text' as const, order: i + 1, letters: i ? 30 : 90, prompt })),
   ]
   const told = describeDesigns([{ name: 'Contact', part: 'c', places }], { slides: [] }).at(-1)
   expect(told).toContain(JSON.stringify(ann))
+  // The company's own words fit, whatever their place looks like.
+  expect(told).toContain('(47)')
   expect(told).not.toContain(long)
 })

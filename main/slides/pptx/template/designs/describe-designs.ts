@@ -342,8 +342,8 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   const round = place.isRound ? ', round' : ''
   if (kind === 'figure' && firstLine) return `large figure (${firstLine}) and small words under it`
   if (isCount) return `number ${JSON.stringify(prompt)}`
-  // The company's own number fits.
-  const most = kind === 'figure' ? Math.max(letters, prompt.length) : letters
+  // The company's own words fit.
+  const most = /^(figure|text)$/.test(kind) ? Math.max(letters, prompt.length) : letters
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (place.roundChart)
     return `chart, a ${place.roundChart} (${measuresOf(extent)}; draw yours as {svg}: {chart} has none)`

@@ -28,6 +28,8 @@ test('where small words stand under a figure or a line, on the slides or else on
     return describeDesigns(designs).at(-1)?.split(': ')[1]
   }
   expect(told(place(48, 0, 1))).toBe('large figure (8) and small words under it')
+  // Alone, it has one line, however high its place is.
+  expect(told(place(48, 0))).toBe('large figure "31" (8)')
   expect(told(place(20, 0), place(20, 0, 1, 1))).toBe('text "31" (160, first line of up to 19 larger)')
   expect(told(place(20, 0, 1), place(20, 0, 0))).toBe('text (160)')
   const byHand = place(20, 0, 0).replace('<a:r>', '<a:r><a:rPr sz="5400"/>')

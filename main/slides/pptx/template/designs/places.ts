@@ -91,6 +91,9 @@ export function lettersIn(box: Box, size: number, prompt: string, isTitle = fals
   return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
 }
 
+/** A figure in two lines looks broken. */
+export const lineOf = (box: Box, size: number): Box => ({ ...box, h: Math.min(box.h, 1.5 * 127 * size) })
+
 /** What stands in a title's columns, of which two are enough, or three on a page for nothing else. */
 export function uprightLetters({ w, h }: Box, size: number): NonNullable<DesignPlace['upright']> {
   const em = size * 127

@@ -24,6 +24,7 @@ import {
   isRound,
   letterRows,
   lettersIn,
+  lineOf,
   numberIn,
   type ReadPlace,
   uprightLetters,
@@ -231,7 +232,8 @@ function placeOf(
   const isFigure = known === 'text' && size >= 3600 && letterRows(box, size).perLine <= 14
   const setting = (name: string) =>
     [shape, above].flatMap(one => attributeOf(childOf(one, 'p:txBody', 'a:bodyPr')?.attributes ?? '', name) ?? [])[0]
-  const letters = lettersIn(withinMargins(box, setting), size, prompt, isTitle)
+  const room = withinMargins(box, setting)
+  const letters = lettersIn(isFigure ? lineOf(room, size) : room, size, prompt, isTitle)
   return {
     kind: isFigure ? 'figure' : known,
     order,

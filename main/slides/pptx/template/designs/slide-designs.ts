@@ -15,7 +15,7 @@ import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
-import { extentOf, isLongLine, lettersIn, mostInTitle, type ReadPlace, withSmallOnes } from './places'
+import { extentOf, isLongLine, lettersIn, lineOf, mostInTitle, type ReadPlace, withSmallOnes } from './places'
 import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
@@ -250,8 +250,9 @@ function placeOf(
   const kinds: Record<string, DesignPlaceKind> = {
     words: isTitle ? 'title' : isNumber && size >= 1600 ? 'figure' : 'text',
   }
-  const letters = lettersIn(isRound ? withinRound(box, lines, size) : box, size, words)
   const known = kinds[kind] ?? (kind as DesignPlaceKind)
+  const room = isRound ? withinRound(box, lines, size) : box
+  const letters = lettersIn(known === 'figure' ? lineOf(room, size) : room, size, words)
   return [
     {
       kind: known,
