@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { asText, bareLetters, isRecord, oneOf } from '../../../shared/basics/values'
+import { asText, bareLetters, ellipsize, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   type ColumnContent,
   drawingKinds,
@@ -97,10 +97,13 @@ export function normalizeDesign(
   }
   const room = isDrawnOn && contents.length < rest.length ? rest.findIndex(takesLayouts) : -1
   if (room >= 0 && !isEmpty(contents[room] ?? {})) contents.splice(room, 0, {})
-  const fitting = inFittingPlaces(
-    place.first(contents.length > rest.length ? withoutEmptyEnd(contents) : contents, rest.length),
-    rest,
-  )
+  const all = contents.length > rest.length ? withoutEmptyEnd(contents) : contents
+  const lost = all.slice(rest.length).map(saidIn)
+  if (lost.length > 0)
+    place.loss(
+      `"${design.name}" takes ${rest.length} in places, and you gave ${all.length}: ${lost.join(', ')} ${lost.length > 1 ? "aren't" : "isn't"} shown`,
+    )
+  const fitting = inFittingPlaces(all.slice(0, rest.length), rest)
   const isBrief = !!design.end && contents.length < rest.length
   const places = withoutEmptyEnd(isBrief ? withHouseNames(fitting, rest, place.page) : fitting)
   for (const [i, content] of places.entries()) {
@@ -120,6 +123,9 @@ export function normalizeDesign(
     ...(slide.footer === false && { footer: false }),
   }
 }
+
+const saidIn = (content: PlaceContent) =>
+  'text' in content && content.text ? JSON.stringify(ellipsize(content.text, 30)) : `the ${Object.keys(content)[0]}`
 
 /** By the number that the model was told: where this picture is, it stays if nothing else is given. Among words, P1 is one. */
 function isOfTemplate(content: unknown, place: DesignPlace | undefined, { pictures = {} }: DeckPage): boolean {
