@@ -209,7 +209,7 @@ async function readSheets(
 /** What can be chosen by name. `ends`: the paths of the first and the last slide. */
 function designsIn(own: OwnSlides, named: NamedMaster[], ends: (string | undefined)[]): NamedDesign[] {
   const onSlides = readSlideDesigns(own)
-  const forms = onSlides.length > 0 ? [] : readOwnForms(own)
+  const forms = onSlides.length > 0 ? [] : withJudgedSides(readOwnForms(own), own.sheets, own)
   const ownEnds = readOwnEnds(own, ends, forms)
   const pictured = withHousePictures(readDesigns(named, own.size), named, own)
   const looked = withJudgedSides(withLargerFirstLines(pictured, named, own), named, own)

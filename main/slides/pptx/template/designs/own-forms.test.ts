@@ -11,6 +11,7 @@ import {
   xfrm,
 } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
+import { withJudgedSides } from './judged-sides'
 import { readOwnForms, withOwnIcons } from './own-forms'
 import { OwnSlides } from './own-slides'
 
@@ -302,6 +303,24 @@ test('what the house makes stays on such a slide, and a mark that is stamped on 
   const [form] = formsOn([...drawn, [...plain, ...shownFrom(500, 300, 60)]], rels)
   expect([form?.slide, form?.gone, form?.things]).toEqual(['s2', [10], boxes])
   expect(form?.places.map(({ kind }) => kind)).toEqual(['title', ...Array(6).fill('text')])
+})
+
+test('of two sides on a slide, one green and one red, a model hears what each is for', () => {
+  const side = (head: string, i: number, color: string) => [
+    block([40 + 460 * i, 110, 420, 50], color),
+    words(head, [60 + 460 * i, 120, 300, 30], 24),
+    words('Owls came back to the old barn in May', [60 + 460 * i, 180, 380, 200]),
+  ]
+  const toldOn = (...colors: string[]) => {
+    const sides = ['Went well', 'Went wrong'].flatMap((head, i) => side(head, i, colors[i] ?? ''))
+    const slides = [[], sides, [], [], []].map((shapes, i) => {
+      return { part: `s${i + 1}`, layout: 'layout', rels: {}, xml: sheet('sld', [title, ...shapes]) }
+    })
+    const own = new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 })
+    return describeDesigns(withJudgedSides(readOwnForms(own), sheets, own)).at(-1)
+  }
+  expect(toldOn('CC2222', '22AA44')).toMatch(/first heading is red, .*"Went well".* second green, .*"Went wrong"/)
+  expect(toldOn('2222CC', '22AA44')).not.toContain('heading is')
 })
 
 test('a page with stars, or with lines to sign on, is for nothing else', () => {
