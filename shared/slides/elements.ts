@@ -1,3 +1,4 @@
+import type { Corners } from './corners'
 import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
 import type { FontTriple } from './fonts'
 import type { BulletMark } from './house/form-looks'
@@ -282,9 +283,8 @@ export interface EllipseElement extends ElementBase, Box, ShapePaint {
   t: 'ellipse'
 }
 
-export interface RectElement extends ElementBase, Box, ShapePaint {
+export interface RectElement extends ElementBase, Box, ShapePaint, Corners {
   t: 'rect'
-  radius?: number
   /** The fill comes out of nothing at the top. */
   fade?: 'up'
 }
@@ -369,7 +369,7 @@ export interface PathElement extends ElementBase, Box {
   headSize?: HeadSize
 }
 
-export interface ImageElement extends ElementBase, Box {
+export interface ImageElement extends ElementBase, Box, Corners {
   t: 'image'
   /** An attachment's address as it is stored, or "tpl:" and the path of a picture in the template. */
   src: string
@@ -379,7 +379,6 @@ export interface ImageElement extends ElementBase, Box {
   crop?: Crop
   /** Corners of radius 12. */
   round?: boolean
-  radius?: number
   /** What shows of it, from its corner. */
   clip?: PathSegment[]
   /** Only a template's pictures have these. It is laid side by side. `scale`: how many points a pixel takes; `at`: where the first one lies, as CSS writes it. */

@@ -229,6 +229,7 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
     /<a:fld id="\{[\dA-F-]{36}\}" type="slidenum"><a:rPr .*<a:t>5<\/a:t><\/a:fld>/,
   ],
   ['round corners', { ...rect, radius: 8 }, 'fmla="val 20000"'],
+  ['one round corner', { ...rect, radius: 8, roundAt: [0] }, '<a:custGeom>'],
   ['a pill', { ...rect, radius: 40 }, 'fmla="val 50000"'],
   [
     'a gradient',

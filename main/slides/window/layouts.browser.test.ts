@@ -361,8 +361,27 @@ describe('a slide in HTML', () => {
     [
       'patterns and cut-out boxes, as pictures',
       div('background:radial-gradient(red 1px, transparent 1px) 0 0/20px 20px #eee') +
-        div('background:red;clip-path:polygon(0 0, 100% 50%, 0 100%)'),
+        div('background:red;clip-path:circle(40%)'),
       [{ fill: '#EEEEEE' }, { t: 'draw', w: 100, code: expect.stringContaining('20px') }, { t: 'draw' }],
+    ],
+    [
+      'a box that is cut into an arrow',
+      div('background:red;clip-path:polygon(0 0, calc(100% - 20px) 0, 100% 50%, 0 100%)'),
+      [{ t: 'path', fill: '#FF0000', segs: [['M', 0, 0], ['L', 80, 0], ['L', 100, 50], ['L', 0, 100], ['Z']] }],
+    ],
+    [
+      'corners that are not all round, and what a round frame cuts off',
+      div('background:red;border-radius:0 0 9px 9px') +
+        div(
+          'border-radius:9px;overflow:hidden;position:relative',
+          div('background:red;height:20px') +
+            div('position:absolute;left:60px;top:60px;background:red;border-radius:50%'),
+        ),
+      [
+        { radius: 9, roundAt: [2, 3] },
+        { radius: 9, roundAt: [0, 1] },
+        { t: 'draw', x: 60, w: 40, h: 40 },
+      ],
     ],
     [
       'a picture in a round frame',

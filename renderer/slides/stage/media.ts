@@ -2,6 +2,7 @@ import { channelsOf } from '../../../shared/slides/colors'
 import type { ImageElement } from '../../../shared/slides/elements'
 import { type PathSegment, pathData } from '../../../shared/slides/paths'
 import { css, filling, placedAt, tag } from '../markup'
+import { cssCorners } from './shapes'
 
 /** The whole picture lies behind a box that shows only what the crop leaves. */
 export function imageHtml(image: ImageElement, src: string): string {
@@ -14,7 +15,7 @@ export function imageHtml(image: ImageElement, src: string): string {
   const h = own.h / Math.max(0.01, 1 - top - bottom)
   const shape = {
     opacity: alpha?.toString(),
-    'border-radius': image.round ? 12 : image.radius,
+    'border-radius': cssCorners(image.round ? { radius: 12 } : image),
     'clip-path': clipPath(image.clip),
     transform: turned && `rotate(${turned.by}deg) scale(${turned.flipH ? -1 : 1}, ${turned.flipV ? -1 : 1})`,
   }

@@ -1,4 +1,5 @@
 import { channelsOf } from '../../../shared/slides/colors'
+import { type Corners, radiiOf } from '../../../shared/slides/corners'
 import {
   type EllipseElement,
   fadeUp,
@@ -29,10 +30,16 @@ export function shapeHtml(shape: Shape): string {
     ...placedAt({ x: x - out, y: y - out, w: w + 2 * out, h: h + 2 * out }),
     ...(out > 0 && { 'box-sizing': 'border-box', padding: out }),
     background: background && out > 0 ? `${background} content-box` : background,
-    'border-radius': shape.t === 'ellipse' ? '50%' : shape.radius && shape.radius + out,
+    'border-radius': shape.t === 'ellipse' ? '50%' : cssCorners(shape, out),
     'box-shadow': shadows.filter(Boolean).join(', ') || undefined,
   })
   return tag('div', { style }, dashed ? dashedOutline(shape) : '')
+}
+
+/** `more`: how far outside the shape's own edge. */
+export function cssCorners(corners: Corners, more = 0): string | undefined {
+  const radii = radiiOf(corners).map(radius => px(radius && radius + more))
+  return corners.radius ? radii.join(' ') : undefined
 }
 
 function backgroundOf(shape: Shape): string {

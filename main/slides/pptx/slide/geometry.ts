@@ -1,5 +1,6 @@
 import { customGeometry } from '../../../../shared/office/custom-geometry'
 import { el, wrap } from '../../../../shared/office/write-xml'
+import { boxOutline, type Corners } from '../../../../shared/slides/corners'
 import type { Box, PathElement, Size } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import { angle, emu, percent, type Scaled } from './units'
@@ -31,8 +32,10 @@ export function readyMade({ name, handles }: NonNullable<PathElement['preset']>)
   return presetGeometry(name, guides.join(''))
 }
 
-export function rectangle({ w, h }: Size, radius?: number): string {
+export function rectangle({ w, h }: Size, corners: Corners, scale: Scaled): string {
+  const { radius, roundAt } = corners
   if (!radius) return presetGeometry('rect')
+  if (roundAt) return writeCustomGeometry(boxOutline({ w, h }, corners), { x: 0, y: 0, w, h }, true, scale)
   const share = Math.min(0.5, radius / Math.max(1, Math.min(w, h)))
   return presetGeometry('roundRect', el('a:gd', { name: 'adj', fmla: `val ${percent(share)}` }))
 }

@@ -1,4 +1,5 @@
 import { type Attributes, el, type Markup, namespaces, wrap } from '../../../../shared/office/write-xml'
+import type { Corners } from '../../../../shared/slides/corners'
 import type {
   Box,
   ChartElement,
@@ -15,9 +16,11 @@ import { markOfPlace, writeTextBox } from './text'
 import { percent } from './units'
 
 export function writeImage(image: ImageElement, context: ShapeContext): string {
-  const radius = image.round ? 12 : image.radius
   const known = { ...identity(image.name || 'Picture', context), descr: describePicture(image, context.subject) }
-  return writePicture(image, image.src, known, context, { ...cutOf(image, context), radius })
+  return writePicture(image, image.src, known, context, {
+    ...cutOf(image, context),
+    corners: image.round ? { radius: 12 } : image,
+  })
 }
 
 function cutOf({ clip, crop, ...box }: ImageElement | DrawElement, context: ShapeContext): Cut {
@@ -78,7 +81,7 @@ const mediaExtension = '{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}'
 
 interface Cut {
   crop?: Markup
-  radius?: number
+  corners?: Corners
   outline?: Markup
 }
 
@@ -96,7 +99,7 @@ function writePicture(
 function picture(
   box: Box & Pick<ImageElement, 'fills'>,
   context: ShapeContext,
-  { header, plays, shows, crop, radius, outline }: Cut & { header: string; plays?: string; shows?: string },
+  { header, plays, shows, crop, corners = {}, outline }: Cut & { header: string; plays?: string; shows?: string },
 ): string {
   const blip = el('a:blip', { 'r:embed': shows && context.relate('image', shows) })
   return wrap(
@@ -111,7 +114,7 @@ function picture(
     wrap(
       'p:spPr',
       position(box, context),
-      outline || rectangle(box, radius),
+      outline || rectangle(box, corners, context),
       // The place's own fill would show through what is clear of the picture.
       !!box.fills && noFill,
       !!box.fills && !box.fills.isOutlined && noOutline,

@@ -20,7 +20,7 @@ type Writer<Element> = (element: Element, context: ShapeContext) => string
 
 const writers: { [Element in SlideElement as Element['t']]: Writer<Element> } = {
   text: (text, context) => (text.inherits ? writeInPlace(text, text.inherits, context) : writeTextBox(text, context)),
-  rect: (rect, context) => writeBox(rect, rect.name || 'Shape', rectangle(rect, rect.radius), context),
+  rect: (rect, context) => writeBox(rect, rect.name || 'Shape', rectangle(rect, rect, context), context),
   ellipse: (ellipse, context) => writeBox(ellipse, 'Oval', presetGeometry('ellipse'), context),
   path: writePath,
   line: writeLine,

@@ -1,20 +1,21 @@
 import { lookUp } from '../../../../shared/basics/look-up'
+import type { Corners } from '../../../../shared/slides/corners'
 import type { Dash } from '../../../../shared/slides/deck'
 import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
-import { bottomOf, rightOf, rounded } from '../pieces/geometry'
+import { bottomOf, liesInside, rightOf, rounded } from '../pieces/geometry'
 import { type Layer, line, type Point, rect } from '../pieces/shapes'
 import {
   type CssColor,
   colorPattern,
-  cornerRadius,
   lengthIn,
   parseBoxShadow,
   parseCssColor,
   parseLinearGradient,
+  roundCorners,
 } from '../values/css-paint'
-import { isClipped, isPattern, photographed } from './photographed'
-import { backgroundPicture } from './pictures'
+import { cutOutline, isClipped, isPattern, photographed } from './photographed'
+import { backgroundPicture, cornersOf } from './pictures'
 import {
   alphaOf,
   type Inherited,
@@ -44,13 +45,20 @@ export function boxElements(
   { opacity, clip }: Inherited,
   reading: Reading,
 ): Layer {
-  if (box.w < 0.5 || box.h < 0.5 || !meeting(box, clip)) return []
+  const seen = meeting(box, clip)
+  if (box.w < 0.5 || box.h < 0.5 || !seen) return []
   const style = getComputedStyle(element)
-  if (isClipped(style)) {
-    const painted = parseCssColor(style.backgroundColor) || style.backgroundImage !== 'none'
-    return painted ? photographed(box, style, opacity) : []
-  }
   const borders = sides.flatMap(side => borderOf(side, style) ?? [])
+  const hasPicture = style.backgroundImage.includes('url(')
+  // The slide itself cuts what goes past its edges.
+  const isCut = clip !== reading.page && !liesInside(box, clip, 1) && !hasPicture
+  if (isClipped(style) || isCut) {
+    const painted = borders.length > 0 || parseCssColor(style.backgroundColor) || style.backgroundImage !== 'none'
+    const segs = isCut || hasPicture ? undefined : cutOutline(style, box)
+    if (!painted) return []
+    if (!segs) return photographed(box, style, opacity, seen)
+    return { t: 'path', name, ...rounded(pathBounds(segs)), segs, ...fillOf(style, box, opacity, reading) }
+  }
   const outline = isUniform(borders) ? borders[0] : undefined
   const shadow = parseBoxShadow(style.boxShadow)
   const paint: ShapePaint = {
@@ -63,7 +71,8 @@ export function boxElements(
     }),
     ...(shadow && { shadow }),
   }
-  const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, style)
+  const corners = besideEdges(cornersOf(style, box, clip), outline ? [] : borders)
+  const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, corners, roundCorners(style, box).circle)
   const inside = paddingBox(box, style)
   const drawEdge = inside.w > 0 || inside.h > 0 ? edgeOf : triangleOf
   const edges = !outline && borders.map(border => drawEdge(border, box, opacity, inside))
@@ -109,20 +118,28 @@ export function strokeAlphaOf(opacity: number): { strokeAlpha?: number } {
   return alpha === undefined ? {} : { strokeAlpha: alpha }
 }
 
+/** An edge of its own ends square, and so does the box at it. */
+function besideEdges({ radius, roundAt = [0, 1, 2, 3] }: Corners, edges: Border[]): Corners {
+  const left = roundAt.filter(
+    corner => !edges.some(({ side }) => [corner, (corner + 3) % 4].includes(sides.indexOf(side))),
+  )
+  return left.length > 0 ? { radius, ...(left.length < 4 && { roundAt: left }) } : {}
+}
+
 /** A shape's outline lies on its edge, a border inside its box. */
-function shapeOf(box: Box, name: string, paint: ShapePaint, style: Style): Layer {
+function shapeOf(
+  box: Box,
+  name: string,
+  paint: ShapePaint,
+  { radius = 0, ...corners }: Corners,
+  isCircle: boolean,
+): Layer {
   const width = paint.strokeW ?? 0
   const [w, h] = [Math.max(0.5, box.w - width), Math.max(0.5, box.h - width)]
   const inner = rounded({ x: box.x + width / 2, y: box.y + width / 2, w, h })
-  const { radius, circle } = cornerRadius(style, box)
-  if (circle) return { t: 'ellipse', ...inner, ...paint }
-  return {
-    t: 'rect',
-    name,
-    ...inner,
-    ...paint,
-    ...(radius > 0 && { radius: twoDecimals(Math.max(0, radius - width / 2)) }),
-  }
+  if (isCircle) return { t: 'ellipse', ...inner, ...paint }
+  const bend = radius > 0 && { radius: twoDecimals(Math.max(0, radius - width / 2)), ...corners }
+  return { t: 'rect', name, ...inner, ...paint, ...bend }
 }
 
 /** The borders of a box without an inside meet in a point: so pages draw the heads of arrows. */

@@ -1,7 +1,9 @@
 import type { Box, DrawElement } from '../../../../shared/slides/elements'
+import type { PathSegment } from '../../../../shared/slides/paths'
 import { storedIn } from '../../bridge'
-import { css, filling, tag } from '../../markup'
-import { rounded } from '../pieces/geometry'
+import { css, filling, placedAt, tag } from '../../markup'
+import { rounded, sum } from '../pieces/geometry'
+import { lengthIn } from '../values/css-paint'
 import { paintsLetters, type Style } from './reading'
 
 /** Stripes, a grid, dots, the pieces of a pie, a glow: gradients of which no shape or single colour gives an idea. */
@@ -12,15 +14,34 @@ export function isPattern(style: Style): boolean {
   return !fillsBox || /repeating-|conic-|radial-.*rgba\([^)]*, 0\)/.test(image)
 }
 
-/** Cut into an arrow or a hexagon. */
+/** Cut into an arrow, a hexagon or a disc. */
 export const isClipped = ({ clipPath }: Style) => clipPath !== 'none'
 
-/** An element's background as it goes into the file when no shape has its look. */
-export function photographed(box: Box, style: Style, opacity: number): DrawElement {
+/** The corners of an arrow or the like into which a box is cut. */
+export function cutOutline({ clipPath }: Style, { x, y, w, h }: Box): PathSegment[] | undefined {
+  const [, written] = /^polygon\((?:\w+, )?(.*)\)$/.exec(clipPath) ?? []
+  const points = written?.split(', ').map((point): PathSegment => {
+    const [across = '', down = ''] = point.match(/calc\([^)]*\)|\S+/g) ?? []
+    return ['L', x + lengthOf(across, w), y + lengthOf(down, h)]
+  })
+  const [[, ...first] = ['L', 0, 0], ...others] = (points ?? []) as ['L', number, number][]
+  return points && [['M', ...first], ...others, ['Z']]
+}
+
+/** Also a calculated one. */
+function lengthOf(written: string, whole: number): number {
+  const terms = [...written.matchAll(/([-+]?) ?([\d.]+(?:px|%))/g)]
+  return sum(terms.map(([, sign, length = '']) => (sign === '-' ? -1 : 1) * lengthIn(length, whole)))
+}
+
+/** An element's background as it goes into the file when no shape has its look, or only a part of it is `seen`. */
+export function photographed(box: Box, style: Style, opacity: number, seen?: Box): DrawElement {
+  const { x, y } = seen ?? box
   const look = css({
-    ...filling,
+    ...placedAt({ ...box, x: box.x - x, y: box.y - y }),
+    'box-sizing': 'border-box',
     // Under a pattern, the colour is a shape of its own.
-    ...(isClipped(style) && { 'background-color': style.backgroundColor, 'clip-path': style.clipPath }),
+    ...(seen && { 'background-color': style.backgroundColor, 'clip-path': style.clipPath, border: style.border }),
     'background-image': style.backgroundImage,
     'background-size': style.backgroundSize,
     'background-position': style.backgroundPosition,
@@ -28,5 +49,12 @@ export function photographed(box: Box, style: Style, opacity: number): DrawEleme
     'border-radius': style.borderRadius,
     opacity: String(opacity),
   })
-  return { t: 'draw', ...rounded(box), kind: 'html', code: storedIn(tag('div', { style: look })) }
+  const place = rounded(seen ?? box)
+  const frame = { style: css({ ...filling, position: 'relative', overflow: 'hidden' }) }
+  const drawn = storedIn(tag('div', { ...frame, xmlns: 'http://www.w3.org/1999/xhtml' }, tag('div', { style: look })))
+  // What is drawn in SVG is also seen where the look of words on it is judged. But it can't load pictures.
+  if (style.backgroundImage.includes('url(')) return { t: 'draw', ...place, kind: 'html', code: drawn }
+  const size = { width: place.w, height: place.h }
+  const code = tag('svg', { viewBox: `0 0 ${place.w} ${place.h}` }, tag('foreignObject', size, drawn))
+  return { t: 'draw', ...place, kind: 'svg', code }
 }

@@ -1,12 +1,13 @@
+import type { Corners } from '../../../../shared/slides/corners'
 import type { Crop } from '../../../../shared/slides/deck'
 import type { Box, ImageElement, Size } from '../../../../shared/slides/elements'
 import { twoDecimals } from '../../../../shared/slides/paths'
 import { atMost } from '../../../kit/waiting'
 import { bridge } from '../../bridge'
 import { imageHtml } from '../../stage/media'
-import { bottomOf, boxOf, liesInside, rightOf, rounded } from '../pieces/geometry'
+import { bottomOf, boxOf, rightOf, rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
-import { cornerRadius, lengthIn } from '../values/css-paint'
+import { lengthIn, roundCorners } from '../values/css-paint'
 import { borderBox, type Clip, contentBox, meeting, paddingBox, type Reading, type Style } from './reading'
 
 /** Waits for the page's pictures. Answers the sizes of those in backgrounds, which the page doesn't tell. */
@@ -42,10 +43,7 @@ export function pictureElement(picture: HTMLImageElement, clip: Clip, { warnings
   const shown = shownPart(positioned(fittedSize(style.objectFit, natural, area) ?? area, area, x, y), area, clip)
   const alt = picture.getAttribute('alt')?.trim()
   const said = { src, ...(alt && { alt }) }
-  return (
-    shown &&
-    forTheFile({ t: 'image', name: 'Picture', ...said, ...shown, ...cornersIn(clip, shown), ...cornersOf(style, box) })
-  )
+  return shown && forTheFile({ t: 'image', name: 'Picture', ...said, ...shown, ...cornersOf(style, box, clip, shown) })
 }
 
 /** Once only: a slide has no pictures that repeat. */
@@ -73,8 +71,7 @@ export function backgroundPicture(box: Box, style: Style, clip: Clip, reading: R
       name: 'Background Picture',
       src,
       ...shown,
-      ...cornersIn(clip, shown),
-      ...cornersOf(style, box),
+      ...cornersOf(style, box, clip, shown),
     })
   )
 }
@@ -118,13 +115,24 @@ function shownPart(placed: Box, area: Box, clip: Box): (Box & { crop?: Crop }) |
   return { ...rounded(shown), ...(crop.some(side => side > 0.001) && { crop }) }
 }
 
-/** A picture that fills a round frame is round, and so is one that fills an end of it. */
-function cornersIn({ radius, ...clip }: Clip, shown: Box): { radius?: number } {
-  const corners = [clip.x, rightOf(clip)].flatMap(x => [clip.y, bottomOf(clip)].map(y => ({ x, y, w: 0, h: 0 })))
-  return radius && corners.filter(corner => liesInside(corner, shown, 1)).length >= 2 ? { radius } : {}
+/** What lies in a corner of a round frame is round there. */
+function cornersIn({ radius, roundAt, ...clip }: Clip, shown: Box): Corners {
+  const [corners, own] = [clip, shown].map(({ x, y, w, h }) => [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ])
+  const shared = [0, 1, 2, 3].filter(
+    at =>
+      (!roundAt || roundAt.includes(at)) &&
+      corners?.[at]?.every((side, i) => Math.abs(side - (own?.[at]?.[i] ?? 0)) < 1),
+  )
+  return radius && shared.length > 0 ? { radius, ...(shared.length < 4 && { roundAt: shared }) } : {}
 }
 
-export function cornersOf(style: Style, box: Box): { radius?: number } {
-  const { radius } = cornerRadius(style, box)
-  return radius > 0 ? { radius: twoDecimals(radius) } : {}
+/** Its own, or those of the frame in which it is `shown`. */
+export function cornersOf(style: Style, box: Box, clip: Clip, shown = box): Corners {
+  const { radius, roundAt } = roundCorners(style, box)
+  return radius > 0 ? { radius: twoDecimals(radius), ...(roundAt && { roundAt }) } : cornersIn(clip, shown)
 }

@@ -1,3 +1,4 @@
+import type { Corners } from '../../../../shared/slides/corners'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import { twoDecimals } from '../../../../shared/slides/paths'
@@ -23,9 +24,7 @@ export interface Inherited {
   clip: Clip
 }
 
-export interface Clip extends Box {
-  radius?: number
-}
+export interface Clip extends Box, Corners {}
 
 export type Style = CSSStyleDeclaration
 

@@ -51,9 +51,9 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
   return [paint, !!clip && walkChildren(element, { ...own, clip }, reading)]
 }
 
-function clipIn(box: Box, style: Style, around: Box): Clip | null {
+function clipIn(box: Box, style: Style, around: Clip): Clip | null {
   const shown = meeting(paddingBox(box, style), around)
-  return shown && { ...shown, ...cornersOf(style, box) }
+  return shown && { ...shown, ...cornersOf(style, box, around, shown) }
 }
 
 const leftOut: [applies: (style: Style) => boolean, warning: string][] = [

@@ -1,6 +1,7 @@
 // The browser's computed values, as the plain values of a slide's elements. What can't be read is null.
 import { lookUp } from '../../../../shared/basics/look-up'
 import { colorOfChannels } from '../../../../shared/slides/colors'
+import type { Corners } from '../../../../shared/slides/corners'
 import type { Gradient, Shadow, Size } from '../../../../shared/slides/elements'
 
 export interface CssColor {
@@ -143,19 +144,21 @@ const corners = [
   'borderBottomLeftRadius',
 ] as const
 
-/** A shape has one radius for all its corners, so a single round corner is left square. */
-export function cornerRadius(
+/** A shape has one radius for all its round corners. */
+export function roundCorners(
   style: Record<(typeof corners)[number], string>,
   { w, h }: Size,
-): { radius: number; circle: boolean } {
+): Corners & { radius: number; circle: boolean } {
   const shorter = Math.min(w, h)
-  const round = corners
-    .map(corner => lengthIn(style[corner].split(' ')[0] ?? '', shorter))
-    .filter(radius => radius > 0.5)
-  const least = round.length >= 2 ? Math.min(...round) : 0
+  const radii = corners.map(corner => lengthIn(style[corner].split(' ')[0] ?? '', shorter))
+  const roundAt = [0, 1, 2, 3].filter(corner => (radii[corner] ?? 0) > 0.5)
+  const least = Math.min(...roundAt.map(corner => radii[corner] ?? 0))
+  // Two that lie opposite, or one alone, may take up a whole side.
+  const most = roundAt.some(corner => roundAt.includes((corner + 1) % 4)) ? shorter / 2 : shorter
   return {
-    radius: Math.min(least, shorter / 2),
-    circle: round.length === 4 && least >= shorter / 2 - 0.5 && Math.abs(w - h) < 1.5,
+    radius: roundAt.length > 0 ? Math.min(least, most) : 0,
+    circle: roundAt.length === 4 && least >= shorter / 2 - 0.5 && Math.abs(w - h) < 1.5,
+    ...(roundAt.length % 4 > 0 && { roundAt }),
   }
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { sansFont } from '../../../../shared/slides/fonts'
 import { pathData } from '../../../../shared/slides/paths'
 import { isAnySans, resolveCssFont } from './css-font'
-import { cornerRadius, parseBoxShadow, parseCssColor, parseLinearGradient } from './css-paint'
+import { parseBoxShadow, parseCssColor, parseLinearGradient, roundCorners } from './css-paint'
 import { dateIn, dateLike, dayLike } from './dates'
 import { parsePathData } from './path-data'
 import { uprightTitle } from './upright-words'
@@ -49,7 +49,8 @@ test.each([
   ['50%', '50%', 100, 100, { radius: 50, circle: true }],
   ['50%', '50%', 100, 120, { radius: 50, circle: false }],
   ['30px', '30px', 40, 20, { radius: 10, circle: false }],
-  ['30px', '0px', 100, 100, { radius: 0, circle: false }],
+  ['30px', '0px', 100, 100, { radius: 30, roundAt: [0], circle: false }],
+  ['0px', '30px', 40, 40, { radius: 20, roundAt: [1, 2, 3], circle: false }],
 ])('one corner of %s and three of %s on %d × %d', (first, others, w, h, expected) => {
   const style = {
     borderTopLeftRadius: first,
@@ -57,7 +58,7 @@ test.each([
     borderBottomRightRadius: others,
     borderBottomLeftRadius: others,
   }
-  expect(cornerRadius(style, { w, h })).toEqual(expected)
+  expect(roundCorners(style, { w, h })).toEqual(expected)
 })
 
 test.each([
