@@ -80,7 +80,7 @@ test('the settings change what the files hold, and lose nothing that was written
   await page.waitForTimeout(600) // a card that opens comes into view after a while
   expect(await page.locator('.settings-body').evaluate(body => body.scrollTop)).toBe(0)
   writeFileSync(fileOf('profile.md'), '- 零\n- 一\n- 二\n')
-  await button('忘掉这一条').first().click()
+  await button('忘掉这一条：一').click()
   await expect.poll(profile).toBe('- 零\n- 二\n')
 
   await page.locator('.memory-facts').getByText('零').waitFor()

@@ -213,7 +213,7 @@ test('a file finds its chip wherever the user has gone, or is deleted when nobod
   open('a')
   await expect.poll(() => container.querySelector('.chip.ready')?.textContent).toContain('kept.txt')
 
-  await attachAndStore('gone.txt', () => fireEvent.click(screen.getAllByLabelText('移除')[1] as Element))
+  await attachAndStore('gone.txt', () => fireEvent.click(screen.getAllByLabelText(/^移除/)[1] as Element))
   await expect.poll(() => main.callsOf('deleteAttachment')).toContainEqual(['stored-gone.txt'])
 })
 
@@ -278,7 +278,7 @@ test('a message taken back into the box keeps its file until its return can no l
   await act(async () => void (await rewindTo('a', 'm', 'conversation')))
   expect(box().value).toBe('look')
   expect(main.callsOf('deleteAttachment')).toEqual([['bbbb.txt']]) // nobody sees it any more
-  fireEvent.click(screen.getByLabelText('移除'))
+  fireEvent.click(screen.getByLabelText(/^移除/))
   await vi.waitFor(() => expect(document.querySelector('.chip')).toBeNull())
   expect(main.callsOf('deleteAttachment')).toHaveLength(1)
   expect(screen.queryByText('撤销')).toBeNull() // the notice offers it
@@ -342,7 +342,7 @@ test('videos are described with their material, whose names stay right', async (
     box().setSelectionRange(selectionStart + added.length, selectionStart + added.length)
     return fireEvent.input(box())
   }
-  fireEvent.click(screen.getAllByLabelText('移除')[0] as Element, { detail: 1 })
+  fireEvent.click(screen.getAllByLabelText(/^移除/)[0] as Element, { detail: 1 })
   expect(box().value).toBe('用@音频1 说话')
   expect(screen.queryByRole('listbox')).toBeNull() // the caret is still at the end
 })

@@ -174,6 +174,7 @@ function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<D
           <Button
             variant="ghost"
             size="sm"
+            aria-label={translate('{0}：{1}', translate('移除'), baseName(folder))}
             onClick={() => onChange({ folders: folders.filter(other => other !== folder) })}
           >
             {translate('移除')}

@@ -23,7 +23,7 @@ export function TaskDetails({ task: { id, description, prompt, allow = [], histo
                 <span className="ell">{allowScopeLabel(scope, servers)}</span>
                 <button
                   type="button"
-                  aria-label={translate('不再总是允许')}
+                  aria-label={translate('{0}：{1}', translate('不再总是允许'), allowScopeLabel(scope, servers))}
                   data-tip={translate('不再总是允许')}
                   onClick={() => void changeTask(ipcClient.scheduleRevoke(id, scope))}
                 >

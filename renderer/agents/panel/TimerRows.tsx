@@ -28,7 +28,12 @@ export function TimerRows({ convId, crons, loop }: ConversationCrons & { convId:
           {cron.kind === 'wakeup' ? (
             stopButton
           ) : (
-            <IconButton size="sm" tip={translate('取消这个定时')} onClick={() => deleteCron(convId, cron.id)}>
+            <IconButton
+              size="sm"
+              tip={translate('取消这个定时')}
+              of={cron.title ?? cronLabel(cron)}
+              onClick={() => deleteCron(convId, cron.id)}
+            >
               <CloseIcon />
             </IconButton>
           )}

@@ -111,7 +111,7 @@ test('a loop has one row, whether it waits or works; other timers are cancelled 
   expect(textsOf('.panel-row small')).toEqual(['循环 · c1'])
   give({ crons: [{ ...wakeup, id: 'c2', kind: 'reminder' }], loop })
   expect(textsOf('.panel-row small')).toEqual(['提醒 · c2', '这一轮在做'])
-  for (const tip of ['取消这个定时', '停止循环']) fireEvent.click(screen.getByLabelText(tip))
+  for (const tip of [/^取消这个定时/, '停止循环']) fireEvent.click(screen.getByLabelText(tip))
   expect(main.asked.mock.calls).toEqual([
     ['cronDelete', { convId: 'chat', id: 'c2' }],
     ['cronStopLoop', 'chat'],

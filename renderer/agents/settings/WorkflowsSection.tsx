@@ -159,6 +159,7 @@ function AllowedWorkflows() {
               <IconButton
                 size="sm"
                 tip={translate('不再总是允许')}
+                of={name}
                 onClick={() => ipcClient.workflowRevoke(entry).then(reload, reload)}
               >
                 <CloseIcon />

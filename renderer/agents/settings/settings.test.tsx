@@ -107,7 +107,7 @@ test('"automatic" takes the number of a workflow’s agents away, and an allowan
   await click('自动')
   expect(getStoreState().settings?.agents).toStrictEqual({ workflows: true })
   await screen.findByText('/desk/a@b')
-  fireEvent.click(screen.getAllByLabelText('不再总是允许')[0] as Element)
+  fireEvent.click(screen.getAllByLabelText(/^不再总是允许/)[0] as Element)
   await waitFor(() => expect(screen.queryByText('/audit')).toBeNull())
   screen.getByText('不在项目里')
 })

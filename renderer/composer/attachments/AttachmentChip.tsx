@@ -38,7 +38,7 @@ function PictureChip({ chip, label, onRemove, onRefer }: AttachmentChipProps) {
       {mark && <span className="chip-badge">{translate(mark.badge)}</span>}
       {chip.status === 'loading' && <i className="spin" />}
       {!label && !edit && <MarkButton chip={chip} />}
-      <ChipButtons label={label} onRemove={onRemove} onRefer={onRefer} />
+      <ChipButtons name={chip.name} label={label} onRemove={onRemove} onRefer={onRefer} />
     </div>
   )
 }
@@ -90,12 +90,12 @@ function FileChip({ chip, label, onRemove, onRefer }: AttachmentChipProps) {
       <button type="button" className="chip-open" disabled={!att} onClick={() => att && togglePreview({ att })}>
         {att ? <FileLabel att={att} /> : <LoadingFileLabel name={chip.name} />}
       </button>
-      <ChipButtons label={label} onRemove={onRemove} onRefer={onRefer} />
+      <ChipButtons name={chip.name} label={label} onRemove={onRemove} onRefer={onRefer} />
     </div>
   )
 }
 
-function ChipButtons({ label, onRemove, onRefer }: Omit<AttachmentChipProps, 'chip'>) {
+function ChipButtons({ name, label, onRemove, onRefer }: Omit<AttachmentChipProps, 'chip'> & { name: string }) {
   return (
     <>
       {label && (
@@ -106,7 +106,7 @@ function ChipButtons({ label, onRemove, onRefer }: Omit<AttachmentChipProps, 'ch
       <button
         type="button"
         className="chip-remove"
-        aria-label={translate('移除')}
+        aria-label={translate('{0}：{1}', translate('移除'), name)}
         onMouseDown={keepFocus}
         onClick={event => {
           onRemove()

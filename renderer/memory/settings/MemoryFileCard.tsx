@@ -55,7 +55,12 @@ function Facts({ file, onEdit }: { file: MemoryFile; onEdit(): void }) {
           return (
             <li key={at} className={isHeading ? 'heading' : undefined}>
               <span>{isHeading ? line.replace(/^\s*#+\s*/, '') : cleanMemoryLine(line)}</span>
-              <IconButton size="sm" tip={translate('忘掉这一条')} onClick={() => void forgetLine(file.path, line)}>
+              <IconButton
+                size="sm"
+                tip={translate('忘掉这一条')}
+                of={cleanMemoryLine(line)}
+                onClick={() => void forgetLine(file.path, line)}
+              >
                 <CloseIcon />
               </IconButton>
             </li>

@@ -68,7 +68,7 @@ function AlwaysAllowed({ apps }: { apps: AppGrant[] }) {
               onChange={tier => setTier(app, tier)}
               options={appTiers.map(tier => ({ value: tier, label: computerTierLabel(tier) }))}
             />
-            <IconButton size="sm" tip={translate('不再一直允许')} onClick={() => remove(app)}>
+            <IconButton size="sm" tip={translate('不再一直允许')} of={app.name} onClick={() => remove(app)}>
               <CloseIcon />
             </IconButton>
           </SettingRow>

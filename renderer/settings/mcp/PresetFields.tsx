@@ -69,6 +69,7 @@ function FolderList({ value, onChange }: ValueProps) {
           <IconButton
             size="sm"
             tip={translate('移除')}
+            of={folder}
             onClick={() => change(folders.filter(other => other !== folder))}
           >
             <CloseIcon />

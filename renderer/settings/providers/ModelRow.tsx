@@ -67,6 +67,7 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
         <IconButton
           size="sm"
           tip={translate('移除')}
+          of={id}
           onClick={() =>
             patchProvider(providerId, ({ models }) => ({ models: models.filter(other => other.id !== id) }))
           }

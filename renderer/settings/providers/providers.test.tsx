@@ -42,7 +42,7 @@ test('a list that became short is shown whole, whatever it was searched for', ()
   render(<ProvidersSettingsPage />)
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'nine' } })
   expect(rows().slice(1)).toEqual(['nine'])
-  fireEvent.click(screen.getByRole('button', { name: '移除' }))
+  fireEvent.click(screen.getByRole('button', { name: /^移除/ }))
   expect(rows().slice(1)).toHaveLength(8)
 })
 

@@ -81,7 +81,7 @@ function Actions({ id, model, job, preparing, selected, onUse }: SpeechModelRowP
         <Button size="sm" onClick={onUse}>
           {translate('使用')}
         </Button>
-        <IconButton size="sm" tip={translate('删除')} onClick={remove}>
+        <IconButton size="sm" tip={translate('删除')} of={model.name} onClick={remove}>
           <DeleteIcon />
         </IconButton>
       </>

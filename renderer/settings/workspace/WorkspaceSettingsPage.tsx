@@ -62,10 +62,15 @@ function FolderSection({ folders }: { folders: string[] }) {
             <span className="s-hint">{folder}</span>
           </div>
           <div className="s-control">
-            <IconButton size="sm" tip={translate('在资源管理器中打开')} onClick={() => void revealFolder(folder)}>
+            <IconButton
+              size="sm"
+              tip={translate('在资源管理器中打开')}
+              of={folder}
+              onClick={() => void revealFolder(folder)}
+            >
               <OpenOutsideIcon />
             </IconButton>
-            <IconButton size="sm" tip={translate('取消授权')} onClick={() => removeWorkspaceFolder(folder)}>
+            <IconButton size="sm" tip={translate('取消授权')} of={folder} onClick={() => removeWorkspaceFolder(folder)}>
               <CloseIcon />
             </IconButton>
           </div>
