@@ -4,6 +4,12 @@
  */
 export type NumberStyle = 'points' | 'commas' | 'either' | 'perhaps points' | 'perhaps commas'
 
+/** For expressions: what stands beside an amount. Without the codes that are words or names, too, such as ALL and PHP. */
+export const currency = String.raw`(?:(?:US|HK|NT|R)?\$|[£€¥₹₩₽元]|kr|zł|${[
+  ...['AED', 'AUD', 'BRL', 'CAD', 'CHF', 'CNY', 'CZK', 'DKK', 'EUR', 'GBP', 'HKD', 'HUF', 'ILS', 'INR', 'JPY', 'KRW'],
+  ...['MXN', 'NOK', 'NZD', 'PLN', 'RMB', 'RON', 'RUB', 'SEK', 'SGD', 'THB', 'TWD', 'UAH', 'USD', 'ZAR'],
+].join('|')})`
+
 const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
 
 /** "£1,234.50" → "1234.50", "1.2万元" → "12000". */
@@ -22,21 +28,19 @@ export function plainNumber(cell: string, style: NumberStyle): string | null {
 
 const germanAmount = /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/
 
+const beside = new RegExp(`^([-+−]?)\\s*${currency}\\s*|\\s*${currency}$`, 'g')
+
 /** Accounts write what is taken off as "55,35-", too. */
 const withoutSigns = (text: string) =>
   withoutGaps(text)
-    .replace(/^([-+−]?)\s*[$£€¥]\s*|\s*[€元]$/g, '$1')
+    .replace(beside, '$1')
     .replace('−', '-')
     .replace(/^(\d[\d.,]*[.,]\d\d)-$/, '-$1')
 
 /** "1 200,50" → "1200,50", "1'200.50 €" → "1200.50 €". Without decimals, it may be the number of an article. */
-export const withoutGaps = (text: string) =>
-  text.replace(
-    /^([-+−]?\s?[€$£]?\s?)(\d{1,3}(?:[\s'’]\d{3})+)(?=[.,]\d\d?-?\s?(?:€|EUR|CHF)?$)/,
-    (_, before, whole) => {
-      return before + whole.replace(/\D/g, '')
-    },
-  )
+export const withoutGaps = (text: string) => text.replace(gaps, (_, before, whole) => before + whole.replace(/\D/g, ''))
+
+const gaps = new RegExp(`^([-+−]?\\s?${currency}?\\s?)(\\d{1,3}(?:[\\s'’]\\d{3})+)(?=[.,]\\d\\d?-?\\s?${currency}?$)`)
 
 /** What the cells of a column tell of its numbers. "short" and "long": whole ones, below a thousand or not. */
 type Signs = Set<'points' | 'commas' | '1.200' | '1,200' | 'short' | 'long'>
@@ -72,7 +76,7 @@ export function numberStyles(rows: readonly (readonly string[])[], separator: st
 }
 
 function signOf(cell: string, separator: string): (Signs extends Set<infer Sign> ? Sign : never) | undefined {
-  const text = withoutSigns(cell.trim()).replace(/^[-+]|\s?(?:%|EUR|CHF)$/g, '')
+  const text = withoutSigns(cell.trim()).replace(/^[-+]|\s?%$/g, '')
   if (/^[1-9]\d*$/.test(text)) return text.length < 4 ? 'short' : 'long'
   if (/^[1-9]\d{0,2}\.\d{3}$/.test(text)) return '1.200'
   if (/^[1-9]\d{0,2},\d{3}$/.test(text)) return '1,200'

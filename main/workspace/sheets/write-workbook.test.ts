@@ -51,6 +51,7 @@ test('a table with semicolons and German amounts has its cells and sums', async 
     ['sep=|\nKonto|Saldo\nA|1.200,50\nB|0,25-', 'Konto\tSaldo\nA\t1200.5\nB\t-0.25'],
     ['sep=\t\nWer\tEuro\nA\t1.200\nB\t950', 'A\t1200\nB\t950'],
     ["Wer;Euro;CHF\nA;1 200,50;1'200.50\nB;950,00;5.5", 'A\t1200.5\t1200.5\nB\t950\t5.5'],
+    ['Wer;Preis\nA;CHF 1.200,50\nB;EUR 950,00', 'A\t1200.5\nB\t950'],
     ['Zutaten\nMehl; Zucker\nButter; Salz', 'Mehl; Zucker\nButter; Salz'],
     ['Artikel\tkg\nA\t1.125\nB\t3', 'A\t1.125\nB\t3'],
   ]) {
@@ -59,12 +60,19 @@ test('a table with semicolons and German amounts has its cells and sums', async 
   }
 })
 
-test('amounts as they are written in Chinese count in a sum, and look as they were written', async () => {
+test('amounts with a currency count in a sum, and look as they were written', async () => {
   const space = new Workspace()
   await space.run('write_file', { path: 'a.xlsx', content: '金额\n３００元\n￥1.50\n"2,000元"\n=SUM(A2:A4)' })
   const file = readFileSync(space.path('a.xlsx'))
   expect(xlsxText(file)).toContain('\n300\n1.5\n2000\n2301.5')
-  expect(strFromU8(unzipSync(file)['xl/styles.xml'] ?? new Uint8Array())).toContain('#,##0&quot;元&quot;')
+  const looks = (bytes: Uint8Array) => strFromU8(unzipSync(bytes)['xl/styles.xml'] ?? new Uint8Array())
+  expect(looks(file)).toContain('#,##0&quot;元&quot;')
+  const content = 'Price\nCHF 950.00\n"USD 1,200"\n€ 5\n99.50 kr\n=SUM(A2:A5)\nPHP 8.2'
+  await space.run('write_file', { path: 'b.xlsx', content })
+  const other = readFileSync(space.path('b.xlsx'))
+  expect(xlsxText(other)).toContain('\n950\n1200\n5\n99.5\n2254.5\nPHP 8.2')
+  for (const look of ['&quot;CHF &quot;0.00', '&quot;USD &quot;#,##0', '0.00&quot; kr&quot;'])
+    expect(looks(other)).toContain(look)
 })
 
 test('dates in the way of a country are dates where the column tells the way, and else the model hears of it', async () => {

@@ -1,5 +1,5 @@
 import { csvRows } from '../../../shared/tables/csv'
-import { numberStyles, withoutGaps } from '../../../shared/tables/numbers'
+import { currency, numberStyles, withoutGaps } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange } from './arrange/arrange'
@@ -82,9 +82,12 @@ function tablesIn(text: string): WrittenTable[] {
 const isCopied = (rows: string[][], separator: string, given: string | undefined) =>
   separator === '\t' && !given && !rows.some(row => row.some(cell => /\d,\d\d?(?:\s?€)?$/.test(cell)))
 
+const amount = new RegExp(
+  `^([-+−]?\\s?${currency}?\\s?)(\\d+|[1-9]\\d{0,2}(?:\\.\\d{3}){1,3})(?:,(\\d+))?(-?)(\\s?(?:%|${currency})?)$`,
+)
+
 /** "1.200,50 €" → "1200.50 €" and "55,35-" → "-55.35" in the columns that are written so. */
 function withPoints(rows: string[][], separator: string): string[][] {
-  const amount = /^([-+−]?\s?[€$£]?\s?)(\d+|[1-9]\d{0,2}(?:\.\d{3}){1,3})(?:,(\d+))?(-?)(\s?(?:[€$£%]|EUR|CHF)?)$/
   const styles = numberStyles(rows, separator)
   const plain = (cell: string) =>
     cell.trim().replace(amount, (_, before: string, whole: string, part = '', minus: string, unit: string) => {

@@ -1,6 +1,7 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import { dayOf } from '../../../../shared/sheets/dates'
 import type { Names, Node } from '../../../../shared/sheets/formula'
+import { currency } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { spreadingFunction, storedFormula } from '../formulas/stored-formula'
@@ -16,7 +17,9 @@ export interface WrittenCell {
 }
 
 /** Longer numbers, and those that begin with a zero, are names: of a card, a telephone. */
-const number = /^(-?)([$£€¥]?)(-?)((?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:,\d{3})+)(?:\.(\d{1,10}))?)(%?)( ?[€元]|)$/
+const number = new RegExp(
+  `^(-?)((?:${currency} ?)?)(-?)((?:0|[1-9]\\d{0,14}|[1-9]\\d{0,2}(?:,\\d{3})+)(?:\\.(\\d{1,10}))?)(%?)((?: ?${currency})?)$`,
+)
 const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::\d{2})?)?$/
 const clock = /^([01]?\d|2[0-3]):([0-5]\d)$/
 
@@ -25,11 +28,11 @@ export function cellOf(written: string, names?: Names): WrittenCell {
   const text = written.trim()
   if (text.startsWith('=')) return formulaCell(text, names)
   const typed = text.normalize('NFKC') // Chinese input methods also type wide digits
-  const [, minus, sign, inner, digits = '', rest = '', percent, unit] = number.exec(typed) ?? []
+  const [, minus, sign = '', inner, digits = '', rest = '', percent, unit] = number.exec(typed) ?? []
   if (digits) {
     const decimals = rest && `.${'0'.repeat(rest.length)}`
     const plain = Number(digits.replaceAll(',', '')) * (minus || inner ? -1 : 1)
-    const grouped = digits.includes(',') || sign ? `#,##0${decimals}` : decimals ? `0${decimals}` : '0'
+    const grouped = digits.includes(',') || /^[$£€¥]/.test(sign) ? `#,##0${decimals}` : decimals ? `0${decimals}` : '0'
     const format = sign ? `"${sign}"${grouped}` : percent ? `0${decimals}%` : grouped + (unit && `"${unit}"`)
     return { format, value: String(percent ? Number((plain / 100).toPrecision(15)) : plain) }
   }
