@@ -5,6 +5,7 @@ import type { ToolRun, Turn } from '../../chat'
 import type { Program } from '../../shell'
 import { Workspace } from '../workspace.fixture'
 import { calculationTools, resultOf } from './calculate'
+import { tableFile } from './table-file'
 
 const wasm = join(import.meta.dirname, '../../../node_modules/@jitl/quickjs-wasmfile-release-sync/dist')
 
@@ -103,4 +104,17 @@ test('a long table that the code comes to is whole as a file, and the model hear
   const code = '"BEGIN:VEVENT\\nSUMMARY:a, b\\n".repeat(20)'
   await offer?.run({ args: { code } } as unknown as ToolRun)
   expect(resultOf(turn)).toMatchObject({ ext: 'txt', bytes: Buffer.from('BEGIN:VEVENT\nSUMMARY:a, b\n'.repeat(20)) })
+})
+
+test.each([
+  ['en-US', false, 'a,b;c\n1.5,2\n'],
+  ['de-DE', false, 'a;"b;c"\n1,5;2\n'],
+  ['de-CH', false, 'a;"b;c"\n1.5;2\n'],
+  ['de-DE', true, 'a,b;c\n1.5,2\n'],
+])('separated values are as Excel opens them in %s; where commands run: %s', (region, commands, text) => {
+  const rows = [
+    ['a', 'b;c'],
+    ['1.5', '2'],
+  ]
+  expect(tableFile(rows, { commands }, region).toString()).toBe(text)
 })

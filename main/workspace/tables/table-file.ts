@@ -3,16 +3,21 @@ import { tablesIn } from '../../../shared/tables/read-tables'
 import { withoutWaysOut } from '../sheets/formulas/ways-out'
 
 /**
- * Rows as a .csv file. Excel takes one without a byte-order mark for one in the system's old encoding; where commands
- * run, so do programs that would read the mark as a part of the first title.
+ * Rows as a .csv file for Excel. It takes one without a byte-order mark for one in the system's old encoding, and opens
+ * only what is separated as in the user's region. Where commands run, so do programs that expect neither.
  */
-export function tableFile(rows: string[][], { commands }: { commands: boolean }): Buffer {
-  const text = `${rows.map(row => row.map(quoted).join(',')).join('\n')}\n`
+export function tableFile(rows: string[][], { commands }: { commands: boolean }, region?: string): Buffer {
+  const numbers = new Intl.NumberFormat(region)
+  const hasCommas = !commands && numbers.format(1.5) === '1,5'
+  const separator = hasCommas || (!commands && /-(?:CH|LI)$/.test(numbers.resolvedOptions().locale)) ? ';' : ','
+  const written = (cell: string) => {
+    const own = hasCommas && /^-?\d+\.\d+$/.test(cell) ? cell.replace('.', ',') : cell
+    return own.includes(separator) || /["\r\n]/.test(own) ? `"${own.replaceAll('"', '""')}"` : own
+  }
+  const text = `${rows.map(row => row.map(written).join(separator)).join('\n')}\n`
   if (commands) return Buffer.from(text)
   return Buffer.from(`${/[^\x00-\x7f]/.test(text) ? '\ufeff' : ''}${withoutWaysOut(text)}`)
 }
-
-const quoted = (cell: string) => (/[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell)
 
 /** The table that a value is: lists of cells, objects with the same fields, or lines with separators. Else none. */
 export function rowsIn(value: string): string[][] {
