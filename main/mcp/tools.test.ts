@@ -18,10 +18,12 @@ import { mcpTools } from './tools'
 async function chatWith(...configs: McpServerConfig[]) {
   const families: ToolFamily[] = []
   const chat = await startChat({ families })
-  families.push(mcpTools(chat.program, startServers(...configs).manager))
+  const { manager } = startServers(...configs)
+  families.push(mcpTools(chat.program, manager))
   const bodies = () => chat.service.requests.map(({ body }) => body)
   return {
     ...chat,
+    manager,
     ask: (script: string, more: Partial<ChatRequest> = {}) =>
       chat.ask(script, { mcp: { loaded: [] }, wsMode: 'full', ...more }),
     bodies,
@@ -111,8 +113,9 @@ test('a key that has expired since the server started is called that', async () 
   expect(endsIn(events)[1]).toMatchObject({ ok: false, meta: { error: expect.stringContaining('有效的 Key') } })
 })
 
-test('a call that the user declines never reaches the server', async () => {
-  const chat = await chatWith(practiceProgram())
+test('a call that the user declines never reaches the server; renamed meanwhile, it still answers others', async () => {
+  const server = practiceProgram()
+  const chat = await chatWith(server)
   const id = await chat.send(
     '#call mcp__practice__crash {"why": 1} #call mcp__practice__echo {"text": "alive"} #then #say Ok.',
     {
@@ -122,6 +125,7 @@ test('a call that the user declines never reaches the server', async () => {
   )
   const waiting = (await chat.until(id, ({ type }) => type === 'tool_wait')).find(event => event.type === 'tool_wait')
   expect(JSON.stringify(waiting)).toContain('"risk":"mcp","scope":"mcp:practice"')
+  chat.manager.sync([{ ...server, name: 'renamed' }])
   await chat.page.invoke('tool:approve', id, waiting?.id, 'deny')
   expect(endsIn(await chat.until(id))).toMatchObject([{ denied: true }, { ok: true, meta: { text: 'alive' } }])
 })

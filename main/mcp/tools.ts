@@ -36,8 +36,18 @@ export function mcpTools(program: Program, manager: McpManager): ToolFamily {
 }
 
 function offerOf(program: Program, manager: McpManager, turn: Turn): ToolOffer {
+  // The user may rename a server while the model works, which goes on calling its tools by the names that it was told.
+  const told = new Map(manager.tools().map(({ full, serverId, tool }) => [`${serverId} ${tool.name}`, full]))
+  const asBefore = (offered: OfferedMcpTool) => ({
+    ...offered,
+    full: told.get(`${offered.serverId} ${offered.tool.name}`) ?? offered.full,
+  })
   // Asked again for every call: servers come and go while a turn runs. A sub-agent hears only of what it may call.
-  const usable = () => manager.tools().filter(({ full, server }) => turn.sub?.allows(full, server) ?? true)
+  const usable = () =>
+    manager
+      .tools()
+      .map(asBefore)
+      .filter(({ full, server }) => turn.sub?.allows(full, server) ?? true)
   const tools = usable()
   const mayLoad = turn.sub?.allows(loadToolsName) ?? true
   const deferred = mayLoad && shouldDeferMcpTools(tools, turn.isLocal || turn.isOllama)
