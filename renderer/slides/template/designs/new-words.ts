@@ -1,7 +1,7 @@
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { textOf } from '../drawing/text'
-import { child, children, type Node } from '../nodes'
+import { child, children, flag, type Node } from '../nodes'
 import { oldPeople } from './old-people'
 import { drawing, paintLetters } from './painted-letters'
 import {
@@ -35,7 +35,8 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     for (const alpha of children(children(child(look, 'solidFill'))[0], 'alpha')) alpha.remove()
     const ink = (run.isStressed && run.color) || color
     if (ink) paintLetters(look, 'srgbClr', ink.slice(1))
-    if (bold !== undefined && bold !== !!text.bold) look.setAttribute('b', bold ? '1' : '0')
+    const isOwn = bold !== undefined && (bold !== !!text.bold || bold !== !!flag(look, 'b'))
+    if (isOwn) look.setAttribute('b', bold ? '1' : '0')
     if (italic) look.setAttribute('i', '1')
     if (size) look.setAttribute('sz', String(Math.round(size / (127 * k))))
     if (text.caps) look.setAttribute('cap', text.caps === 'small' ? 'small' : 'all')
@@ -64,7 +65,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
       (role !== 'first' && headed?.[role]) ||
       (isOther && under) ||
       first
-    const { paragraph, run } = level ? subPoint : likeOld
+    const { paragraph, run: old } = level ? subPoint : likeOld
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
     const settings = (child(paragraph, 'pPr')?.cloneNode(true) ?? make('pPr')) as Element
@@ -88,12 +89,15 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     }
     if (isUnmarked) withoutMark(settings, make('buNone'))
     written.append(settings)
-    for (const one of runs) {
+    // Beside stressed words, plain ones say that they are, whatever the old ones were.
+    const isMixed = runs.some(({ bold }) => bold !== runs[0]?.bold)
+    for (const run of runs) {
+      const one = isMixed ? { ...run, bold: run.bold ?? !!text.bold } : run
       for (const [i, line] of one.text.split('\n').entries()) {
         if (i > 0) written.append(make('br'))
         const [piece, words] = [make('r'), make('t')]
         words.textContent = line
-        piece.append(lookOf(one, run, one.size ?? (scale === 1 ? undefined : inherited?.size)), words)
+        piece.append(lookOf(one, old, one.size ?? (scale === 1 ? undefined : inherited?.size)), words)
         written.append(piece)
       }
     }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { prefixes, shape } from '../../../../shared/office/template.fixture'
-import type { TextElement } from '../../../../shared/slides/elements'
+import type { TextElement, TextRun } from '../../../../shared/slides/elements'
 import { children, descendants, rootOf } from '../nodes'
 import { headedLines, stressedLine } from './headed-lines'
 import { withWords } from './new-words'
@@ -16,9 +16,12 @@ function shapeWith(old: string[]): Element {
 }
 
 /** How new lines look in place of old ones. */
-function written(old: string[], lines: string[]): Element[] {
+function written(old: string[], lines: (string | TextRun[])[]): Element[] {
   const node = shapeWith(old)
-  const paras = lines.map((text, i) => ({ runs: [{ text }], before: i === 1 ? 24 : 0 }))
+  const paras = lines.map((said, i) => ({
+    runs: typeof said === 'string' ? [{ text: said }] : said,
+    before: i === 1 ? 24 : 0,
+  }))
   const text = { t: 'text', x: 0, y: 0, w: 9, h: 9, size: 32, line: 40, color: '#000000', paras } as TextElement
   withWords(node, text, 1 / 12700)
   return descendants(node, 'p')
@@ -32,6 +35,12 @@ test('under a quote, a name keeps the free line before it, and what that person 
   const paragraphs = written(old, ['“Bats!”', 'Ann', 'Cook'])
   expect(looksOf(paragraphs, 'b')).toEqual([null, '1', '0'])
   expect(paragraphs.map(one => descendants(one, 'spcBef').length)).toEqual([0, 1, 0])
+})
+
+test('beside a stressed name, its office is plain, whatever the old line was', () => {
+  const said = [{ text: 'Ann Wren', bold: true }, { text: ', cook' }]
+  const [paragraph] = written([line('Bo Finch', 'sz="2000" b="1"'), line('Owl Barn', 'sz="2000"')], [said, 'Bat Cave'])
+  expect(paragraph && descendants(paragraph, 'rPr').map(run => run.getAttribute('b'))).toEqual(['1', '0'])
 })
 
 test('who speaks looks the same on a cover with and without a line above, and has no look of a title', () => {
