@@ -251,12 +251,14 @@ function runsFor(
   }
 }
 
-/** A company's name at the start of a line keeps its look. */
+/** A company's name at the start of a line keeps its look, as any number does in place of another. */
 function withStart(runs: TextRun[], { start }: PlaceLook): TextRun[] {
   const [run, ...others] = runs
-  const rest = start && run?.text.startsWith(start.text) ? run.text.slice(start.text.length) : ''
-  if (!run || !start || !/^[^\p{L}\p{N}]/u.test(rest)) return runs
-  return [{ ...run, ...start }, { ...run, text: rest }, ...others]
+  const [number] = /^\p{Nd}{1,2}(?=\s)/u.exec(run?.text ?? '') ?? []
+  const text = start && (/\p{L}/u.test(start.text) ? start.text : number)
+  const rest = text && run?.text.startsWith(text) ? run.text.slice(text.length) : ''
+  if (!run || !text || !/^[^\p{L}\p{N}]/u.test(rest)) return runs
+  return [{ ...run, ...start, text }, { ...run, text: rest }, ...others]
 }
 
 /** "61%" and "5 days", as the house writes its figures. */

@@ -341,6 +341,13 @@ test('whom to ask is no point among others, in the file as in its picture', asyn
   const ended = `${old}${old}<a:p><a:pPr marL="0" indent="0"><a:buNone/></a:pPr><a:r><a:t>Old</a:t></a:r></a:p>`
   expect(await marksIn(ended, ['Vote', 'Sign', 'Fly', 'Fragen: jetzt'])).toEqual([point, point, point, plain])
   expect(await marksIn(ended, ['Vote', 'Sign', 'Fly'])).toEqual([point, point, point])
+  // In a text box, it needs no word for having no mark.
+  const bare = `${old}${old}<a:p><a:r><a:t>Old</a:t></a:r></a:p>`
+  expect((await marksIn(bare, ['Vote', 'Sign', 'Fragen: jetzt'])).map(([isMarked]) => isMarked)).toEqual([
+    true,
+    true,
+    false,
+  ])
 })
 
 test("who speaks stands under the title of a company's cover where the old speaker did", async () => {

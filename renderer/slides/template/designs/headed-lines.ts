@@ -1,6 +1,6 @@
 import { isFarewell } from '../../../../shared/slides/old-talk'
 import { textOf } from '../drawing/text'
-import { attribute, child, children, flag, type Node, whole } from '../nodes'
+import { attribute, child, children, flag, type Node, placeholderMark, whole } from '../nodes'
 
 export interface Spoken {
   paragraph: Node
@@ -21,6 +21,7 @@ export interface HeadedLines extends Record<'head' | 'text', Spoken> {
 interface OldLine extends Spoken {
   words: string
   look: string
+  isUnmarked: boolean
 }
 
 /** Heads in one look and words in another take turns in a shape, perhaps below a line that is over all of them. */
@@ -96,7 +97,7 @@ export function linesInOrder(shape: Element): LinesInOrder | undefined {
 
 /** Under several points, a line without their mark tells whom to ask, or says thanks. */
 const endsApart = (lines: OldLine[]) =>
-  lines.length > 2 && lines.findIndex(({ paragraph }) => child(paragraph, 'pPr', 'buNone')) === lines.length - 1
+  lines.length > 2 && lines.findIndex(({ isUnmarked }) => isUnmarked) === lines.length - 1
 
 /** A last one that says nothing of the kind is a point like the others. */
 function likePoints(said: string[], last: number): number[] | undefined {
@@ -157,12 +158,12 @@ function newRoles(
 }
 
 const oldLines = (shape: Element) =>
-  children(child(shape, 'txBody'), 'p').flatMap(paragraph => oldLine(paragraph) ?? [])
+  children(child(shape, 'txBody'), 'p').flatMap(paragraph => oldLine(paragraph, !!placeholderMark(shape)) ?? [])
 
 const isBold = (run: Node) => flag(child(run, 'rPr'), 'b') === true
 
 /** Most of its letters tell how a line looks, and where it begins with a stressed sentence, what follows that. */
-function oldLine(paragraph: Element): OldLine | undefined {
+function oldLine(paragraph: Element, isPlaced: boolean): OldLine | undefined {
   const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
   const [longest, ...others] = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)
   const isText = (run: Element) => !isBold(run) && textOf(run).length > 20
@@ -171,5 +172,9 @@ function oldLine(paragraph: Element): OldLine | undefined {
   const color = children(child(own, 'solidFill'))[0]
   const marks = ['sz', 'b', 'i', 'cap'].map(name => attribute(own, name))
   const look = [...marks, attribute(color, 'val'), attribute(child(own, 'latin'), 'typeface')].join()
-  return run && { paragraph, run, look, words: runs.map(textOf).join('').trim() }
+  const settings = child(paragraph, 'pPr')
+  // Only a place has marks that its paragraphs say nothing of.
+  const isUnmarked =
+    !!child(settings, 'buNone') || (!isPlaced && children(settings, 'buChar', 'buAutoNum', 'buBlip').length === 0)
+  return run && { paragraph, run, look, words: runs.map(textOf).join('').trim(), isUnmarked }
 }

@@ -120,7 +120,8 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     lines: linesIn(body).join('\n').trim(),
     size: numberIn(run, 'sz') || inherited?.size || 1800,
     isLed: sizes.length > 1 && sizes.every((size, i) => i === 0 || size < 0.95 * (sizes[0] ?? 0)),
-    ...(spoken.length > 2 && spoken.findIndex(isUnmarked) === spoken.length - 1 && { endsApart: true as const }),
+    ...(spoken.length > 2 &&
+      spoken.findIndex(line => isUnmarked(line, !!place)) === spoken.length - 1 && { endsApart: true as const }),
     isTitle: titleTypes.includes(type),
     isPlaced: !!place,
     isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
@@ -161,7 +162,13 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   }
 }
 
-const isUnmarked = (paragraph: XmlElement) => !!childOf(paragraph, 'a:pPr', 'a:buNone')
+/** Only a place has marks that its paragraphs say nothing of. */
+function isUnmarked(paragraph: XmlElement, isPlaced: boolean): boolean {
+  const settings = childOf(paragraph, 'a:pPr')
+  return !!childOf(settings, 'a:buNone') || (!isPlaced && !elementsOf(settings).some(({ name }) => isMark.test(name)))
+}
+
+const isMark = /^a:bu(?:Char|AutoNum|Blip)$/
 
 /** In EMU: people don't draw their lines quite level. */
 const leastSlope = 100_000
