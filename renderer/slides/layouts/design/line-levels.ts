@@ -172,7 +172,9 @@ const leastPoint = 14
  * are several in a place for lists. Where to find somebody is no list either, nor is where something is from.
  */
 function pointsAmong(lines: Line[], isForLists: boolean, isLed = false): Line[] {
-  const start = lines.length > 2 && lines.slice(0, 1).some(line => isLed || isBoldHead(line)) ? 1 : 0
+  // Where each begins with stressed words, the first one is no heading.
+  const hasLead = isLed && !lines.every(({ text }) => beginsStressed.test(text))
+  const start = lines.length > 2 && lines.slice(0, 1).some(line => hasLead || isBoldHead(line)) ? 1 : 0
   const isPoint = (line: Line, i: number) =>
     i >= start && !isFullSentence(line) && !isContact(line) && !namesSource(line)
   const [first, last] = [lines.findIndex(isPoint), lines.findLastIndex(isPoint)]
@@ -180,6 +182,8 @@ function pointsAmong(lines: Line[], isForLists: boolean, isLed = false): Line[] 
   const points = areSentences ? lines.slice(start) : lines.slice(Math.max(0, first), last + 1)
   return points.some(({ text }) => whereabouts.test(text)) ? [] : points
 }
+
+const beginsStressed = /^\s*\*\*[^*]+\*\*\s*[^\s*]/
 
 /** An address, a telephone number, and a town after its code. */
 const whereabouts = /\S@\S|(?:\+|\b0)[\d\s()/.-]{6,}\d|^\p{Nd}{4,6} \p{Lu}/u

@@ -290,6 +290,9 @@ test('where only the next level has marks, points have them from there, and head
   expect(levelsOf('Open at seven', 'Closed on Mondays', 'Source: town hall')).toEqual([1, 1, 0])
   const led = written({ bullets: ['Hours', 'Open at seven', 'Closed on Mondays'] }, { levels, lead: {} })
   expect(led.map(({ level = 0 }) => level)).toEqual([0, 1, 1])
+  // Where all begin with stressed words, none is over the others.
+  const alike = written({ bullets: ['**Seven:** we open', '**Noon:** tea', '**Six:** we close'] }, { levels, lead: {} })
+  expect(alike.map(({ level = 0 }) => level)).toEqual([1, 1, 1])
   expect(levelsOf('Buy a ticket.', 'Take a seat.', 'Be quiet.')).toEqual([0, 0, 0])
   expect(levelsOf('**Town Theatre**', 'Mill Lane 7', '29221 Celle')).toEqual([0, 0, 0])
   expect(written({ text: 'Open at seven\nClosed on Mondays' }, { levels }).some(para => para.level)).toBe(false)
