@@ -51,6 +51,9 @@ test('bars stand on zero with room for their numbers, which only few of them hav
     ['52', '156'],
   ])
   expect(texts('[font-weight="600"]')).toEqual(['−2', '6'])
+  // For nothing, nothing is drawn.
+  expect(draw([[0, 6]]).all('rect', 'height')[0]).toBe('0')
+  expect(draw([[0, 6]], { type: 'hbar' }).all('rect', 'width')).toContain('0')
   expect(draw([Array(17).fill(1)]).texts('[font-weight="600"]')).toEqual([])
   expect(draw([[50]], { axis: 'Players' }).ticks.at(-1)).toBe('60')
 })

@@ -62,7 +62,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     const bars = series.flatMap(({ values }, s) => {
       const value = values[i] ?? 0
       const y = middle + (s + 0.5 - series.length / 2) * pitch
-      const width = Math.max(1, Math.abs(value) * scale)
+      const width = value === 0 ? 0 : Math.max(1, Math.abs(value) * scale)
       const isLoss = hasBoth && value < 0
       const fill = seriesColor(chart, theme, s, labels[i])
       return [

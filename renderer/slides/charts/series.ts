@@ -32,7 +32,7 @@ export function bars({
       const isPicked = kind === 'series' ? name === chart.highlight : !!kind && isOfOne
       const x = left + i * slot + (slot - group) / 2 + (s + beside) * share
       const y = Math.min(yOf(0), yOf(value))
-      const height = Math.max(1, Math.abs(yOf(value) - yOf(0)))
+      const height = value === 0 ? 0 : Math.max(1, Math.abs(yOf(value) - yOf(0)))
       const fill = seriesColor(chart, theme, s, chart.labels[i])
       const bar = tag('rect', {
         x,
