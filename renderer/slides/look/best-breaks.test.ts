@@ -55,6 +55,8 @@ test.each([
   [15.4, 'A room of at least 65 m² / with a sink'],
   // No time without that until which it lasts.
   [16, 'Open 8:15 to 9:00 / and 15:00 to 16:00'],
+  // Nor a number without the one up to which it goes.
+  [8.6, 'De 186 a 439 / pacientes por / trimestre, con / crecimiento en'],
   // No line begins with the few letters after a hyphen.
   [10.3, 'Put it in the back-up / fridge within / five minutes'],
   // Lines of a longer text are full.

@@ -157,10 +157,10 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   if (before.endsWith('-') && (before.length < 5 || /^\p{L}{1,3}(?!\p{L})/u.test(next))) return 0.6
   if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
   if (counts(before, next)) return 0.8
-  // "15:00 to 16:00"
+  // "15:00 to 16:00", "from 186 to 439"
   const third = words[i - 2] ?? ''
-  if (until.test(next) && areTimes(before, after)) return 0.3
-  if (until.test(before) && areTimes(third, next)) return 0.4
+  if (until.test(next) && areEnds(before, after)) return 0.8
+  if (until.test(before) && areEnds(third, next)) return 0.9
   // "2022 m. turėjo"
   const isShortened = /\.$/.test(before) && /^[\p{Ll}–—]/u.test(next)
   if (!isShortened && /[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
@@ -197,7 +197,8 @@ const isNumber = /^[^\p{L}\p{Nd}]*\p{Nd}[\p{Nd}.,’\u202f\u00a0–-]*$/u
 
 const until = /^(?:to|until|bis|à|au|a|al|alle|às|tot|do|–)$/i
 
-const areTimes = (...words: string[]) => words.every(word => /^\p{Nd}{1,2}[:.h]\p{Nd}{2}\P{Nd}?$/u.test(word))
+const areEnds = (...words: string[]) =>
+  [/^\p{Nd}{1,2}[:.h]\p{Nd}{2}\P{Nd}?$/u, isNumber].some(end => words.every(word => end.test(word)))
 
 const isNoun = /^\p{L}{3,}$/u
 
