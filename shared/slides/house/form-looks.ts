@@ -113,7 +113,10 @@ export interface QuoteLook {
   size: number
   isBold: boolean
   isItalic?: boolean
+  font: 'head' | 'body'
   align?: 'c'
+  /** The colour of who said it, where that stands in the field, too. */
+  onField?: string
   /** Under it, who said it has a line for the name alone, in bold. */
   isNameFirst?: boolean
 }

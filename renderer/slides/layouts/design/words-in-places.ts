@@ -47,7 +47,7 @@ export const hasMarksOf = ({ frame }: LayoutContext) => !!frame?.under.some(isQu
 export function wordsInPlaces(filled: Filled[], context: OnDesign) {
   const { design } = context
   const inWords = filled.flatMap(({ look, content }) =>
-    isTyped(content, look, !!design.filled) ? [{ look, content: contactInLines(content, look, context) }] : [],
+    isTyped(content, look, context) ? [{ look, content: contactInLines(content, look, context) }] : [],
   )
   const typed = withFittingLines(inWords, context)
   const inPlaces = {
@@ -89,7 +89,7 @@ function spreadsOf(
     const asked = askedFor(own, words)
     const isTitle = own.look.kind === 'title'
     const enlarged = isQuote && isTitle ? enlargedQuote(own, context) : spreads?.get(own.look)
-    const spread = enlarged ?? (isTitle && !design.filled ? onFewerLines(own, context) : undefined)
+    const spread = enlarged ?? (isTitle ? onFewerLines(own, context) : undefined)
     const wanted = asked && spread && spread.scale >= asked.scale ? spread : (asked ?? spread)
     return asOtherTitles(own, context) ?? wanted
   }
@@ -157,10 +157,16 @@ function isLargest([title, ...others]: PlaceLook[]): boolean {
   return others.every(look => look.kind === 'figure' || sizeOf(look) <= sizeOf(title))
 }
 
-/** In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. */
-function isTyped(content: PlaceContent, { kind, marks }: PlaceLook, isOnSlide: boolean): content is ColumnContent {
+/**
+ * In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. Quotes stand
+ * in the field that the house has for them, where that can be drawn.
+ */
+function isTyped(content: PlaceContent, { kind, marks }: PlaceLook, context: OnDesign): content is ColumnContent {
+  const isOnSlide = !!context.design.filled
   const takesWords = kind !== 'room' && !marks && !(isOnSlide && ['picture', 'chart', 'table'].includes(kind))
-  return !('layout' in content) && takesWords && !!(content.text || content.bullets)
+  if ('layout' in content || !takesWords) return false
+  const isInField = !!content.isQuote && !!context.theme.quote && kind === 'content' && !isOnSlide
+  return !isInField && !!(content.text || content.bullets)
 }
 
 export const isLike = (look: PlaceLook) => (other: PlaceLook) =>

@@ -176,20 +176,23 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
   const { title, author } = slide
   const heading = title ? slideTitle(title, context) : undefined
   const area = areaUnder(heading, context)
-  const { hasTail, isOval, mark, fill, stroke, strokeW, radius, size: own, isBold, isItalic, align } = look
+  const { hasTail, isOval, mark, fill, stroke, strokeW, radius, size: own, isBold, isItalic, font, align } = look
   const ink = contrast(look.ink, fill) >= 2.5 ? look.ink : wordsOn(fill)
   const room = narrowed(area, 800)
   // In an oval, a block of words has less than three quarters of its height and its width.
   const [wider, higher, around] = isOval ? [1.36, 1.48, 24] : [1, 1, 72]
   const [tail, over] = [hasTail ? 40 : 0, Math.max(0, -(mark?.down ?? 0))]
-  const said = m.text(speakerIn(author, look), 0.8 * room.w, { size: 18, line: 25 })
-  const free = area.h - over - tail - withGap(18, said)
-  const [widest, most] = [(room.w - around) / wider, (free - around) / higher]
+  const said = m.text(speakerIn(author, look), 0.8 * room.w, look.onField ? spaced(14, 1.35) : { size: 18, line: 25 })
+  // What stands in the field beside the words: a mark over them, and who said it.
+  const above = mark && mark.down >= 0 ? Math.max(0, mark.down + 0.6 * mark.size - around / 2) : 0
+  const below = look.onField ? withGap(18, said) : 0
+  const free = area.h - over - tail - (below ? 0 : withGap(18, said))
+  const [widest, most] = [(room.w - around) / wider, (free - around - above - below) / higher]
   const words = mark ? withoutOwnMarks(slide.quote) : inQuotes(slide.quote, context)
   const [wide] = shrink(
     { from: limited(own, 24, 36), to: 16 },
     size => {
-      const block = m.words(words, widest, { ...spaced(size, 1.35), bold: isBold, align })
+      const block = m.words(words, widest, { ...spaced(size, 1.35), bold: isBold, font, align })
       return isItalic ? inItalics(block) : block
     },
     ({ h, line }) => h <= Math.min(most, 4 * line + 1),
@@ -197,17 +200,20 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
   // A tail is as broad as its bubble: under a long one it would be squashed. Lines need room to end where one would pause.
   const inner = hasTail ? limited(1.2 * narrowestFor(wide, m), Math.min(widest, 0.5 * room.w), widest) : widest
   const quote = m.text(wide.paras, inner, wide)
-  const [w, h] = [wider * inner + around, Math.max(higher * quote.h + around, Math.min(most, 150))]
-  const y = area.y + over + 0.4 * Math.max(0, free - h)
+  const [w, h] = [wider * inner + around, Math.max(higher * quote.h + around, Math.min(most, 150)) + above + below]
+  const y = area.y + over + (context.top === undefined ? 0.4 * Math.max(0, free - h) : 0)
   const box = { x: room.x + (room.w - w) / 2, y, w, h }
   const bubble = isOval ? ovalBubble(box, tail) : speechBubble(box, radius, tail)
+  const at = { x: box.x + (w - inner) / 2, y: y + above + (h - above - below - quote.h) / 2 }
   const sign = mark && m.text(plain(mark.text), 1.5 * mark.size, { ...spaced(mark.size, 1.2), bold: mark.bold })
   const els = layers(
     heading?.els,
     { ...(hasTail ? bubble : rect(box, fill, { radius })), fill, stroke, strokeW, name: 'Quote Field' },
     mark && sign && textAt('Mark', sign, box.x + mark.right, y + mark.down, mark.color),
-    textAt('Quote', { ...quote, valign: 'middle' }, box.x + (w - inner) / 2, y + (h - quote.h) / 2, ink),
-    textAt('Author', said, box.x + (hasTail ? 0.16 * box.w : 0), y + h + tail + 14, theme.text),
+    textAt('Quote', { ...quote, valign: 'middle' }, at.x, at.y, ink),
+    look.onField
+      ? textAt('Author', said, at.x, at.y + quote.h + 18, look.onField)
+      : textAt('Author', said, box.x + (hasTail ? 0.16 * box.w : 0), y + h + tail + 14, theme.text),
   )
   return { els }
 }
@@ -221,7 +227,9 @@ function speakerIn(author: string | undefined, { isNameFirst }: QuoteLook): Text
 
 function areaUnder(title: SlideTitle | undefined, { frame, contentFrame, top }: LayoutContext): Box {
   const y = top ?? Math.max(frame?.body?.y ?? 100, title?.bottom ?? 0)
-  return { x: contentFrame.x + 70, y, w: contentFrame.w - 140, h: contentFrame.bottom - y }
+  // A column has none to spare.
+  const aside = limited(0.25 * (contentFrame.w - 500), 0, 70)
+  return { x: contentFrame.x + aside, y, w: contentFrame.w - 2 * aside, h: contentFrame.bottom - y }
 }
 
 /** How wide the words are in as many lines. */

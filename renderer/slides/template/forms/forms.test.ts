@@ -203,6 +203,13 @@ test('a quote has the large mark and the line for its speaker that stand at the 
   ])
   expect(bubble).toMatchObject({ mark: { text: '«', size: 88, right: -5, down: -70 }, isNameFirst: true })
   expect([alone.bubble, oval.bubble]).toEqual([undefined, expect.objectContaining({ isOval: true, hasTail: true })])
+  // All of them may be text boxes on an empty field.
+  const said = ['They came back in March, all of them.', 'Bo Berg, miller'].map((text, i) =>
+    words(text, [340, 200 + 90 * i, 400, 60]),
+  )
+  const onField = words('“', [320, 152, 80, 85], 88)
+  const drawnOn = await lookIn(drawn('rect', [300, 150, 500, 220], '20304F', ''), onField, ...said)
+  expect(drawnOn.bubble).toMatchObject({ fill: '#20304F', size: 18, mark: { text: '“' }, onField: '#000000' })
 })
 
 test('bars with light words on top of boxes are how a template has their headings', async () => {

@@ -1,7 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { QuoteLook, QuoteWords } from '../../../../shared/slides/house/form-looks'
 import type { TemplateFaces } from '../../../../shared/slides/template-frames'
-import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, rightOf } from '../../layouts/pieces/geometry'
 import { isQuoted } from '../../layouts/pieces/quotation'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import type { DrawnShape } from './drawn-shapes'
@@ -28,15 +28,20 @@ function amongPoints(lines: WrittenLine[]): QuoteWords | undefined {
 export function quoteLook(sheets: DrawnShape[][], page: Box): QuoteLook | undefined {
   const isBubble = ({ shape }: DrawnShape) => /^wedge(Rect|RoundRect|Ellipse)Callout$/.test(shape)
   const quotes = sheets.flatMap(shapes =>
-    shapes.flatMap(one => {
-      const isField = !!one.fill && !!one.words && areaOf(one) > 0.06 * areaOf(page)
-      if (!isField || !(isBubble(one) || /^(rect|roundRect)$/.test(one.shape))) return []
+    shapes.flatMap(drawn => {
+      const isField = !!drawn.fill && areaOf(drawn) > 0.06 * areaOf(page)
+      if (!isField || !(isBubble(drawn) || /^(rect|roundRect)$/.test(drawn.shape))) return []
+      const onField = drawn.words || areaOf(drawn) > 0.5 * areaOf(page) ? [] : wordsOn(drawn, shapes)
+      const [text = drawn, ...below] = onField
+      const one = { ...drawn, words: text.words }
       const mark = shapes.find(other => isMarkOf(one, other))
       const speaker = shapes.find(other => !other.fill && other.words && isBelow(other, one))?.words
-      return mark || isQuoted(one.words?.text ?? '') ? { one, mark, speaker } : []
+      return one.words && (mark || isQuoted(one.words.text))
+        ? { one, mark, speaker, onField: below[0]?.words?.color }
+        : []
     }),
   )
-  const { one: quote, mark, speaker } = quotes.find(({ one }) => isBubble(one)) ?? quotes[0] ?? {}
+  const { one: quote, mark, speaker, onField } = quotes.find(({ one }) => isBubble(one)) ?? quotes[0] ?? {}
   if (!quote?.fill || !quote.words) return undefined
   const { fill, stroke, strokeW, words, shape } = quote
   const isRound = /round/i.test(shape)
@@ -60,10 +65,20 @@ export function quoteLook(sheets: DrawnShape[][], page: Box): QuoteLook | undefi
     ink: words.color,
     size: words.size,
     isBold: words.bold,
+    font: words.font,
+    ...(onField && { onField }),
     ...(words.isItalic && { isItalic: true }),
     align: words.align === 'c' ? 'c' : undefined,
     ...(speaker?.isFirstBold && { isNameFirst: true }),
   }
+}
+
+/** They may be in text boxes on it: what was said, which is the longest, and below that who said it. */
+function wordsOn(field: DrawnShape, shapes: DrawnShape[]): DrawnShape[] {
+  const lettersIn = ({ words }: DrawnShape) => words?.text.length ?? 0
+  const texts = shapes.filter(one => !one.fill && !one.stroke && one.words && liesInside(one, field, 4))
+  const [said] = texts.toSorted((one, other) => lettersIn(other) - lettersIn(one))
+  return said && lettersIn(said) > 24 ? [said, ...texts.filter(({ y }) => y >= bottomOf(said) - 2)] : []
 }
 
 /** A large quotation mark in a text box of its own, at the corner where the words begin. */
