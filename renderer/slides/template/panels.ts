@@ -97,7 +97,7 @@ export function outlineOf({ stroke, strokeAlpha = 1, fill }: RectElement): strin
 }
 
 /** A bar along the panel's left or upper side. One in the panel's own colour would only hide its outline there. */
-function edgeOf(bar: RectElement, panel: RectElement, paper: string) {
+export function edgeOf(bar: Box & Pick<RectElement, 'fill'>, panel: Box & Pick<RectElement, 'fill'>, paper: string) {
   const isAlong = (from: number, length: number, side: number, whole: number) =>
     Math.abs(from - side) < 3 && Math.abs(length - whole) < 6
   const isAtLeft = Math.min(Math.abs(bar.x - panel.x), Math.abs(rightOf(bar) - panel.x)) < 3

@@ -70,8 +70,9 @@ export interface ChartRemark {
   side?: TableRule & { inset: number }
   /** It stands under the chart. */
   isBelow?: boolean
-  /** Shares of the chart's height, and of the width of both. */
-  top: number
+  /** Where it begins on the page. */
+  y?: number
+  /** Its share of the width of both. */
   width: number
   /** Its box is about as high as the chart. */
   isTall?: boolean
@@ -87,8 +88,10 @@ export interface RemarkBox {
   shadows?: { fill: string; x: number; y: number }[]
   /** Its words stand in the middle of their lines. */
   isCentred?: boolean
-  /** It has no coloured edge, whatever the house's other boxes have. */
-  isPlain?: boolean
+  /** A bar in another colour along one of its sides. */
+  edge?: { side: 'left' | 'top'; size: number; color: string }
+  /** Its words begin at its top, however few they are. */
+  isFromTop?: boolean
 }
 
 export type RemarkWords = Omit<TableNote, 'align' | 'gap'> & { font: 'head' | 'body' }

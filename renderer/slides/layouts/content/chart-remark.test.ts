@@ -27,7 +27,7 @@ test('beside a title in a column of its own, a chart has all the room, and what 
   expect(drawn).toMatchObject([near({ x: 380, w: 540 }), near({ x: 40, y: 240, w: 230 })])
 })
 
-test("a house's tall box beside a chart is as high as that only with words that fill it", async () => {
+test("a house's tall box beside a chart is as high as that only with words that fill it, which begin at its top", async () => {
   // Here, a text is as high as it is long.
   const measured = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
     return new DOMRect(0, 0, 100, this.textContent?.length)
@@ -47,8 +47,8 @@ test("a house's tall box beside a chart is as high as that only with words that 
   const { theme } = template.content
   if (!theme) throw new Error('no theme')
   const words = { font: 'body', color: '#000000', size: 16, bold: false } as const
-  const box = { plate: { w: 200, h: 300 }, fill: '#FFEEDD', inset: { x: 16, y: 16 } }
-  const own = { ...theme, chart: { remark: { box, words, isTall: true, top: 0, width: 0.3 } } }
+  const box = { plate: { w: 200, h: 300 }, fill: '#FFEEDD', inset: { x: 16, y: 16 }, isFromTop: true }
+  const own = { ...theme, chart: { remark: { box, words, isTall: true, width: 0.3 } } }
   const frames = { ...template, content: { ...template.content, theme: own } }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template: frames }
   const { slides } = layoutDeck(deck, own, new Map(), options)
@@ -59,6 +59,10 @@ test("a house's tall box beside a chart is as high as that only with words that 
   })
   const [[, snug] = [], [whole, tall] = []] = heights
   expect([snug, tall]).toEqual(['They are back.'.length + 32, whole])
+  const [board, said] = [box.fill, 'Takeaway'].map(look =>
+    slides[1]?.els.find(one => one.name === look || (one.t === 'rect' && one.fill === look)),
+  )
+  expect(said).toMatchObject({ y: (board && 'y' in board ? board.y : 0) + 16 })
   measured.mockRestore()
 })
 

@@ -9,9 +9,9 @@ import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { fitText, holdWords, type Sizes, shrinkToFloor, squeeze } from '../pieces/fit'
 import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
-import { finished, panelAt } from '../pieces/panels'
+import { finished } from '../pieces/panels'
 import { plateAt } from '../pieces/plates'
-import { bar, besideStroke, type Layer, layers, movedDown, strokeBefore } from '../pieces/shapes'
+import { bar, besideStroke, type Layer, layers, movedDown, rect, strokeBefore } from '../pieces/shapes'
 import type { Takeaway } from '../pieces/takeaway'
 import { paragraph, plain, spaced, type TextBlock, type TextStyle, textAt } from '../pieces/text'
 import { figureOfBar, mainFigure } from '../values/main-figure'
@@ -23,7 +23,7 @@ export const houseRule = 'House Rule'
 /** Where no finished slide tells, it is one more text of the house's, in a narrow column: the chart has the room. */
 export function usualRemark({ frame, theme }: LayoutContext): ChartRemark | undefined {
   const words = { font: 'body', color: theme.text, size: frame?.body?.size ?? 18, bold: !!theme.isAllBold } as const
-  return frame && { words, top: 0, width: 0.27 }
+  return frame && { words, width: 0.27 }
 }
 
 /** Where the house has a few words below a title that stands beside the chart, unless that is too long. */
@@ -58,7 +58,8 @@ export function remarkOfHouse(
   const beside = isFree ? inItsForm(box.plate, column) : column
   // A line along the chart holds a few words at its top, and a card is as high as the chart's, or as the chart.
   const [isHeld, isBeside] = [!!look.side, isFree || look.gap !== undefined]
-  const top = !isFree && (isHeld || isBeside || look.isTall) ? Math.min(look.top, 0.25) * beside.h : 0
+  const isLevel = !isFree && (isHeld || isBeside || look.isTall)
+  const top = isLevel ? limited((look.y ?? 0) - beside.y, 0, 0.25 * beside.h) : 0
   const inset = insetOf(box, beside)
   const isAlone = !box && !look.side && !look.figure
   const before = look.side?.inset ?? (isAlone ? besideStroke : 0)
@@ -66,21 +67,24 @@ export function remarkOfHouse(
   const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
   const written = layers(wordsIn(room, takeaway, chart, look, context))
   const used = Math.max(...written.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
-  // Others would leave the rest of their column bare there.
-  const down = isHeld ? 0 : Math.max(0, room.h - used) / 2
-  const words = written.map(one => movedDown(one, down))
   // A few words would be lost in a box as high as the chart, unless that has one, too.
-  const place =
-    isBeside || (look.isTall && used > 0.25 * room.h)
-      ? { ...beside, y: beside.y + top, h: beside.h - top }
-      : { ...beside, y: beside.y + top + down, h: used + 2 * inset.y }
+  const isHigh = isBeside || (!!look.isTall && used > 0.25 * room.h)
+  // Others would leave the rest of their column bare there.
+  const down = isHeld || (isHigh && box?.isFromTop) ? 0 : Math.max(0, room.h - used) / 2
+  const words = written.map(one => movedDown(one, down))
+  const place = isHigh
+    ? { ...beside, y: beside.y + top, h: beside.h - top }
+    : { ...beside, y: beside.y + top + down, h: used + 2 * inset.y }
   const shadows = box?.shadows?.map(({ fill, x, y }) =>
     plateAt(box.plate, { ...place, x: place.x + x, y: place.y + y }, fill),
   )
   const { theme } = context
-  // The house's usual box may have a coloured edge, too.
-  const isUsual = !!box?.fill && !box.isPlain && theme.panel?.fills[0] === box.fill
-  const board = box && (isUsual ? panelAt(place, 0, theme, 12) : finished(plateAt(box.plate, place, box.fill), theme))
+  const { edge } = box ?? {}
+  const along = edge && (edge.side === 'left' ? { w: edge.size } : { h: edge.size })
+  const board = box && [
+    finished(plateAt(box.plate, place, box.fill), theme),
+    edge && rect({ ...place, ...along }, edge.color, { name: houseRule }),
+  ]
   const { width = 0, color } = look.side ?? {}
   const side = color && bar({ ...beside, y: beside.y + top, w: width, h: beside.h - top }, color, houseRule)
   const stroke = isAlone && strokeBefore({ x: beside.x, y: y + down, h: used }, theme.accent)
@@ -112,7 +116,8 @@ function wordsIn(
   const ground = box?.fill ?? theme.bg
   const align = box?.isCentred ? ('c' as const) : undefined
   const figure = look.figure && (mainFigure(takeaway, chart) ?? withFigureOfBar(takeaway, chart, context))
-  const own = { font: words.font, bold: words.bold }
+  // Among bold words, nobody would see which ones are stressed.
+  const own = { font: words.font, bold: words.bold && (!!theme.isAllBold || !takeaway.includes('**')) }
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
   if (!look.figure || !figure) {
     // Beside several series, a colour would say that a figure is of one of them.

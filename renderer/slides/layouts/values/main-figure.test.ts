@@ -22,6 +22,7 @@ test.each([
   ['In July, homes used **73 litres a day less** than before', undefined, ''],
   ['That saves each home **73 litres** of water', undefined, ''],
   ['**73 litres a day less** than before', '73', 'litres a day less than before'],
+  ['**3 statt 14 Tage** auf ein neues Rad', '3 statt 14 Tage', 'auf ein neues Rad'],
   ['Since the 4th quarter of 2024', undefined, ''],
   ['4주차에 390명이 왔어요', '390명', '4주차에 390명이 왔어요'],
 ])('of "%s", what stands large is %s', (remark, text, rest, lead?: string) => {

@@ -23,6 +23,8 @@ const figures = new RegExp(
  */
 export function mainFigure(remark: string, { series, labels, highlight }: ChartSpec) {
   const said = remark.trim()
+  const [, compared = '', more = ''] = twoFigures.exec(said) ?? []
+  if (compared) return { text: compared, rest: more.replaceAll('**', '') }
   const found = [...said.matchAll(figures)].flatMap(({ 0: text, index }) => {
     const before = said.slice(0, index)
     const [last = '', next = ''] = [before.at(-1), said[index + text.length]]
@@ -52,6 +54,9 @@ export function mainFigure(remark: string, { series, labels, highlight }: ChartS
   const around = text === undefined ? undefined : aroundFigure(said, figure.index, text)
   return text === undefined || !around ? undefined : { text, ...around }
 }
+
+/** "**3 instead of 14 days** for a repair": stressed together, they are one thing, which says all. */
+const twoFigures = /^\*\*(?=[^*]{5,18}\*\*)(\p{Nd}[\p{Nd}.,]*\s\p{L}[^*\p{Nd}]*\s\p{Nd}[^*]*)\*\*\s+(\p{L}.{8,})$/su
 
 /** Where other letters are joined to the figure, the remark stays whole. Nothing within a sentence. */
 function aroundFigure(said: string, index: number, text: string): { lead?: string; rest: string } | undefined {

@@ -23,8 +23,22 @@ const [figure, below] = [words([580, 130, 240, 60], 48, '31%'), words([580, 200,
 const card = shape(xfrm([560, 115, 280, 200]) + rect + fill('FFEEDD'))
 
 test.each([
-  ['a large figure', figure + below, { figure: { size: 48, color: '#DD3311' }, words: { size: 18 }, top: 0.1 }],
-  ['the same on a card', card + figure + below, { box: { fill: '#FFEEDD', inset: { x: 20, y: 15 } }, top: 0.05 }],
+  ['a large figure', figure + below, { figure: { size: 48, color: '#DD3311' }, words: { size: 18 }, y: 130 }],
+  [
+    'the same on a card',
+    card + figure + below,
+    { box: { fill: '#FFEEDD', inset: { x: 20, y: 15 }, isFromTop: true }, y: 115 },
+  ],
+  [
+    'on one with a bar along it, over plain words',
+    card +
+      shape(xfrm([560, 115, 6, 200]) + rect + fill('228844')) +
+      words([580, 130, 240, 160], 48, '31%').replace(
+        '</a:p>',
+        '</a:p><a:p><a:r><a:rPr sz="1800" b="1"/><a:t>In May</a:t></a:r></a:p><a:p><a:r><a:rPr sz="1400"/><a:t>of all that is sold</a:t></a:r></a:p>',
+      ),
+    { box: { edge: { side: 'left', size: 6, color: '#228844' } }, words: { bold: false, size: 18 } },
+  ],
   [
     'on one with a hard shadow',
     card.replace(/x="\d+"/, `x="${568 * 12700}"`).replace('FFEEDD', '111111') + card + figure + below,

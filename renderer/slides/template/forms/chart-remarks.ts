@@ -8,6 +8,7 @@ import { child, type Node, rootOfSlide } from '../nodes'
 import { handDrawnBars } from '../old-slides/charts/hand-drawn-bars'
 import { framesOn } from '../old-slides/frames-on'
 import { type SlideWord, wordsIn } from '../old-slides/slide-word'
+import { edgeOf } from '../panels'
 import { placeholdersOf } from '../placeholders'
 import { closingBox } from './closing-box'
 import { type DrawnShape, drawnShapes, type LineWords, plateOf, shapesOnLayout } from './drawn-shapes'
@@ -40,7 +41,7 @@ export function remarkBesideCharts(
   const inPlace = () =>
     [...pages, ...layouts.flatMap(emptyPage)].flatMap(({ chart, inPlaces }) => {
       const remark = remarkBeside(chart, inPlaces)
-      return remark?.box ? { ...remark, box: { ...remark.box, isPlain: true } } : []
+      return remark?.box ? remark : []
     })[0]
   return found.find(({ figure }) => figure) ?? found.find(({ box }) => box) ?? inPlace() ?? found[0] ?? below()
 }
@@ -67,9 +68,13 @@ function writtenInPlaces(tree: Node, layout: TemplateLayout): DrawnShape[] {
 const plain = { shape: 'rect', tip: 0, isArrow: false }
 
 function asShape({ box, text, size }: SlideWord): DrawnShape {
-  const { color = '#000000', bold = false, align = 'l' } = box
+  const { color = '#000000', bold = false, align = 'l', anchor = 'top' } = box
   const line = { text, size, color, bold, font: 'body' } as const
-  return { ...plain, ...boxOf(box), words: { ...line, align, isItalic: !!box.italic, lines: [line] } }
+  return {
+    ...plain,
+    ...boxOf(box),
+    words: { ...line, align, isAtTop: anchor === 'top', isItalic: !!box.italic, lines: [line] },
+  }
 }
 
 /** Whether its people sum up what a chart says in the wide box at the foot of the page. */
@@ -98,18 +103,21 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
   )
   const outer = boxes.at(-1) ?? first
   const texts = boxes.length > 0 ? all.filter(one => outer && liesInside(one, outer, 4)) : upToNextFigure(all)
-  const box = boxes.length > 0 ? boxAround(texts, boxes) : undefined
+  const box = boxes.length > 0 ? boxAround(texts, boxes, shapes) : undefined
   const isColumn = texts.every(({ x }) => Math.abs(x - (first?.x ?? 0)) < 12)
   const lines = texts.flatMap(({ words }) => words?.lines ?? [])
   const [line, below = line] = lines
   if (!first || !outer || !line || !below || (boxes.length > 0 && !box) || !isColumn) return undefined
   const isFigure = line !== below && line.size >= 1.6 * below.size && isNumber(line.text)
+  // Under a figure, what it counts may be stressed, and the sentence after that isn't.
+  const words = isFigure ? { ...below, bold: longestOf(lines.slice(1), below).bold } : longestOf(lines, line)
   const isCentred = texts.every(({ words }) => words?.align === 'c')
   return {
-    ...(isFigure ? { figure: lookOf(line), words: lookOf(below) } : { words: lookOf(longestOf(lines, line)) }),
+    ...(isFigure && { figure: lookOf(line) }),
+    words: lookOf(words),
     ...(box && { box: { ...box, ...(isCentred && { isCentred }) } }),
     ...(isFigure ? { rule: ruleIn(shapes, first, chart) } : { side: ruleBefore(shapes, first, chart) }),
-    top: Math.max(0, outer.y - chart.y) / chart.h,
+    y: outer.y,
     width: outer.w / (rightOf(outer) - chart.x),
     ...(box && { gap: gapToCard(outer, chart, shapes), isTall: outer.h > 0.8 * chart.h }),
   }
@@ -140,7 +148,7 @@ function remarkBelow({ chart, shapes }: { chart: Box; shapes: DrawnShape[] }): C
       one.w > 0.8 * chart.w,
   )
   const [line] = text?.words?.lines ?? []
-  return text && line && { words: { ...lookOf(line), bold: false }, top: 0, width: 1, isBelow: true }
+  return text && line && { words: { ...lookOf(line), bold: false }, width: 1, isBelow: true }
 }
 
 /** Between two cards of one height, of which the first has the chart. */
@@ -156,7 +164,7 @@ const cardOf = (chart: Box, shapes: DrawnShape[]): Box =>
   shapes.findLast(one => (!!one.fill || !!one.stroke) && liesInside(chart, one, 4)) ?? chart
 
 /** The one on which all of them stand, with its hard shadow. Several beside each other would be a form of their own. */
-function boxAround([first, ...more]: DrawnShape[], boxes: DrawnShape[]): ChartRemark['box'] {
+function boxAround([first, ...more]: DrawnShape[], boxes: DrawnShape[], all: DrawnShape[]): ChartRemark['box'] {
   const box = boxes.at(-1)
   const plate = box && plateOf(box)
   const isOwn = first === box
@@ -166,7 +174,16 @@ function boxAround([first, ...more]: DrawnShape[], boxes: DrawnShape[]): ChartRe
   if (!first || !plate || !others.every(isUnder) || (isOwn && more.length > 0)) return undefined
   const inset = isOwn ? { x: 16, y: 16 } : { x: Math.max(8, first.x - box.x), y: Math.max(8, first.y - box.y) }
   const shadows = others.flatMap(({ fill, x, y }) => (fill ? { fill, x: x - box.x, y: y - box.y } : []))
-  return { plate, fill: box.fill, inset, ...(shadows.length > 0 && { shadows }) }
+  const [edge] = all.flatMap(one => edgeOf(one, box, '') ?? [])
+  const isFromTop = !!first.words?.isAtTop && first.y - box.y < 0.15 * box.h
+  return {
+    plate,
+    fill: box.fill,
+    inset,
+    ...(shadows.length > 0 && { shadows }),
+    ...(edge && { edge }),
+    ...(isFromTop && { isFromTop }),
+  }
 }
 
 const lookOf = ({ text: _, ...look }: LineWords): RemarkWords => look

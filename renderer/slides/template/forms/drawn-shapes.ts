@@ -11,7 +11,7 @@ import { customPath } from '../drawing/custom-path'
 import type { TemplateFill } from '../drawing/fills'
 import { kindOfDash, opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
-import { cornerRadius, measuresOf, presetName } from '../drawing/preset-path'
+import { cornerRadius, measuresOf, presetName, presetPath } from '../drawing/preset-path'
 import { boldOf, faceOf, pageColors, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { shapeTextElement } from '../drawing/words-in-shape'
@@ -40,7 +40,7 @@ export interface DrawnShape extends Box {
   dash?: Dash
   /** None: its corners are square. */
   radius?: number
-  /** Of one that was drawn freely. */
+  /** Of one that was drawn freely, or has corners of its own. */
   outline?(): PathSegment[] | undefined
   /** How long the slanted part of an arrow is. */
   tip: number
@@ -51,6 +51,7 @@ export interface DrawnShape extends Box {
 
 interface ShapeWords extends LineWords {
   align: Align
+  isAtTop: boolean
   isItalic: boolean
   /** The first line alone is bold, as a name is over an office. */
   isFirstBold?: boolean
@@ -111,13 +112,17 @@ function shapesIn(tree: Element | undefined, mapping: Mapping, context: PartCont
     })
 }
 
+/** Boxes of which only some corners are round or cut off. */
+const hasOwnCorners = /^(round[12]|snip).*Rect$/
+
 function readShape(node: Element, box: Placement, context: PartContext): DrawnShape {
   const [spPr, style] = [child(node, 'spPr'), child(node, 'style')]
   const preset = child(spPr, 'prstGeom')
   const freeform = child(spPr, 'custGeom')
-  const path = freeform && customPath(freeform, box, context.k)
-  const arrow = freeform && arrowField(path, box)
+  const drawn = freeform && customPath(freeform, box, context.k)
+  const arrow = freeform && arrowField(drawn, box)
   const shape = presetName(preset) ?? arrow?.shape ?? ''
+  const path = hasOwnCorners.test(shape) ? presetPath(preset, box) : drawn
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
   const grad = gradientOf(fill)
   const color = fill?.kind === 'solid' && !opacityOf(fill.col) ? fill.col.c : middleTone(grad)
@@ -203,7 +208,15 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
   const isFirstBold = first && others.length > 0 && !others.some(Boolean)
   const isItalic = paras.every(({ runs }) => runs.every(run => run.italic || !run.text.trim()))
   return said.trim()
-    ? { ...usual, text: said.trim(), align: paras[0]?.align ?? 'l', isItalic, isFirstBold, lines }
+    ? {
+        ...usual,
+        text: said.trim(),
+        align: paras[0]?.align ?? 'l',
+        isAtTop: text.valign === 'top',
+        isItalic,
+        isFirstBold,
+        lines,
+      }
     : undefined
 }
 
