@@ -22,11 +22,15 @@ function placed(words: string, w: number) {
 }
 
 test('a large title is a little smaller where that saves a line, and its own lines are kept', () => {
-  const scaleOf = (words: string) => onFewerLines(placed(words, 400), context)?.scale
+  const scaleOf = (words: string, design?: object) =>
+    onFewerLines(placed(words, 400), { ...context, design } as LayoutContext)?.scale
   expect(scaleOf('A letter over a line.')).toBe(0.925)
   expect(scaleOf('Two lines of letters that stay so')).toBeUndefined()
   expect(scaleOf('First line, too long.\nand a second')).toBe(0.925)
   expect(scaleOf('Short\nand in two lines')).toBeUndefined()
+  // A cover that is copied has room for two.
+  const copied = ['A letter over a line.', 'First line, too long.\nand a second']
+  expect(copied.map(words => scaleOf(words, { filled: () => {} }))).toEqual([undefined, 0.925])
 })
 
 test('a short quote is enlarged only as far as its sentences and phrases still have a line each', () => {

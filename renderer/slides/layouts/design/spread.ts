@@ -177,13 +177,16 @@ const sentenceEnd = /(?<=[.!?…。！？])\s*(?=[^\p{P}\s])/u
 
 const phraseEnd = /(?<=[.!?…,;:])\s+(?=[^\p{P}\s])|(?<=[。！？，；：])(?=[^\p{P}\s])/u
 
-/** Large words that need one line less when they are hardly smaller: their own breaks hold, and no word stands alone. */
+/**
+ * Large words that need one line less when they are hardly smaller: their own breaks hold, and no word stands alone. Two
+ * lines are no more than a finished slide has room for.
+ */
 export function onFewerLines({ at, step, look }: PlacedWords, context: LayoutContext): Spread | undefined {
-  const { m } = context
+  const { m, design } = context
   const own = at(step)
   if (look.isLoose || look.box.turn || look.box.downwards || own.size < smallestTitle) return undefined
   const linesOf = (text: TextElement, share = 1) => Math.round(heightOf(text, m, share) / text.line)
   const usual = linesOf(own)
   const scale = [0.95, 0.925, 0.9].find(scale => linesOf(at(0, { scale, apart: 0 }), 0.985) < usual)
-  return scale && usual > own.paras.length ? { scale, apart: 0 } : undefined
+  return scale && usual > Math.max(own.paras.length, design?.filled ? 2 : 1) ? { scale, apart: 0 } : undefined
 }
