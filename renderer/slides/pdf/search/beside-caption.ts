@@ -325,6 +325,7 @@ function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet
       if (height < 0.5 * Math.min(piece.y1 - piece.y0, box.y1 - box.y0)) continue
       if (overlapOf(piece, box) < -0.3 * page.w && !isLevel) continue
       if (others.some(column => overlapOf(column, piece) > 0.5 * widthOf(piece))) continue
+      if (caption.kind === 'figure' && !piece.drawn && isSentence(piece, page)) continue
       const wider = around([box, piece])
       // Another far off, if the caption stands between.
       if (overlapOf(piece, box) < -60 && !isLevel && middle(wider) > middle(box)) continue

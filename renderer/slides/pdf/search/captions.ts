@@ -1,5 +1,5 @@
 import type { PdfFigure } from '../../../../shared/slides/jobs'
-import { type Area, overlapOf, spanAround, widthOf } from './boxes'
+import { type Area, heightOf, overlapOf, spanAround, widthOf } from './boxes'
 import { namesColumns } from './rows'
 import { isTableRow, type PdfTextLine, type Type } from './text-lines'
 
@@ -214,7 +214,11 @@ function linesOf(first: PdfTextLine, lines: readonly PdfTextLine[], rules: reado
       continue
     }
     // Words of another size are what follows it closely: running text, or the head of its table.
-    if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > (isNext ? 0.15 : 0.08) * last.size)) break
+    // Small capitals are so only in part.
+    const isOther = [line.size - last.size, heightOf(line) - heightOf(last)].every(
+      difference => Math.abs(difference) > (isNext ? 0.15 : 0.08) * last.size,
+    )
+    if (label || (line.base > last.y1 && isOther)) break
     const row = later.filter(
       other =>
         Math.abs(other.base - line.base) <= 1 &&

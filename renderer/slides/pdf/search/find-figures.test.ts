@@ -89,6 +89,15 @@ test('a stretched line of a caption may be read in parts', () => {
   expect(findCaptions([...lines, line('on their way', 80, 200, 72)], [rule], type)[0]?.text).toMatch(/on their way$/)
 })
 
+test('a caption in small capitals may have a line without large ones', () => {
+  const [first, next] = [0, 1].map(i =>
+    textAt(['TABLE I: Ships', 'OF ALL YEARS'][i] ?? '', { x0: 80, x1: 180 }, 50 + 10 * i, 9),
+  )
+  expect(findCaptions([first, { ...next, size: 6 }] as PdfTextLine[], [], type)[0]?.text).toBe(
+    'TABLE I: Ships OF ALL YEARS',
+  )
+})
+
 test('a caption may come again in a second language, a little further down', () => {
   const lines = ['图 2.2 船', 'Fig. 2.2 Ships'].map((text, i) => textAt(text, { x0: 100, x1: 180 }, 50 + 22 * i, 10))
   expect(findCaptions(lines, [], type).map(({ label }) => label)).toEqual(['图 2.2'])
@@ -152,6 +161,22 @@ test('a picture is cut at its own edges: with its names, without the text, code 
 test('a caption may stand close to the text beside it', async () => {
   const page = [paragraph(50, 60, 12), block(320, 60, 400, 110), words('Figure 1 Tug', 312, 132)]
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 317, 58, 403, 112]] })
+})
+
+test('a few lines in the column beside a picture are no part of it, nor is a whole one in smaller type', async () => {
+  const end = [paragraph(50, 60, 2), block(320, 60, 500, 200), words('Figure 1. Tugs.', 330, 222)]
+  const small = (x: number, base: number, lines: number) =>
+    Array.from({ length: lines }, (_, i) =>
+      words('The keepers counted every ship that passed the light and', x, base + 10 * i, 8),
+    )
+  const paper = [...small(50, 60, 50), words('1: i = 0', 330, 70, 8), words('2: while i do', 330, 80, 8)]
+  const code = [90, 100, 110].map((base, i) => words(`${i + 3}: count ship ${i}`, 330, base, 8))
+  const inner = [...paper, ...code, words('Fig. 2. To count', 320, 130, 8), ...small(320, 150, 30)]
+  const found = await find(paragraph(50, 60, 50), end.join(' '), inner.join(' '), paragraph(50, 60, 50))
+  expect(found.figures.map(([label, x0]) => [label, x0])).toEqual([
+    ['Figure 1', 317],
+    ['Fig. 2', 327],
+  ])
 })
 
 test('the heading under a table without rules is no part of it', async () => {

@@ -26,9 +26,10 @@ interface Paper extends Type {
 }
 
 /** `goesOn`: a table of the page before or after may go on here, without a caption. */
-export function readPage(content: PageContent, { isFurniture, ...paper }: Paper, goesOn = false): Page {
-  const { bodySize, codeFonts } = paper
+export function readPage(content: PageContent, { isFurniture, ...rest }: Paper, goesOn = false): Page {
   const lines = content.lines.filter(line => !isFurniture(line, content))
+  const paper = { ...rest, ...typeOfPage(lines, rest) }
+  const { bodySize, codeFonts } = paper
   const columns = findTextColumns({ ...content, lines }, bodySize)
   const furniture = new Set<Area>([...content.turned, ...content.drawings].filter(thing => isFurniture(thing, content)))
   const ruled = content.drawings.filter(drawing => !furniture.has(drawing))
@@ -60,6 +61,14 @@ export function readPage(content: PageContent, { isFurniture, ...paper }: Paper,
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
   return { ...text, ...paper, stamps: [...furniture], columns, captions, borders, pieces }
+}
+
+/** A thesis or manual may hold a paper, in type of its own. So are references, which have a year in each. */
+function typeOfPage(lines: readonly PdfTextLine[], { bodySize, codeFonts }: Type): Partial<Type> {
+  const long = lines.filter(line => line.text.length > 30 && !codeFonts.has(line.font))
+  const isUsual = long.some(({ size }) => Math.abs(size - bodySize) < 0.12 * bodySize)
+  const withYear = long.filter(({ text }) => /\b(?:1[89]|20)\d\d\b/.test(text))
+  return long.length < 40 || isUsual || withYear.length > 0.3 * long.length ? {} : typeOfText(long)
 }
 
 /** A box behind a caption, and behind more than that, is no part of a picture. */
