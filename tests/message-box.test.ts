@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -111,9 +112,16 @@ test('the message box: an input method, pasted pictures and tables, undone repla
       .tiff()
       .toBuffer()
     await attach(page, { name: 'scan.tif', mimeType: 'image/tiff', buffer: scan })
-    const shown = page.getByAltText('scan.tif')
-    await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(40)
-    expect(stored()).toHaveLength(sent.length + 2)
+    const photo = sharp(randomBytes(9_000_000), { raw: { width: 3000, height: 1000, channels: 3 } })
+    await attach(page, { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await photo.jpeg().toBuffer() })
+    for (const [name, width] of [
+      ['scan.tif', 40],
+      ['photo.jpg', 2048],
+    ] as const) {
+      const shown = page.getByAltText(name)
+      await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(width)
+    }
+    expect(stored()).toHaveLength(sent.length + 3)
     await page.reload()
     await expect.poll(stored).toEqual(sent)
   } finally {

@@ -3,17 +3,20 @@ import { randomId } from '../../shared/basics/random-id'
 import { firstCharacters } from '../../shared/basics/values'
 import type { Attachment } from '../../shared/chat/conversation'
 import { pagesInTiff } from '../../shared/formats/tiff'
-import { isTurned } from '../../shared/media/jpeg-exif'
-import { isLong, piecesOfLong, scaleOfLong } from '../../shared/media/long-picture'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { cleanIpcError, ipcClient } from './ipc'
+import { bytesOf } from './pictures/bytes-of'
+import { shrinkInThread } from './pictures/shrink-in-thread'
+import { shrinkPicture } from './pictures/shrink-picture'
 import { showToast } from './toasts'
 
 const mebibyte = 1024 * 1024
 const largestPicture = 25 * mebibyte
 const largestRead = 60 * mebibyte
 const largestFile = 200 * mebibyte
+/** To make a photo smaller takes so long that the window would stutter. */
+const mostHere = mebibyte / 2
 const longestText = 150_000
 /** Tidying makes a text shorter. */
 const enoughText = 1.2 * longestText
@@ -35,14 +38,6 @@ export async function processFile(file: File): Promise<Attachment> {
     !mediumOf(file) && file.size <= largestRead ? textOf(file.name, bytes) : undefined,
   ])
   return { ...attachment, file: stored, ...read }
-}
-
-/** The browser tells only in English, and for programmers, that a file has gone since it was chosen. */
-async function bytesOf(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
-  const bytes = await file.arrayBuffer().catch(() => {
-    throw new Error(translate('它已被移走、删除或改动，请重新添加'))
-  })
-  return new Uint8Array(bytes)
 }
 
 /** What kind of attachment a file becomes. */
@@ -94,7 +89,7 @@ async function asJpeg(file: File): Promise<File> {
 
 async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size' | 'pages'>> {
   if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
-  const { bytes, extension, pages } = await shrinkPicture(file)
+  const { bytes, extension, pages } = await (file.size > mostHere ? shrinkInThread(file) : shrinkPicture(file))
   const name = file.name || namelessFiles.image
   const storedName = extension ? `${name.replace(/\.[^.]*$/, '')}.${extension}` : name
   return { file: await ipcClient.saveAttachment(storedName, bytes), size: bytes.length, ...(pages && { pages }) }
@@ -137,43 +132,4 @@ function tellUnread(name: string, reason: string): void {
 function clipExtractedText(text: string): { text: string; truncated: boolean } {
   const tidy = text.replace(/\r\n/g, '\n').replace(/\n{4,}/g, '\n\n\n')
   return { text: firstCharacters(tidy, longestText), truncated: tidy.length > longestText }
-}
-
-/** No model looks at more. */
-const longestSide = 2048
-
-/**
- * A picture at most that large. `extension` tells what it is now, when it had to be written anew. Fails for what is no
- * picture: a service would refuse it, and with it every later message of the conversation.
- */
-async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension?: 'png' | 'jpg'; pages?: number }> {
-  const start = await bytesOf(file.slice(0, 65_536))
-  const picture = await createImageBitmap(file).catch(() => {
-    throw new Error(translate('无法读取这张图片'))
-  })
-  const isUsual = usualStart.test(String.fromCharCode(...start.subarray(0, 12)))
-  const mayMove = isUsual && file.type === 'image/gif'
-  const always = !isUsual || isTurned(start) // most models see the pixels as they are stored: sideways
-  const pages = isLong(picture) ? piecesOfLong(picture) : undefined
-  const smaller = mayMove ? undefined : await redrawn(picture, file.type, always).catch(() => undefined)
-  picture.close()
-  if (!smaller) return { bytes: await bytesOf(file), pages } // animated, small enough, or beyond the page
-  const extension = smaller.type === 'image/png' ? 'png' : 'jpg'
-  return { bytes: new Uint8Array(await smaller.arrayBuffer()), extension, pages }
-}
-
-/** How PNG, JPEG, GIF and WebP begin. The web is full of newer formats under their names, which services refuse. */
-const usualStart = /^(\x89PNG|\xff\xd8|GIF8|RIFF.{4}WEBP)/s
-
-async function redrawn(picture: ImageBitmap, type: string, always: boolean): Promise<Blob | undefined> {
-  const scale = isLong(picture)
-    ? scaleOfLong(picture)
-    : Math.min(1, longestSide / Math.max(picture.width, picture.height))
-  if (scale === 1 && !always) return undefined
-  const canvas = new OffscreenCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale))
-  const context = canvas.getContext('2d')
-  if (!context) return undefined
-  context.imageSmoothingQuality = 'high'
-  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  return canvas.convertToBlob({ type: type === 'image/png' ? 'image/png' : 'image/jpeg', quality: 0.9 })
 }

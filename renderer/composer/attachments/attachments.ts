@@ -48,15 +48,19 @@ export function addFiles(files: File[]): void {
   for (const { file, chip } of added) void readFile(key, chip, file)
 }
 
+/** In bytes. A larger picture shows when it has become smaller: to draw dozens of photos as they are takes seconds. */
+const shownAsIs = 1_000_000
+
 function chipFromFile(file: File): PendingAttachment {
   const kind = attachmentKindOf(file)
+  // An iPhone's photo, or a scan, shows when it has become a JPEG.
+  const isShown = kind === 'video' || (kind === 'image' && file.size < shownAsIs && !becomesJpeg(file))
   return {
     id: randomId(8),
     name: file.name || translate('粘贴的图片.png'),
     size: file.size,
     kind,
-    // An iPhone's photo, or a scan, shows when it has become a JPEG.
-    ...((kind === 'image' || kind === 'video') && !becomesJpeg(file) && { preview: URL.createObjectURL(file) }),
+    ...(isShown && { preview: URL.createObjectURL(file) }),
     status: 'loading',
   }
 }
