@@ -22,6 +22,10 @@ const drawing = (inner: string) => `<svg style="position:absolute;left:0;top:0" 
 
 const line = (y: number) => drawing(`<path d="M80 ${y}L500 ${y}" stroke="#900"/>`)
 
+/** Down from 200, as high as a line. */
+const ring = (left: number) =>
+  drawing(`<path d="M${left} 214C${left} 180 290 180 290 214S${left} 248 ${left} 214" fill="none" stroke="#900"/>`)
+
 const owls = at('left:120px;top:200px', 'Owls by night')
 
 /** One of its level lines is at their foot, and others cross the upright ones. */
@@ -51,6 +55,8 @@ test.each<[string, string, RegExp | undefined]>([
   ],
   ['a line through words', owls + line(212), /a line runs through "Owls/],
   ['a line under words', owls + line(232), undefined],
+  ['a ring through words', owls + ring(150), /a line runs through "Owls/],
+  ['a ring around words', owls + ring(110), undefined],
   [
     'a line that a drawing hides behind words',
     line(212) + drawing('<path d="M90 212Q90 150 190 150T290 212T190 280T90 212" fill="#bcd"/>') + owls,

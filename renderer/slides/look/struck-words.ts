@@ -1,42 +1,51 @@
 import type { Box, LaidSlide, SlideElement, TextElement } from '../../../shared/slides/elements'
-import { bottomOf, rightOf } from '../layouts/pieces/geometry'
-
-type Point = [x: number, y: number]
+import { pathData } from '../../../shared/slides/paths'
+import { bottomOf, boxOf, grown, overlapOf, rightOf } from '../layouts/pieces/geometry'
 
 /** How much of a line's length may lie on letters, as where an arrow ends at its label. */
 const leastLength = 8
 
-/** The lines of drawings that run through these words, or right under them at a slant. Something may hide them there. */
+/**
+ * The lines of drawings that run through these words, or right under them at a slant, and the rings that don't go round
+ * them. Something may hide them there.
+ */
 export function linesThrough(words: Box, text: TextElement, { els }: LaidSlide): SlideElement[] {
   if (text.highlight) return []
+  // A ring comes close to the corners of what it goes round.
+  const inner = grown(words, -0.15 * words.h)
   return els.filter(line => {
-    const [from, to] = endsOf(line)
-    if (!from || !to) return false
-    const isLevel = from[1] === to[1]
-    const foot = bottomOf(words) + (isLevel ? 0 : 2)
-    const onWords = pointsBetween(from, to).filter(
-      ([x, y]) => x > words.x && x < rightOf(words) && y > words.y && y < foot,
-    )
+    const { d, isBent } = strokeOf(line) ?? {}
+    const touched = d && overlapOf(grown(boxOf(line), 2), words)
+    if (!touched || touched.w <= 0 || touched.h <= 0) return false
+    const isLevel = boxOf(line).h === 0
+    const letters = isBent ? inner : words
+    const foot = bottomOf(letters) + (isBent || isLevel ? 0 : 2)
+    const onWords = pointsOn(d).filter(({ x, y }) => x > letters.x && x < rightOf(letters) && y > letters.y && y < foot)
     return onWords.length >= leastLength
   })
 }
 
-function endsOf(element: SlideElement): Point[] {
-  if (element.t === 'line') {
-    return [
-      [element.x1, element.y1],
-      [element.x2, element.y2],
-    ]
-  }
-  if (element.t !== 'path' || !element.stroke || element.segs.length !== 2) return []
-  return element.segs.map(([, ...numbers]): Point => [numbers.at(-2) ?? 0, numbers.at(-1) ?? 0])
+/** What is drawn with a pen in one go. Templates have curves wherever they like them. */
+function strokeOf(element: SlideElement): { d: string; isBent?: boolean } | undefined {
+  if (element.t === 'line') return { d: `M ${element.x1} ${element.y1} L ${element.x2} ${element.y2}` }
+  if ((element.t !== 'path' && element.t !== 'ellipse') || !element.stroke) return undefined
+  const isStraight = element.t === 'path' && element.segs.length === 2
+  if (isStraight) return { d: pathData(element.segs) }
+  if (element.tpl || element.fill || element.grad) return undefined
+  const { x, y, w, h } = element
+  if (element.t === 'ellipse')
+    return { d: `M ${x} ${y + h / 2} a ${w / 2} ${h / 2} 0 1 0 ${w} 0 a ${w / 2} ${h / 2} 0 1 0 ${-w} 0`, isBent: true }
+  const isOneLine = element.segs.filter(([letter]) => letter === 'M').length === 1
+  return isOneLine ? { d: pathData(element.segs), isBent: true } : undefined
 }
 
-/** Longer than any page is across. */
+/** Longer than any line across a page. */
 const mostPoints = 3000
 
 /** One for each point of the page. */
-function pointsBetween([x1, y1]: Point, [x2, y2]: Point): Point[] {
-  const count = Math.min(mostPoints, Math.ceil(Math.hypot(x2 - x1, y2 - y1)))
-  return Array.from({ length: count }, (_, i) => [x1 + ((x2 - x1) * i) / count, y1 + ((y2 - y1) * i) / count])
+function pointsOn(d: string): DOMPoint[] {
+  const path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
+  path.setAttribute('d', d)
+  const length = Math.min(mostPoints, Math.ceil(path.getTotalLength()))
+  return Array.from({ length }, (_, at) => path.getPointAtLength(at))
 }
