@@ -66,7 +66,7 @@ function fieldFit(
   now: Box,
   { page, theme }: LayoutContext,
 ): FieldFit | undefined {
-  if (!field || inner.turn || !sample) return undefined
+  if (!field || (inner.turn && !liesAslant(inner.turn)) || !sample) return undefined
   const { box, isAlone, isStrip } = field
   const { size, line, valign } = text
   if (isStrip) {
@@ -77,9 +77,12 @@ function fieldFit(
   const isCentred = paragraphShape(text.paras[0] ?? { runs: [] }, text, theme).align === 'c'
   const canGrow = isAlone && isCentred
   // Short titles have the box of all others.
-  const isShort = kind !== 'title' && was.h > full * box.h && now.h < 0.6 * was.h
+  const isShort = kind !== 'title' && was.h > full * box.h && was.h - now.h > Math.min(0.4 * was.h, 4 * line)
   const isLong = canGrow && now.h > 1.5 * was.h && now.h + 0.4 * size > box.h
-  const air = valign === 'middle' ? limited(box.h - was.h, 0.6 * size, 1.2 * size) : 2 * Math.max(0, now.y - box.y)
+  const air =
+    valign === 'middle'
+      ? limited(box.h - was.h, 0.6 * size, 1.2 * size)
+      : 2 * Math.max(0, (inner.turn ? inner : now).y - box.y)
   const taller = isShort || isLong ? now.h + air - box.h : 0
   // As far from its sides as the old words, or as one would set them.
   const inset = Math.max(0, box.w - inner.w) / 2
@@ -100,6 +103,9 @@ function fieldFit(
   const down = valign === 'middle' ? -taller / 2 : 0
   return { across, wider, taller, down, wordsAcross: isCentred ? 0 : across, up: 0 }
 }
+
+/** As a paper does that somebody put there. */
+const liesAslant = (turn: number) => Math.min(turn, 360 - turn) < 3
 
 /** How much further a box that ends its slide is from what stands above it than it was. */
 function holeAbove(

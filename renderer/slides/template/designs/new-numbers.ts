@@ -1,6 +1,7 @@
 import type { Stretch } from '../../../../shared/slides/redrawn-numbers'
-import { attribute, child, children, descendants, whole } from '../nodes'
+import { attribute, child, children, whole } from '../nodes'
 import { correct } from './correct-place'
+import { keepEnds } from './keep-ends'
 import { scaleIn } from './spread-parts'
 
 /** What a finished slide draws as long, as many or as far round as its numbers say is drawn for new ones. */
@@ -19,24 +20,11 @@ export function drawNewNumbers(nodes: Element[], stretches: ReadonlyMap<number, 
     const before = widthOf(node)
     correct(node, stretch, scaleIn(node))
     // What also gets higher is no bar, but grows as a whole.
-    if (before && !stretch.taller) keepEnds(node, widthOf(node) / before)
+    if (before && !stretch.taller) keepEnds(node, widthOf(node) / before, 'x')
   }
 }
 
 const widthOf = (node: Element) => whole(child(node, 'spPr', 'xfrm', 'ext'), 'cx') ?? 0
-
-/** Only the middle of an outline gets longer or shorter, as far as that goes: a slanted end has the same slant on all bars. */
-function keepEnds(shape: Element, wider: number): void {
-  for (const path of children(child(shape, 'spPr', 'custGeom', 'pathLst'), 'path')) {
-    const length = whole(path, 'w') ?? 0
-    const more = Math.round(length * (wider - 1))
-    const points = descendants(path, 'pt').map(point => ({ point, x: whole(point, 'x') ?? 0, y: whole(point, 'y') }))
-    const [left, right] = [points.filter(({ x }) => x <= length / 2), points.filter(({ x }) => x > length / 2)]
-    if (right.some(one => left.some(({ x, y }) => y === one.y && x > one.x + more))) continue
-    path.setAttribute('w', String(length + more))
-    for (const { point, x } of right) point.setAttribute('x', String(x + more))
-  }
-}
 
 function colorLike(model: Element, shape: Element): void {
   const frame = child(shape, 'spPr', 'xfrm')

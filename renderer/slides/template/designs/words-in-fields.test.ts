@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { type At, fill, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { slideMapping } from '../drawing/placement'
-import { child, children, rootOf } from '../nodes'
+import { child, children, descendants, rootOf, whole } from '../nodes'
 import { leavesOf } from './leaves'
-import { fieldsOf, keptOnField, settleInFields } from './words-in-fields'
+import { fieldsOf, fitField, keptOnField, settleInFields } from './words-in-fields'
 
 const words = (settings: string) =>
   `<p:txBody><a:bodyPr ${settings}><a:spAutoFit/></a:bodyPr><a:p><a:pPr algn="ctr"/><a:r><a:t>Old</a:t></a:r></a:p></p:txBody>`
@@ -101,6 +101,24 @@ test('a strip under the beginning of a wide box for a title is known, also a lit
   }
   expect([stripOf([-8, 26, 370, 52]), stripOf([-8, 26, 370, 52], -1)]).toEqual([true, true])
   expect([stripOf([0, 26, 960, 52]), stripOf([-8, 26, 370, 52], 20)]).toEqual([undefined, undefined])
+})
+
+test('a torn paper gets shorter with its words and keeps its teeth, and another drawing as large keeps its size', () => {
+  const teeth = Array.from({ length: 14 }, (_, i) => [300 - 20 * i, i % 2 ? 300 : 290])
+  const outline = (points: number[][]) =>
+    `<a:custGeom><a:pathLst><a:path w="300" h="300">${points.map(([x, y]) => `<a:lnTo><a:pt x="${x}" y="${y}"/></a:lnTo>`).join('')}</a:path></a:pathLst></a:custGeom>`
+  const fieldWith = (points: number[][]) => {
+    const paper = shape(xfrm([60, 120, 300, 300]) + outline(points) + fill('FFFFFF'))
+    const tree = rootOf(`<p:t ${prefixes}>${paper}${shape(xfrm([80, 130, 260, 270]), words(''))}</p:t>`)
+    const leaves = tree ? leavesOf(tree, slideMapping(1 / 12_700)) : []
+    return { leaves, field: fieldsOf(leaves, [1], usualPage).get(1) }
+  }
+  const torn = fieldWith([[0, 0], [300, 0], ...teeth])
+  expect([torn.field?.order, fieldWith([[0, 0], [300, 150], ...teeth]).field]).toEqual([0, undefined])
+  const [paper, text] = torn.leaves.map(({ node }) => node)
+  fitField(text, paper, { across: 0, wider: 0, taller: -100, down: 0, wordsAcross: 0, up: 0 }, 1 / 12_700)
+  const heights = paper ? descendants(paper, 'pt').map(point => Math.round(whole(point, 'y') ?? 0)) : []
+  expect(new Set(heights)).toEqual(new Set([0, 190, 200]))
 })
 
 test('words on a sail end before its slanting side, and keep off the mast', () => {

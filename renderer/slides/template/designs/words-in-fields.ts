@@ -1,8 +1,9 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { FieldFit, PlaceLook, WordsField } from '../../../../shared/slides/template-designs'
 import { areaOf, bottomOf, liesInside, middleDown, middleOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
-import { attribute, child, children, descendants, type Node } from '../nodes'
+import { attribute, child, children, descendants, type Node, whole } from '../nodes'
 import { correct } from './correct-place'
+import { keepEnds } from './keep-ends'
 import { frameIn, type Leaf, setFrame } from './leaves'
 import { keepOffSlants } from './on-slants'
 import { spokenIn } from './slide-words'
@@ -69,8 +70,7 @@ function stripUnder({ node, box: words }: Leaf, leaves: Leaf[], places: number[]
   if (!words || align !== 'l' || isSeen(node)) return undefined
   return leaves.find(({ node: drawn, box }, order) => {
     if (!box || places.includes(order) || !isDrawnBox(drawn) || !isSeen(drawn)) return false
-    const turn = Math.abs(Number(attribute(child(drawn, 'spPr', 'xfrm'), 'rot') ?? 0)) / 60_000
-    const isLevel = Math.min(turn, 360 - turn) < 3 && Math.abs(middleDown(box) - middleDown(words)) < 0.25 * box.h
+    const isLevel = turnOf(drawn) < 3 && Math.abs(middleDown(box) - middleDown(words)) < 0.25 * box.h
     const isLine = box.h < 0.2 * page.h && box.h > 0.5 * words.h && box.h < 1.5 * words.h && box.w > 2 * box.h
     const isUnderStart = box.x <= words.x + 2 && rightOf(box) > words.x + box.h && rightOf(box) < rightOf(words) - box.h
     return isLevel && isLine && isUnderStart
@@ -79,8 +79,22 @@ function stripUnder({ node, box: words }: Leaf, leaves: Leaf[], places: number[]
 
 /** Small enough to be drawn for some words: the slide itself stands on larger ones. */
 function isPlainBox({ node, box }: Leaf, page: Box): boolean {
-  const isSized = !!box && box.h < 0.5 * page.h && areaOf(box) < 0.4 * areaOf(page)
-  return isSized && isDrawnBox(node) && !attribute(child(node, 'spPr', 'xfrm'), 'rot')
+  if (!box || areaOf(box) > 0.4 * areaOf(page)) return false
+  return isTornPaper(node) || (box.h < 0.5 * page.h && isDrawnBox(node) && !turnOf(node))
+}
+
+/** As a till's: it is as long as what is printed on it. Between its ends, its sides are straight. */
+function isTornPaper(node: Element): boolean {
+  const [path, ...others] = children(child(node, 'spPr', 'custGeom', 'pathLst'), 'path')
+  const ends = path ? descendants(path, 'pt').map(point => (whole(point, 'y') ?? 0) / (whole(path, 'h') ?? 1)) : []
+  const isTorn = ends.length > 12 && ends.every(end => end < 0.1 || end > 0.9)
+  return isTorn && others.length === 0 && turnOf(node) < 3
+}
+
+/** In degrees, to either side. */
+function turnOf(node: Element): number {
+  const turn = Math.abs(Number(attribute(child(node, 'spPr', 'xfrm'), 'rot') ?? 0)) / 60_000
+  return Math.min(turn, 360 - turn)
 }
 
 /** And no picture, which would be out of shape at another size. */
@@ -94,10 +108,16 @@ function isDrawnBox(node: Element): boolean {
 export function fitField(words: Element | undefined, field: Element | undefined, fit: FieldFit, k: number): void {
   if (!words) return
   const { across, wider, taller, down, wordsAcross, up } = fit
-  if (field) correct(field, { across, wider, taller, down: down - up }, k * scaleIn(field))
+  if (field) {
+    const before = heightOf(field)
+    correct(field, { across, wider, taller, down: down - up }, k * scaleIn(field))
+    keepEnds(field, heightOf(field) / before, 'y')
+  }
   const own = { across: wordsAcross, down: -up, ...(!field && { wider, taller }) }
   if (words !== field) correct(words, own, k * scaleIn(words))
 }
+
+const heightOf = (node: Element) => whole(child(node, 'spPr', 'xfrm', 'ext'), 'cy') || 1
 
 /** Of several behind it, the smallest is its own, unless another one covers that there, as a sign does its pole. */
 function fieldBehind(words: Leaf, leaves: Leaf[], places: number[]): Leaf | undefined {
