@@ -157,6 +157,14 @@ function timesWritten(words: string, group: string, point: string): number {
   return words.match(new RegExp(`(?<![\\d.,])\\d{0,2}(?:${sure})(?![.,]?\\d)`, 'g'))?.length ?? 0
 }
 
+/** The deck itself writes "1690 Fr.", and no such number as "1 690". Years and the numbers of norms and telephones don't count. */
+export function joinsThousands(slides: readonly LaidSlide[]): boolean {
+  const words = wordsIn(slides)
+  const isGrouped = /(?<!\d[.,’' \u00a0\u202f]?)[1-9][.,’' \u00a0\u202f]\d{3}(?![.,’' \u00a0\u202f]?\d)/u.test(words)
+  const joined = /(?<!\p{Lu}[ \u00a0-]?|[\d+][ .,’'\u00a0\u202f]?)(?!19|20)[1-9]\d{3}(?![.,’' \u00a0\u202f]?\d)/gu
+  return !isGrouped && (words.match(joined)?.length ?? 0) > 1
+}
+
 /** Whether the deck itself writes "3 cm" or "3cm", if it says any such thing. */
 export function writesApart(unit: string, slides: readonly LaidSlide[]): boolean | undefined {
   const words = wordsIn(slides)

@@ -132,7 +132,7 @@ export function shortChartNumber(value: number, { lang }: Pick<DrawnChart, 'lang
   return value.toLocaleString(lang, { notation: 'compact', maximumSignificantDigits: 3 }).replace('-', '−')
 }
 
-/** On one axis, "8 000" stands beside "10 000", also where a text would have "8000". */
+/** On one axis, "8 000" stands beside "10 000". */
 export function withAllDigits(
   value: number,
   { lang, group }: Pick<DrawnChart, 'lang' | 'group'>,
@@ -140,7 +140,7 @@ export function withAllDigits(
 ): string {
   const digits = decimals ? { minimumFractionDigits: decimals } : { maximumSignificantDigits: 12 }
   const parts = new Intl.NumberFormat(lang, { ...digits, useGrouping: 'always' }).formatToParts(value)
-  const written = parts.map(part => (part.type === 'group' && group) || part.value)
+  const written = parts.map(part => (part.type === 'group' ? (group ?? part.value) : part.value))
   // As a sign, a hyphen would be too short.
   return written.join('').replace('-', '−')
 }

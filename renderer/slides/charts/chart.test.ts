@@ -258,6 +258,7 @@ test('small values can be told apart, a long unit is written once, and names are
   expect(texts()).toEqual(expect.arrayContaining(['<b>Cost (USD)', '0.004', '0.012']))
   const millions = draw([[-2, 6]], { unit: '$m', axis: 'Profit' })
   expect([millions.ticks[0], millions.texts()]).toEqual(['−2', expect.arrayContaining(['Profit ($m)'])])
+  expect(draw([[2, 6]], { unit: 'kroner' }).texts()).toContain('kroner')
 })
 
 test('numbers are written in the way of their language, alike on all of an axis', () => {

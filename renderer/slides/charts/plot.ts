@@ -239,8 +239,7 @@ export function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first,
 function axisTitle(chart: ChartSpec): string {
   const { axis = '' } = chart
   const unit = unitOfAxis(chart).trim()
-  const unitToo = unit && !axis.includes(unit)
-  return [axis, unitToo && `(${unit})`].filter(Boolean).join(' ')
+  return axis && unit && !axis.includes(unit) ? `${axis} (${unit})` : axis || unit
 }
 
 /** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */

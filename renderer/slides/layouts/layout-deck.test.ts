@@ -117,6 +117,8 @@ test.each([
   ['Los viajes que la prepa paga son 20.100 y cuestan 1,425 € al mes', 'es-ES'],
   ['Das Wasser für die 84’000 Menschen kommt aus dem See', 'de-DE', '’'],
   ['Call us on 020 555 123 and we will be with you in the hour', 'en-US'],
+  ['Das sind 1690 Franken im Jahr 2027 und 3020 Franken für die drei Jahre', 'de-DE', ''],
+  ['Das sind 1 690 Franken für das Jahr und 3020 Franken für die drei Jahre', 'de-DE', '\u00a0'],
 ])('the numbers of charts are written as in the words of the deck: %s', (title, lang, group?: string) => {
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
   const { slides } = lay([{ layout: 'chart', title, chart }])

@@ -1,7 +1,7 @@
-import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, Size, TemplateCopy } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
+import { joinsThousands, languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, DesignFrame } from '../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
@@ -157,6 +157,9 @@ function inOneRhythm(drafts: Draft[], page: Box, m: TextMeasurer): Attempt[] {
 function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): void {
   const lang = numberLanguageIn(slides)
   const { group } = languagesIn(slides)
+  const isJoined = joinsThousands(slides)
+  // Its axis may go a little further than its values.
+  const hasLong = ({ series }: ChartSpec) => series.some(({ values }) => values.some(value => Math.abs(value) > 8000))
   for (const { els, theme: own } of slides) {
     setOnOneScale(els)
     for (const element of els) {
@@ -174,7 +177,7 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
         chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els, element.y), els),
         said: saidOver(els),
         lang,
-        group,
+        group: isJoined && !hasLong(element.chart) ? '' : group,
         ...(isOnTemplate && { isPlain: true, counts: seriesInFront(element.chart, els) }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,
       })
