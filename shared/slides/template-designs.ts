@@ -105,6 +105,8 @@ export interface PlaceLook {
     /** The slides have them so in a layout's place, which says nothing of it. */
     isOfLayout?: boolean
   }
+  /** The same, where only some slides have it there: for lines that are given with others under them. */
+  headsOfSome?: PlaceLook['headed']
   /** The old lines differ one by one: the look of each, and which of these new ones have. */
   each?: { looks: LevelLook[]; likeOld(lines: string[]): number[] | undefined }
   /** People stand there, with how to reach them: the look of each old line, and which of these new ones have. */

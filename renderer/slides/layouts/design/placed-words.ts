@@ -92,10 +92,12 @@ function withGapsBetweenLong(content: ColumnContent, look: PlaceLook, context: W
 /** The words as they stand there when they are made smaller, or spread: then they say so themselves. */
 function typeset(
   content: ColumnContent,
-  look: PlaceLook,
+  given: PlaceLook,
   context: WordsContext,
   { scale, closer: wanted = 0, apart, isEven }: Partial<Shrinking & Spread> & Pick<Spread, 'scale'>,
 ): TextElement {
+  const areHeads = !!given.headsOfSome && !!content.bullets?.every(point => typeof point !== 'string' && point.sub)
+  const look = areHeads ? { ...given, headed: given.headsOfSome } : given
   const [first] = look.levels
   const { x, y, w, h, anchor, turn, downwards, align } = look.box
   const style = fontOf(first, context)

@@ -51,25 +51,31 @@ export function looksOfLines(
   place: Placeholder,
   slides: TemplateParts['slides'],
   master: MasterPlaces,
-  { context }: TemplateLayout,
+  layout: TemplateLayout,
   media: TemplateParts['media'],
 ): Partial<PlaceLook> {
+  const { context } = layout
   const lists = listsIn(place, slides)
   const lookOf: LookOf = (sp, line, level = 0) => {
     const own = { level: asLevel(sp, line), rels: context.rels }
     return readLevel([own, ...levelSources(place, level + 1, master, context)], context, media)
   }
+  const heads = headsOn(lists, lookOf)
+  const areAllHeaded = lists.every(({ sp }) => isHeaded(headedLines(sp)))
   const looks = {
-    headed: headsOn(lists, lookOf),
+    headed: areAllHeaded ? heads : undefined,
     people: peopleOn(lists, lookOf),
     overPoints: headsOverPoints(lists, lookOf),
   }
-  const lead = Object.values(looks).some(Boolean) ? undefined : largerFirst(lists, lookOf)
   const levelOf = (n: number) => readLevel(levelSources(place, n, master, context), context, media)
+  const lead = Object.values(looks).some(Boolean)
+    ? undefined
+    : (largerFirst(lists, lookOf) ?? boldOverQuiet(lists, lookOf, levelOf(1), leadIn(place, slides, 1, layout)))
   return {
     ...looks,
     overPoints: looks.overPoints ?? (looks.headed ? undefined : levelForHeads(levelOf)),
     ...(lead && { lead }),
+    ...(!areAllHeaded && { headsOfSome: heads }),
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
     startsLower: lists.length > 0 && lists.every(({ sp }) => levelsIn(sp).every(({ level }) => level > 0)),
     hasPlainLines: lists.length > 0 && lists.every(hasPlainLines),
@@ -79,9 +85,9 @@ export function looksOfLines(
 
 /** Heads in one look and plain text in another, time and again, though all are on the place's first level. */
 function headsOn(lists: FilledPlace[], lookOf: LookOf): PlaceLook['headed'] {
-  const all = lists.map(({ sp }) => headedLines(sp))
-  const [[first], [headed]] = [lists, all]
-  if (!first || !headed || !all.every(one => one && one.count > 1 && !one.isUnderLine)) return undefined
+  const first = lists.find(({ sp }) => isHeaded(headedLines(sp)))
+  const headed = first && headedLines(first.sp)
+  if (!headed) return undefined
   return {
     head: lookOf(first.sp, headed.head),
     text: lookOf(first.sp, headed.text),
@@ -92,6 +98,8 @@ function headsOn(lists: FilledPlace[], lookOf: LookOf): PlaceLook['headed'] {
     },
   }
 }
+
+const isHeaded = (lines: ReturnType<typeof headedLines>) => !!lines && lines.count > 1 && !lines.isUnderLine
 
 /** Who can be asked, where slides have only that in this place: each line may have a look of its own. */
 function peopleOn(lists: FilledPlace[], lookOf: LookOf): PlaceLook['people'] {
@@ -147,6 +155,22 @@ function largerFirst(lists: FilledPlace[], lookOf: LookOf): PlaceLook['lead'] {
     isUnmarked: areUnmarked(all.map(([line]) => line?.paragraph)),
     ...(others.every(({ level }) => level === first.level) && { below: others.map(({ look }) => look) }),
   }
+}
+
+/** A heading over lines that somebody made smaller or gave another colour by hand, each as it is. */
+function boldOverQuiet(
+  lists: FilledPlace[],
+  lookOf: LookOf,
+  usual: LevelLook,
+  lead: PlaceLook['lead'],
+): PlaceLook['lead'] {
+  const [fullest = []] = lists
+    .map(({ sp }) => levelsIn(sp).map(line => ({ ...lookOf(sp, line, line.level), isPlain: !line.level })))
+    .toSorted((one, other) => other.length - one.length)
+  const below = fullest.slice(1)
+  const isQuiet = ({ size, color, isPlain }: (typeof below)[number]) =>
+    isPlain && (size < usual.size || (size === usual.size && color !== usual.color))
+  return lead && below.every(isQuiet) ? { ...lead, below } : undefined
 }
 
 /** Two lines, of which the first is much smaller, as "Price" over what that is. */

@@ -740,19 +740,21 @@ test('a level for bold lines below those for text and points is for lines over p
 test('lines stand in a place as the slides have them there: words under a figure, a label over it, and a list without marks', async () => {
   const line = (words: string, look = '', level = 0) =>
     `<a:p><a:pPr lvl="${level}"/><a:r><a:rPr ${look}/><a:t>${words}</a:t></a:r></a:p>`
-  const placeWith = async (...lines: string[]) => {
-    const filled = placeholder('body', undefined, 'Old').replace(/<a:p>.*<\/a:p>/, lines.join(''))
+  const place = placeholder('body', undefined, 'Old').replace('type="body"', '$& idx="14"')
+  const placeOn = async (...slides: string[][]) => {
+    const filled = slides.map(lines => sheet('sld', [place.replace(/<a:p>.*<\/a:p>/, lines.join(''))]))
     const parts = {
-      ...design('m', { obj: [placeholder('body')] }),
+      ...design('m', { obj: [place] }),
       size: { cx: 12192000, cy: 6858000 },
       others: [],
-      slides: [{ part: 's', layout: 'm/obj', rels, xml: sheet('sld', [filled]) }],
+      slides: filled.map((xml, i) => ({ part: `s${i}`, layout: 'm/obj', rels, xml })),
       media: {},
       designs: [{ name: 'Facts', part: 'm/obj', places: [{ kind: 'figure' as const, order: 0, letters: 9 }] }],
     }
     const designs = await readDesigns(parts, { names: ['Facts'], frames: {}, page: usualPage }, paint)
     return designs.get('Facts')?.places[0]
   }
+  const placeWith = (...lines: string[]) => placeOn(lines)
   expect(await placeWith(line('31%'), line('of all owls', '', 1))).toMatchObject({ isFirstOverRest: true })
   const labelled = await placeWith(line('Price', 'sz="800"'), line('9 euros'))
   expect(labelled?.next).toMatchObject({ size: 8 })
@@ -765,6 +767,17 @@ test('lines stand in a place as the slides have them there: words under a figure
     [line('Barn owls', '', 1), line('Snowy owls', '', 1), line('Bats')],
   ]
   for (const lines of pointed) expect(await placeWith(...lines)).toMatchObject({ hasPlainLines: false })
+  // Heads that only one slide has are for lines with others under them.
+  const headed = ['Barn owls', 'Bats'].flatMap(name => [
+    line(name, 'sz="1800" b="1"'),
+    line('They hunt mice at night.'),
+  ])
+  const some = await placeOn([line('31', 'sz="3400" b="1"'), line('owls were seen.')], headed)
+  expect([some?.headed, some?.headsOfSome?.head]).toEqual([undefined, expect.objectContaining({ size: 18 })])
+  const quiet = await placeWith(line('Owls', 'b="1"'), line('Seen at night.'), line('A count of 2026.', 'sz="900"'))
+  expect(quiet?.lead?.below).toBeUndefined()
+  const small = await placeWith(line('Owls', 'b="1"'), line('Seen.', 'sz="1000"'), line('A count.', 'sz="900"'))
+  expect(small?.lead?.below?.map(({ size }) => size)).toEqual([10, 9])
 })
 
 test('free room on a card is in line with the title there, and a picture beside it is as round as the old one', async () => {
