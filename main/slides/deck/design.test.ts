@@ -124,9 +124,13 @@ test("a table or another layout stands in a design's place for a chart, or in th
   expect(read({ layout: 'design', design: 'D0', title: 'T', places: [steps, 'They hunt'] }, page)).toMatchObject({
     places: [steps, { text: 'They hunt' }],
   })
-  expect(read({ ...table, design: 'D1', places: ['All', 'They hunt', ''] }, page)).toMatchObject({
-    places: [{ text: 'All' }, { text: 'They hunt' }, { table: { header: ['Owl', 'h'] } }],
-  })
+  for (const places of [
+    ['All', 'They hunt', ''],
+    ['All', 'They hunt'],
+  ])
+    expect(read({ ...table, design: 'D1', places }, page)).toMatchObject({
+      places: [{ text: 'All' }, { text: 'They hunt' }, { table: { header: ['Owl', 'h'] } }],
+    })
   // Without such a place, it is drawn in another way, and what was said around it is told.
   const { notes, ...other } = read({ ...table, design: 'D2', places: ['', ['They hunt']] }, page)
   expect(other).toMatchObject({ layout: 'table', rows: [['Barn owl', '4 h']] })

@@ -211,12 +211,13 @@ function contentsOf(slide: Fields, places: DesignPlace[], staying: string[]): un
   const rooms = places.filter(takesLayouts)
   if (sides && sides.length === rooms.length && !listed.some(isRecord))
     return places.map((place, i) => (takesLayouts(place) ? sides[rooms.indexOf(place)] : all[i]))
-  // Another layout stands where a place was left for it, or in the only one there is.
-  const left = places.findIndex((place, i) => takesLayouts(place) && i < all.length && !all[i])
+  // Another layout stands where a place was left for it, also unsaid at the end, or in the only one there is.
+  const isUnsaid = all.length > 0 && all.length === places.length - 1
+  const left = places.findIndex((place, i) => takesLayouts(place) && !all[i] && (i < all.length || isUnsaid))
   const isPlaced = layoutToPlace(slide) || layoutNamed(textOf(slide, 40, 'layout')) === 'quote'
   if (isPlaced && (left >= 0 || hasOneContent(places))) {
     const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
-    return left >= 0 ? all.with(left, own) : [...all, own]
+    return left >= 0 ? all.toSpliced(left, 1, own) : [...all, own]
   }
   if (Array.isArray(written)) return withoutSpare(all, places, staying)
   if (isRecord(written) && !isContent(written)) return byName(written, places)

@@ -347,7 +347,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (place.roundChart)
     return `chart, a ${place.roundChart} (${measuresOf(extent)}; draw yours as {svg}: {chart} has none)`
-  if (place.beside) return `free room (${place.beside}; bare without a picture, a chart or a drawing)`
+  if (place.beside) return `free room (${place.beside}; bare without a picture, a chart, a table or a drawing)`
   if (place.isIcon) return `icon, a picture (${measuresOf(extent)})`
   if (extent && housePicture)
     return `picture (${measuresOf(extent)}${round}; "" keeps its own${prompt ? `, ${JSON.stringify(ellipsize(prompt, 40))}` : ''})`

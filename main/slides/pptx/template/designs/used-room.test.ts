@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { block, picture, placeholder, sheet, words, xfrm } from '../../../../../shared/office/template.fixture'
 import { OwnSlides } from './own-slides'
 import { withHousePictures } from './pictures-in-layouts'
 import { readDesigns } from './read-designs'
@@ -40,4 +40,12 @@ test('with room over several texts the model hears in which columns these stand'
   expect(roomWith(captions, [picture('own', [40, 100, 880, 215])])).toEqual([
     'x 40–920, y 100–315, its texts in columns at x 40–280, 360–600, 680–920',
   ])
+})
+
+test('under a picture and its text there is free room where the slides have a table, and not for what else they draw there', () => {
+  const photo = [placeholder('pic', [60, 100, 400, 180])]
+  const table = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name=""/></p:nvGraphicFramePr>${xfrm([40, 300, 880, 180]).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><a:tbl/></a:graphicData></a:graphic></p:graphicFrame>`
+  const ornament = block([0, 290, 30, 40])
+  expect(roomWith(photo, [table, ornament])).toEqual(['x 40–920, y 300–480'])
+  expect(roomWith(photo, [block([40, 300, 880, 180])])).toEqual([])
 })

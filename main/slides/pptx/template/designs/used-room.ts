@@ -13,8 +13,8 @@ const leastSide = 0.2
 const gap = 0.015
 
 /**
- * Some layouts have places for words alone, beside which people draw, or put their photograph or chart by hand. Left empty,
- * such a page would look unfinished.
+ * Some layouts have places for words alone, or a picture with them, beside which people draw, or put their photograph,
+ * table or chart by hand. Left empty, such a page would look unfinished.
  */
 export function usedRoom(
   { part, places }: NamedDesign,
@@ -22,9 +22,15 @@ export function usedRoom(
   { read, size }: Pick<OwnSlides, 'read' | 'size'>,
 ): DesignPlace[] {
   const kinds = places.map(({ kind }) => kind)
-  if (!kinds.every(kind => /^(title|text|figure)$/.test(kind)) || kinds.every(kind => kind === 'title')) return []
+  if (!kinds.every(kind => /^(title|text|figure|picture)$/.test(kind)) || kinds.every(kind => kind === 'title'))
+    return []
   const own = shapes.flatMap(shape => frameOf(childOf(shape, 'p:spPr', 'a:xfrm')) ?? [])
-  const rooms = read.flatMap(({ slide, leaves }) => (slide.layout === part ? [roomOn(leaves, own, size)] : []))
+  // With a picture, the page is only known to lack something where people have their figures there, too.
+  const isWanted = ({ kind, isPlaced }: Leaf) =>
+    isPlaced || kind === 'table' || kind === 'chart' || !kinds.includes('picture')
+  const rooms = read.flatMap(({ slide, leaves }) =>
+    slide.layout === part ? [roomOn(leaves.filter(isWanted), own, size)] : [],
+  )
   const [first, ...others] = rooms
   const box = others.reduce((common, room) => common && room && shared(common, room), first)
   if (!box || !isLarge(box, size)) return []
@@ -55,14 +61,13 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
     w: w + 2 * gap * cx,
     h: h + 2 * gap * cx,
   }))
-  // A chart that reaches a little further out than the title was set by eye.
-  const inLine = (box: Box) => {
+  // A chart that reaches a little further out than the title was set by eye, and a table has its words inside its edge.
+  const inLine = ({ box, kind }: Leaf) => {
+    if (kind === 'table') return box
     const [x, end] = [nearest(lefts, box.x, 0.03 * cx), nearest(rights, box.x + box.w, 0.03 * cx)]
     return { ...box, x, w: end - x }
   }
-  const all = leaves.flatMap(({ isPlaced, isAtFoot, box }) =>
-    isPlaced || isAtFoot ? [] : (shared(inLine(box), page) ?? []),
-  )
+  const all = leaves.flatMap(leaf => (leaf.isPlaced || leaf.isAtFoot ? [] : (shared(inLine(leaf), page) ?? [])))
   // An ornament at the other end of the page has nothing to do with it.
   const [drawn = []] = closeTogether(all, 0.1 * cx).toSorted((one, other) => areaOf(other) - areaOf(one))
   const sides = (from: 'x' | 'y', length: 'w' | 'h') => [
