@@ -95,6 +95,9 @@ export type SlideElement =
 /** Begins the names of pictures that stand for what is drawn in their place: `inCopy`. */
 export const inPlace = 'place:'
 
+/** The name of what lies behind a few words among others. */
+export const markedWords = 'Highlight'
+
 interface ElementBase {
   /** The shape's name in PowerPoint. */
   name?: string

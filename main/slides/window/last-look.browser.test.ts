@@ -54,6 +54,11 @@ test.each<[string, string, RegExp | undefined]>([
     /something is drawn over "Owls by night"/,
   ],
   ['a line through words', owls + line(212), /a line runs through "Owls/],
+  [
+    'marked words that go on in the next line',
+    at('left:100px;top:200px;width:300px', 'Owls and bats hunt only <mark>by night</mark>, when they hear best'),
+    undefined,
+  ],
   ['a line under words', owls + line(232), undefined],
   ['a ring through words', owls + ring(150), /a line runs through "Owls/],
   ['a ring around words', owls + ring(110), undefined],

@@ -388,6 +388,14 @@ describe('a slide in HTML', () => {
       div('border-radius:50%;overflow:hidden', '<img src="i1" style="width:200px;height:100px">'),
       [{ w: 100, radius: 50 }],
     ],
+    [
+      'a ring around a dot',
+      div('margin:4px;border-radius:50%;background:red;box-shadow:0 0 0 4px blue'),
+      [
+        { t: 'ellipse', x: 2, w: 104, stroke: '#0000FF', strokeW: 4 },
+        { t: 'ellipse', x: 4, w: 100 },
+      ],
+    ],
     ['a faint border stays faint', div('border:1px solid #fff8'), [{ stroke: '#FFFFFF', strokeAlpha: 0.53 }]],
     [
       'one line between the cells of a table',

@@ -1,5 +1,12 @@
 import type { DeckSpec } from '../../../shared/slides/deck'
-import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement } from '../../../shared/slides/elements'
+import {
+  type Box,
+  type LaidSlide,
+  type LayoutResult,
+  markedWords,
+  type SlideElement,
+  type TextElement,
+} from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
 import { areaOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
@@ -101,7 +108,9 @@ async function faintLabels({ slide, stage }: Seen, painter: GroundPainter): Prom
 }
 
 async function atEdges({ slide, stage, texts, isFree }: Seen, painter: GroundPainter): Promise<string[]> {
-  const shapes = slide.els.filter(({ t }) => ['rect', 'ellipse', 'path', 'image', 'draw'].includes(t))
+  const shapes = slide.els.filter(
+    ({ t, name }) => ['rect', 'ellipse', 'path', 'image', 'draw'].includes(t) && name !== markedWords,
+  )
   const drawn = await painter.closeUp(stage.theme, shapes)
   const touching = texts.filter(({ lines }) => {
     const onPage = lines.filter(line => liesInside(line, stage.page, 2))

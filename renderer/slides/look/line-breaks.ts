@@ -1,10 +1,17 @@
 // Words that no designer would leave at the end of a line, or alone on the last one.
-import type { TableElement, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import {
+  markedWords,
+  type TableElement,
+  type TextElement,
+  type TextPara,
+  type TextRun,
+} from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import { paragraphShape, runsText, stressRuns, withFirmSpaces } from '../../../shared/slides/paragraphs'
 import { columnLooks } from '../../../shared/slides/table-columns'
 import { tableLine, tableRowLook } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { boxOf, liesInside, middleOf } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
@@ -47,7 +54,10 @@ type Words = Pick<Looked, 'slide' | 'theme' | 'm'>
 
 /** No line ends in the wrong place where a better one takes no more of them. Those of headings are about as long as each other. */
 export function breakWell({ slide, theme, m }: Words): void {
+  const marked = slide.els.filter(({ name }) => name === markedWords).map(mark => middleOf(boxOf(mark)))
   for (const text of ownTexts(slide)) {
+    // On another line, they would leave what marks them.
+    if (marked.some(mark => liesInside(mark, text, 0))) continue
     const isHeading = headings.includes(text.name ?? '') || titleTypes.includes(text.fills?.type ?? '')
     text.paras = wellBroken(text, { theme, m }, isHeading)
   }

@@ -1,10 +1,11 @@
-import type {
-  Box,
-  EllipseElement,
-  MathElement,
-  RectElement,
-  SlideElement,
-  TextElement,
+import {
+  type Box,
+  type EllipseElement,
+  type MathElement,
+  markedWords,
+  type RectElement,
+  type SlideElement,
+  type TextElement,
 } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { LayoutContext } from '../context'
@@ -32,7 +33,7 @@ export function lintSlide(els: SlideElement[], { page, warn }: Pick<LayoutContex
 
 function* findings(els: SlideElement[], page: Box): Generator<Finding> {
   const shapes = els.filter(element => element.t === 'rect' || element.t === 'ellipse')
-  const filled = shapes.filter(shape => shape.fill || shape.grad)
+  const filled = shapes.filter(shape => (shape.fill || shape.grad) && shape.name !== markedWords)
   const frames = shapes.filter(({ fill, grad, stroke, w, h }) => !fill && !grad && stroke && w > 8 && h > 8)
   const places = new Map(els.map((element, i) => [element, i]))
   const placeOf = (element: SlideElement) => places.get(element) ?? 0

@@ -3,7 +3,7 @@ import type { Corners } from '../../../../shared/slides/corners'
 import type { Dash } from '../../../../shared/slides/deck'
 import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
-import { bottomOf, liesInside, rightOf, rounded } from '../pieces/geometry'
+import { bottomOf, grown, liesInside, rightOf, rounded } from '../pieces/geometry'
 import { type Layer, line, type Point, rect } from '../pieces/shapes'
 import {
   type CssColor,
@@ -12,6 +12,7 @@ import {
   parseBoxShadow,
   parseCssColor,
   parseLinearGradient,
+  parseRing,
   roundCorners,
 } from '../values/css-paint'
 import { cutOutline, isClipped, isPattern, photographed } from './photographed'
@@ -73,13 +74,14 @@ export function boxElements(
   }
   const corners = besideEdges(cornersOf(style, box, clip), outline ? [] : borders)
   const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, corners, roundCorners(style, box).circle)
+  const ring = ringAround(box, style, opacity, corners)
   const inside = paddingBox(box, style)
   const drawEdge = inside.w > 0 || inside.h > 0 ? edgeOf : triangleOf
   const edges = !outline && borders.map(border => drawEdge(border, box, opacity, inside))
   const picture = isPattern(style) ? photographed(inside, style, opacity) : backgroundPicture(box, style, clip, reading)
   // Of a background's layers the first lies on top: a gradient that darkens a photograph.
   const veiled = /^[\w-]*gradient\(/.test(style.backgroundImage) && !isPattern(style)
-  return veiled ? [picture, shape, edges] : [shape, edges, picture]
+  return veiled ? [ring, picture, shape, edges] : [ring, shape, edges, picture]
 }
 
 function fillOf(style: Style, box: Box, opacity: number, reading: Reading): ShapePaint {
@@ -124,6 +126,15 @@ function besideEdges({ radius, roundAt = [0, 1, 2, 3] }: Corners, edges: Border[
     corner => !edges.some(({ side }) => [corner, (corner + 3) % 4].includes(sides.indexOf(side))),
   )
   return left.length > 0 ? { radius, ...(left.length < 4 && { roundAt: left }) } : {}
+}
+
+function ringAround(box: Box, style: Style, opacity: number, { radius = 0, ...corners }: Corners): Layer {
+  const ring = parseRing(style.boxShadow)
+  if (!ring) return undefined
+  const { width, color } = ring
+  const paint = { stroke: color.hex, ...strokeAlphaOf(color.a * opacity), strokeW: width }
+  const bend = radius > 0 ? { radius: radius + width, ...corners } : {}
+  return shapeOf(grown(box, width), 'Ring', paint, bend, roundCorners(style, box).circle)
 }
 
 /** A shape's outline lies on its edge, a border inside its box. */

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
-import type { Box, TextRun } from '../../../../shared/slides/elements'
+import { type Box, markedWords, type TextRun } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import { twoDecimals } from '../../../../shared/slides/paths'
@@ -115,7 +115,7 @@ export class RunReader {
     } else {
       const own = { ...this.own, opacity: this.own.opacity * Number(style.opacity) }
       for (const piece of element.getClientRects())
-        this.highlights.push(boxElements(element, boxOfRect(piece), 'Highlight', own, this.reading))
+        this.highlights.push(boxElements(element, boxOfRect(piece), markedWords, own, this.reading))
       this.add(sideSpace('left', style), holder)
       const outer = this.around
       this.around = { ...outer, ...aroundWords(style) }

@@ -124,6 +124,13 @@ export function parseBoxShadow(text: string): Shadow | null {
   return { x, y, blur, color: color.hex, alpha: color.a }
 }
 
+/** A shadow without an offset or a blur is a ring around its box. */
+export function parseRing(text: string): { width: number; color: CssColor } | null {
+  const [, written = '', length = ''] = /^(.*\)|\S+) 0px 0px 0px ([\d.]+)px(?=,|$)/.exec(listIn(text)[0] ?? '') ?? []
+  const [width, color] = [Number(length), parseCssColor(written)]
+  return width > 0 && color ? { width, color } : null
+}
+
 /** Cuts at the commas outside parentheses, and ends at a parenthesis that closes none. */
 function listIn(text: string): string[] {
   const parts: string[] = []
