@@ -234,7 +234,7 @@ function linesOf(first: PdfTextLine, lines: readonly PdfTextLine[], rules: reado
       namesColumns(line, [...row, ...later.filter(({ base }) => base > line.y1)])
     if (line.base > last.y1 && !isFull && (isHead || isTableRow(...row))) break
     own.push(line)
-    last = line
+    if (/\p{L}{2}/u.test(line.text)) last = line // not a sign of a formula, which may stand higher
   }
   return own
 }
