@@ -179,6 +179,16 @@ test('a few lines in the column beside a picture are no part of it, nor is a who
   ])
 })
 
+test('the frame of a word in a sentence is no part of the picture near it', async () => {
+  const key = [190, 230].map(x => `${rectangle(x, 230, x + 0.5, 245)} f`).join(' ')
+  const frame = `${rule(190, 230, 230)} ${rule(190, 230, 245)} ${key}`
+  const page = [paragraph(50, 60), words('Figure 1: Ships', 150, 120), block(120, 130, 260, 200)]
+  const point = [words('- Let it swing and click on START now', 60, 241), frame, paragraph(50, 280, 6)]
+  const other = [paragraph(50, 60), words('Figure 2: Tugs', 150, 120), block(120, 130, 260, 200), paragraph(50, 280, 6)]
+  const { figures } = await find([...page, ...point].join(' '), other.join(' '))
+  expect(figures.map(([, , , , y1]) => y1)).toEqual([202, 202])
+})
+
 test('the heading under a table without rules is no part of it', async () => {
   const rows = [136, 148, 160, 172].map(base => row(base))
   const page = [paragraph(50, 60), words('Table 1: Ships', 120, 120), ...rows, words('8 Summary', 70, 202, 14)]

@@ -79,6 +79,7 @@ export function findPieces(page: Content): Piece[] {
     if (
       heightOf(piece) < Math.max(3, piece.lines.length === 0 ? widthOf(piece) / 30 : 0) ||
       (isMark && ([...page.borders].some(line => touches(line, piece, 0)) || isBullet(piece, page))) ||
+      isRoundWord(piece, page) ||
       (line &&
         piece.lines.every(({ base }) => base === line.base) &&
         widthOf(around(piece.lines)) > 0.2 * widthOf(piece) &&
@@ -89,6 +90,15 @@ export function findPieces(page: Content): Piece[] {
   }
   return pieces.filter(({ drawn, lines }) => drawn || lines.length > 0)
 }
+
+/** Such as the frame of a key in a sentence. */
+const isRoundWord = (frame: Piece, { lines, bodySize }: Content) =>
+  frame.lines.length === 0 &&
+  heightOf(frame) < 2 * bodySize &&
+  lines.some(
+    ({ base, ...line }) =>
+      base > frame.y0 && base < frame.y1 && sharedPart(line, frame) > 0.9 && widthOf(line) > 1.5 * widthOf(frame),
+  )
 
 /** Before the first line of a point. */
 const isBullet = (mark: Area, { lines }: Content) =>
