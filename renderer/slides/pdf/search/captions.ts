@@ -12,7 +12,7 @@ export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
 
 // What captions begin with in papers of many countries.
 const figure =
-  'Figure Exhibit Chart Abbildung Figura Figur Figuur Afbeelding Gráfico Grafico Ilustración Illustration Rysunek Rycina Wykres Obrázek Obrázok Graf Slika Рисунок Фигура Слика Σχήμα Εικόνα Şekil Hình Kuva Joonis Gambar 그림 图 圖 図 איור شكل الشكل شکل รูปที่ चित्र'
+  'Figure Exhibit Chart Scheme Plate Map Mapa Abbildung Figura Figur Figuur Afbeelding Gráfico Grafico Ilustración Illustration Rysunek Rycina Wykres Obrázek Obrázok Graf Slika Рисунок Фигура Слика Σχήμα Εικόνα Şekil Hình Kuva Joonis Gambar 그림 图 圖 図 איור شكل الشكل شکل รูปที่ चित्र'
 const table =
   'Table Tabelle Tableau Tabela Tabla Tabella Tabell Tabel Tabulka Tabuľka Tablica Cuadro Quadro Таблица Таблиця Табела Πίνακας Tablo Çizelge Bảng Taulukko Taula 표 表 טבלה جدول الجدول ตารางที่ तालिका'
 const shortTable = 'Tab Tabl Табл'

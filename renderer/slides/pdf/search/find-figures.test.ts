@@ -20,6 +20,7 @@ test.each([
   ['Figure S2 Ships', 'Figure S2'],
   ['Table 2.10 – Ships', 'Table 2.10'],
   ['Figura A.1 Navios', 'Figura A.1'],
+  ['Scheme 2. Building a ship', 'Scheme 2'],
   ['Figure A-1. Ships', 'Figure A-1'],
   ['Figure 21.3 3D plot of the ships', 'Figure 21.3'],
   ['图1每年的船只', '图1'],
