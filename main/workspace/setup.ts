@@ -20,22 +20,22 @@ export function setup(program: Program): void {
   const { platform, settings, dataDir, appDir } = program
   findEnginesIn(join(appDir, 'engines'))
   const backupDir = backupsIn(dataDir)
-  const context = (): UndoContext => ({
+  const context = async (): Promise<UndoContext> => ({
     backupDir,
-    folders: settings.current.workspace.folders,
+    folders: await answeringFolders(settings.current.workspace.folders),
     trash: path => platform.shell.trash(path),
   })
   const shown: ({ html: string; path: string } & ReturnType<typeof import('./pages/folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
-    undoChange: (_, change) => undoFileChange(change, context()),
-    rewindPlan: (_, journal) => planRewind(journal, context()),
-    rewindFiles: (_, journal) => rewindFiles(journal, context()),
-    rewindUndo: (_, undoId) => restoreRewindSnapshot(undoId, context()),
+    undoChange: async (_, change) => undoFileChange(change, await context()),
+    rewindPlan: async (_, journal) => planRewind(journal, await context()),
+    rewindFiles: async (_, journal) => rewindFiles(journal, await context()),
+    rewindUndo: async (_, undoId) => restoreRewindSnapshot(undoId, await context()),
     // Asked again whenever files may have changed: another address would draw the page anew.
     async showPage(_, html, path) {
       const last = shown.findLast(page => page.html === html && page.path === path)
       if (last && (await last.isFresh())) return last.address
-      const files = { roots: context().folders, browser: program, fileOfChat: async () => null }
+      const files = { roots: (await context()).folders, browser: program, fileOfChat: async () => null }
       const sheet = path.replace(/\.(?:pdf|docx)$/i, '.doc') // paper has margins
       const served = (await import('./pages/folder-page')).servePage({ html, path: sheet }, files)
       shown.push({ html, path, ...served })
@@ -44,7 +44,7 @@ export function setup(program: Program): void {
     },
     async projectAgents(_, folder) {
       if (!isAbsolute(folder) || (await answeringFolders([folder])).length === 0 || !isFolder(folder)) return null
-      const found = await readProjectInstructions(folder, context().folders)
+      const found = await readProjectInstructions(folder, (await context()).folders)
       return found && { file: found.file, chars: found.text.length }
     },
   })

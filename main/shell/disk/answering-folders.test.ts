@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { answeringFolders } from './answering-folders'
+import { answeringFolders, insideAnswering } from './answering-folders'
 
 vi.mock('node:fs/promises', () => ({ stat: vi.fn() }))
 beforeEach(() => void vi.useFakeTimers())
@@ -22,6 +22,10 @@ test('a folder whose drive is away is left out after a while, and only as long a
   const again = answeringFolders(folders)
   await vi.advanceTimersByTimeAsync(0) // nobody waits for it twice
   expect(await again).toEqual(['/here', '/missing'])
+  const inside = insideAnswering(folders)
+  await vi.advanceTimersByTimeAsync(0)
+  const isOpen = await inside
+  expect(['/away/a.txt', '/here/a.txt', '/here-not/a.txt'].map(isOpen)).toEqual([false, true, false])
   answer()
   await vi.advanceTimersByTimeAsync(0)
   expect(await answeringFolders(folders)).toEqual(folders)

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { Slots } from '../../../shared/pacing/slots'
 import { within } from '../../../shared/pacing/within'
+import { isBelow, isInsideFolders } from './folders'
 
 const patienceMs = 8000
 /** A look that is held up keeps one of the few threads that do all such work. */
@@ -21,6 +22,13 @@ export async function answeringFolders(folders: readonly string[], signal?: Abor
     }),
   )
   return folders.filter((_, i) => answers[i])
+}
+
+/** Tells whether a path lies in one of them. What is on a drive that doesn't answer counts as outside, and isn't looked at. */
+export async function insideAnswering(folders: readonly string[]): Promise<(path: string) => boolean> {
+  const answering = await answeringFolders(folders)
+  const silent = folders.filter(folder => !answering.includes(folder))
+  return path => !isBelow(path, silent) && isInsideFolders(path, answering)
 }
 
 function lookAt(folder: string) {

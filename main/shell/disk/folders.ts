@@ -26,7 +26,8 @@ function mayBeLookedAt(path: string, roots: string[]): boolean {
   return !computer || roots.some(root => computerOf(root) === computer)
 }
 
-function isBelow(path: string, roots: string[]): boolean {
+/** Judged by the paths alone. */
+export function isBelow(path: string, roots: string[]): boolean {
   const place = comparablePath(path)
   return roots
     .map(comparablePath)

@@ -8,7 +8,7 @@ import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { AttachmentStore } from '../data/attachments/attachment-store'
 import type { SettingsStore } from '../data/settings/settings-store'
-import { isInsideFolders } from '../disk/folders'
+import { insideAnswering } from '../disk/answering-folders'
 import { isFile } from '../disk/look'
 import { decodeDataUrl } from './data-url'
 import { bodyWithin } from './limited-body'
@@ -56,7 +56,7 @@ export class MediaSources {
   /** With the program that the system has for it. False when it has none. */
   async open(source: string): Promise<boolean> {
     const { shell } = this.services.platform
-    const path = this.localPathOf(source)
+    const path = await this.localPathOf(source)
     if (path && !isFile(path)) throw new Error(translate('文件已不在了'))
     if (path && startsSomething(path)) {
       shell.showInFolder(path)
@@ -67,14 +67,15 @@ export class MediaSources {
   }
 
   /** Pages reach only stored files and the folders that the user allowed. */
-  private localPathOf(source: string): string | null {
+  private async localPathOf(source: string): Promise<string | null> {
     if (source.startsWith(attachmentUrl(''))) return this.services.attachments.attachmentPathOfRef(source)
-    const allowed = isAbsolute(source) && isInsideFolders(source, this.services.settings.current.workspace.folders)
-    return allowed ? resolve(source) : null
+    if (!isAbsolute(source)) return null
+    const isOpen = await insideAnswering(this.services.settings.current.workspace.folders)
+    return isOpen(source) ? resolve(source) : null
   }
 
   private async find(source: string): Promise<Media | null> {
-    const path = this.localPathOf(source)
+    const path = await this.localPathOf(source)
     if (path) return isFile(path) ? { path, extension: extname(path).slice(1) } : null
     const data = decodeDataUrl(source)
     if (data) return { bytes: data.bytes, extension: shortExtension(data.type.split('/')[1] ?? 'bin') }

@@ -3,7 +3,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { fileRequests } from '../../../shared/channels/files'
 import { translate } from '../../../shared/texts/translate'
-import { isInsideFolders } from '../disk/folders'
+import { insideAnswering } from '../disk/answering-folders'
 import { isFile } from '../disk/look'
 import type { MediaSources } from '../media/media-source'
 import type { Program } from '../program'
@@ -23,17 +23,19 @@ export function answerFiles({ platform, settings, dataDir, mainWindow }: Program
         await mkdir(backups, { recursive: true, mode: 0o700 })
         return (await shell.openPath(backups)) === ''
       }
-      if (!path || !isInsideFolders(path, settings.current.workspace.folders) || !existsSync(path)) return false
+      const isOpen = await insideAnswering(settings.current.workspace.folders)
+      if (!path || !isOpen(path) || !existsSync(path)) return false
       if (statSync(path).isDirectory()) return (await shell.openPath(path)) === ''
       shell.showInFolder(path)
       return true
     },
-    findFiles: async (_from, names, folders) =>
-      names.map(name => {
+    async findFiles(_from, names, folders) {
+      const isOpen = await insideAnswering(settings.current.workspace.folders)
+      return names.map(name => {
         const places = folders.map(folder => resolve(folder, name))
-        const isOpen = (path: string) => isInsideFolders(path, settings.current.workspace.folders) && isFile(path)
-        return places.find(isOpen) ?? null
-      }),
+        return places.find(path => isOpen(path) && isFile(path)) ?? null
+      })
+    },
     backupInfo: async () => ({ ...(await sizeOf(backups)), dir: backups }),
     async clearBackups() {
       await rm(backups, { recursive: true, force: true })

@@ -2,7 +2,7 @@ import { lstat } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry } from '../../../shared/workspace'
-import { isInsideFolders } from '../../shell'
+import { isInsideFolders, leadsInside } from '../../shell'
 import { goneFolder } from '../disk/gone-folder'
 import { isThere } from '../disk/is-there'
 import { isOurs } from './backups'
@@ -41,7 +41,7 @@ function isPath(value: unknown): value is string {
 
 /** Why a path is left as it is; null when it may be put back. */
 export async function rewindRefusal(path: string, folders: readonly string[]): Promise<string | null> {
-  if (!isInsideFolders(path, folders)) return translate('不在你允许的文件夹里')
+  if (!(await leadsInside(path, folders))) return translate('不在你允许的文件夹里')
   if (await goneFolder(dirname(path), folders)) return translate('文件夹不在原来的位置了')
   const item = await lstat(path).catch(() => null)
   if (item?.isSymbolicLink()) return translate('是符号链接，没有还原')

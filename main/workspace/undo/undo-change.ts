@@ -2,7 +2,7 @@ import { readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { isInsideFolders } from '../../shell'
+import { isInsideFolders, leadsInside } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 import { goneFolder } from '../disk/gone-folder'
 import { isThere } from '../disk/is-there'
@@ -28,7 +28,7 @@ export async function undoFileChange(change: FileChangeMeta | null, context: Und
     throw new Error(translate('备份文件位置不对，无法撤销'))
   }
   for (const path of [change.path, change.to ?? change.path, change.real ?? change.path]) {
-    if (!isInsideFolders(path, folders)) throw new Error(translate('这个文件已不在授权的文件夹内'))
+    if (!(await leadsInside(path, folders))) throw new Error(translate('这个文件已不在授权的文件夹内'))
     const gone = await goneFolder(dirname(path), folders) // the change itself may have taken an allowed folder away
     if (gone) throw new Error(translate('文件夹 {0} 不在原来的位置了，没有撤销。把它改回原来的名字，再试一次', gone))
   }
