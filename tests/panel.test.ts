@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -101,6 +101,30 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
     [0, 0, 0, 0],
     [0, 0, 0, 255],
   ])
+})
+
+test('a picture that is too large for a canvas reaches the model in the size of its mask', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  const wide = await sharp({ create: { width: 5000, height: 2500, channels: 3, background: '#080' } })
+    .png()
+    .toBuffer()
+  await say(page, `#say ![wide](data:image/png;base64,${wide.toString('base64')})`)
+  await page.locator('.msg-assistant img').last().hover()
+  await page.locator('[data-media-edit]').last().click()
+  await page.locator('.mark-picture').focus()
+  for (const key of ['r', 'Shift+ArrowLeft', 'Enter']) await page.keyboard.press(key)
+  await page.locator('.editor textarea').press('Control+Enter')
+  await page.locator('.chip.edit-marked').waitFor()
+  const stored = join(program.root, 'orva-data/attachments')
+  const newest = readdirSync(stored)
+    .map(name => join(stored, name))
+    .sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs)
+    .slice(0, 3)
+  const widths = newest.map(async file => (await sharp(file).metadata()).width)
+  expect(await Promise.all(widths)).toEqual([4096, 4096, 4096])
+  await page.locator('.composer textarea').press('Enter')
+  await answerEnded(page)
 })
 
 test('a page that a model wrote can store what it likes as long as it is shown, and copy when it is clicked', async () => {

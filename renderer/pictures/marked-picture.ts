@@ -2,9 +2,11 @@ import { randomId } from '../../shared/basics/random-id'
 import type { Attachment } from '../../shared/chat/conversation'
 import { isTurned } from '../../shared/media/jpeg-exif'
 import { translate } from '../../shared/texts/translate'
+import { urlExt } from '../content/media/addresses'
 import { importImageAttachment } from '../content/media/import-image'
 import { ipcClient } from '../state'
 import type { MarkLayer } from './mark-layer'
+import { longestSide } from './use-decoded-picture'
 
 /** How strongly marks cover the picture, on the screen and in the copy that a model sees. */
 export const markOpacity = 0.5
@@ -44,11 +46,16 @@ async function copyOf(src: string): Promise<Attachment> {
   return copy
 }
 
-/** Models lay the mask over the pixels as they are stored, which phones do sideways, with a note of how to turn them. */
+/**
+ * Models lay the mask over the pixels as they are stored. Phones store them sideways, with a note of how to turn them,
+ * and of a very large picture a smaller one was marked.
+ */
 async function uprightCopy(src: string, picture: ImageBitmap): Promise<Attachment> {
   const bytes = await ipcClient.readFile(src)
-  if (!bytes || !isTurned(bytes)) return copyOf(src)
-  return savePicture(`${translate('原图')}.jpg`, picture, context => context.drawImage(picture, 0, 0))
+  const isLarge = Math.max(picture.width, picture.height) === longestSide
+  if (!bytes || !(isLarge || isTurned(bytes))) return copyOf(src)
+  const extension = /^jpe?g$/.test(urlExt(src)) ? 'jpg' : 'png'
+  return savePicture(`${translate('原图')}.${extension}`, picture, context => context.drawImage(picture, 0, 0))
 }
 
 async function savePicture(

@@ -5,7 +5,7 @@ import { decodePicture } from '../content/media/decode-picture'
 import { ipcClient, showToast } from '../state'
 
 /** No canvas is larger: pictures that are get smaller while they are worked on. */
-const longestSide = 4096
+export const longestSide = 4096
 
 /** A picture from any address, once it can be drawn. When it can't be, the user is told, and `onFail` called. */
 export function useDecodedPicture(src: string, onFail: () => void): ImageBitmap | undefined {
