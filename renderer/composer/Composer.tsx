@@ -53,7 +53,7 @@ export function Composer({ empty }: { empty: boolean }) {
   const ultracode = useUltracode(text, choice)
   const emptyEscape = useEmptyEscape(draft)
   const voice = useDictation(field)
-  const dictating = voice.state !== 'idle'
+  const dictating = voice.state !== 'idle' && voice.isHere
   useOutsideInput(field)
 
   const send = () => field.current && sendFromComposer(field.current, ultracode.on)
@@ -79,7 +79,7 @@ export function Composer({ empty }: { empty: boolean }) {
       <RewoundHint />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} choice={choice} />}
-      {dictating && <VoiceStrip voice={voice} />}
+      {voice.state !== 'idle' && <VoiceStrip voice={voice} />}
       <WorkflowHint asked={ultracode.on ? 'word' : slash.asksWorkflow ? 'command' : null} choice={choice} />
       {slash.menu}
       {mentions.menu}

@@ -29,6 +29,12 @@ export function writeText(field: HTMLTextAreaElement, text: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
+/** Whether the keys belong to another field or to a dialog by now: what comes late must not draw them here. */
+export function typesElsewhere(field: HTMLTextAreaElement | null): boolean {
+  const { activeElement } = document
+  return activeElement !== field && activeElement?.closest('input, textarea, iframe, [role="dialog"]') != null
+}
+
 /** Goes on writing in the field, by default at the end. */
 export function focusText(field: HTMLTextAreaElement | null, caret = field?.value.length ?? 0): void {
   field?.focus()

@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { formatMinSec } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon } from '../../kit/icons'
-import type { VoiceInput, VoiceState } from './voice-input'
+import type { Dictation } from './dictation'
+import type { VoiceState } from './voice-input'
 import type { VoiceRecorder } from './voice-recorder'
 import './voice.css'
 
@@ -16,10 +17,13 @@ const hints: Partial<Record<VoiceState, string>> = {
   transcribing: '正在转成文字…',
 }
 
-/** Stands in the text's place while the user speaks. */
-export function VoiceStrip({ voice: { state, recorder, cancel } }: { voice: VoiceInput }) {
+/** Stands in the text's place while the user speaks, and until the words are there. */
+export function VoiceStrip({ voice }: { voice: Dictation }) {
+  const { state, isHere, recorder, cancel } = voice
   const recording = state === 'recording'
   const { bars, secs } = useLevels(recording ? recorder : null)
+  useKeys(voice)
+  if (!isHere) return null
   return (
     <div className={classNames('voice-strip', recording && 'recording')}>
       <span className="voice-dot" />
@@ -37,6 +41,23 @@ export function VoiceStrip({ voice: { state, recorder, cancel } }: { voice: Voic
       </IconButton>
     </div>
   )
+}
+
+/** Enter finishes a recording, Escape cancels. The keys come before whatever has the focus. */
+function useKeys({ state, isHere, finish, cancel }: Dictation): void {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const finishes = event.key === 'Enter' && state === 'recording'
+    if (event.isComposing || !(finishes || event.key === 'Escape')) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (finishes) void finish()
+    else cancel()
+  })
+  useEffect(() => {
+    if (!isHere) return
+    window.addEventListener('keydown', onKey, true)
+    return () => window.removeEventListener('keydown', onKey, true)
+  }, [isHere])
 }
 
 /** The last levels and the time, fifteen times a second. Without a recorder they stay as they are. */

@@ -1,34 +1,55 @@
 import { type RefObject, useRef } from 'react'
-import { getStoreState } from '../../state'
-import { draftKeyOf } from '../drafts'
-import { focusText, writeText } from '../field/write-text'
+import { getStoreState, useStore } from '../../state'
+import { changeDraft, draftKeyOf, draftOf } from '../drafts'
+import { focusText, typesElsewhere, writeText } from '../field/write-text'
 import { useVoiceInput, type VoiceInput } from './voice-input'
 
 /** To press the microphone, the user has just left the field. Who left it longer ago no longer thinks of the caret. */
 const caretCountsMs = 1500
 
+export interface Dictation extends VoiceInput {
+  /** False: the words that are waited for belong to a chat that the user has left. */
+  isHere: boolean
+  onBlur(): void
+}
+
 /** Voice input whose words go into the field, where its caret was. */
-export function useDictation(field: RefObject<HTMLTextAreaElement | null>): VoiceInput & { onBlur(): void } {
+export function useDictation(field: RefObject<HTMLTextAreaElement | null>): Dictation {
   const leftAt = useRef(0)
   const point = useRef<{ draft: string; at: number } | null>(null)
+  /** The draft that was shown when all had been said. */
+  const spokenFor = useRef<string | null>(null)
+  const shown = useStore(draftKeyOf)
   const voice = useVoiceInput({
     onStart() {
       const box = field.current
       const counts = box && (document.activeElement === box || Date.now() - leftAt.current < caretCountsMs)
       point.current = counts ? { draft: draftKeyOf(getStoreState()), at: box.selectionStart } : null
+      spokenFor.current = null
+    },
+    onSpoken() {
+      spokenFor.current = draftKeyOf(getStoreState())
     },
     onEnd(spoken) {
+      const key = spokenFor.current ?? draftKeyOf(getStoreState())
+      const { text } = draftOf(key)
+      const at = point.current?.draft === key ? point.current.at : text.length
+      const before = withSpoken(text.slice(0, at), spoken)
+      const whole = before + text.slice(at)
       const box = field.current
-      if (!box) return
-      const { value } = box
-      const at = point.current?.draft === draftKeyOf(getStoreState()) ? point.current.at : value.length
-      const before = withSpoken(value.slice(0, at), spoken)
+      if (!box || key !== draftKeyOf(getStoreState()) || typesElsewhere(box)) {
+        return changeDraft(key, () => ({ text: whole }))
+      }
       focusText(box)
-      writeText(box, before + value.slice(at))
+      writeText(box, whole)
       focusText(box, before.length)
     },
   })
-  return { ...voice, onBlur: () => void (leftAt.current = Date.now()) }
+  return {
+    ...voice,
+    isHere: voice.state !== 'transcribing' || spokenFor.current === shown,
+    onBlur: () => void (leftAt.current = Date.now()),
+  }
 }
 
 /** Latin words need a blank between them. */

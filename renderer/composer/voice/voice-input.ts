@@ -21,6 +21,8 @@ export interface VoiceInput {
 
 interface Listeners {
   onStart(): void
+  /** The user has finished. Only the service is waited for now. */
+  onSpoken(): void
   /** Comes once for each start, when the window is drawn as before. Empty when nothing was understood, or on a cancel. */
   onEnd(text: string): void
 }
@@ -30,7 +32,7 @@ const shortest = 0.5
 const longest = 600
 
 /** Speaking instead of typing. */
-export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
+export function useVoiceInput({ onStart, onSpoken, onEnd }: Listeners): VoiceInput {
   const [state, setState] = useState<VoiceState>('idle')
   const [needSetup, setNeedSetup] = useState(false)
   // What an earlier dictation was waiting for finds another recorder here, or none, and is dropped.
@@ -75,6 +77,7 @@ export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
   async function transcribe(recorder: VoiceRecorder | null): Promise<void> {
     if (!recorder?.recording || recorder !== current.current) return
     if (recorder.seconds() < shortest) return end(recorder)
+    onSpoken()
     setState('transcribing')
     try {
       const recording = await recorder.stop()
@@ -102,13 +105,14 @@ export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
     if (current.current) return
     current.current = recorder
     onStart()
+    onSpoken()
     setState('transcribing')
     await understand(recorder, recording)
   }
 
   const finish = () => transcribe(current.current)
   const cancel = () => end(current.current)
-  useEnds(state, finish, cancel)
+  useLimit(state === 'recording', finish)
   useEffect(
     () => () => {
       current.current?.cancel()
@@ -125,27 +129,13 @@ async function isInstalled(model: string): Promise<boolean> {
   return preparing.includes(model) || models.some(({ id }) => id === model)
 }
 
-/** Enter and the time limit finish a recording, Escape cancels. The keys come before whatever has the focus. */
-function useEnds(state: VoiceState, finish: () => unknown, cancel: () => void): void {
+function useLimit(recording: boolean, finish: () => unknown): void {
   const onLimit = useEffectEvent(finish)
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
-    const finishes = event.key === 'Enter' && state === 'recording'
-    if (event.isComposing || !(finishes || event.key === 'Escape')) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    if (finishes) finish()
-    else cancel()
-  })
   useEffect(() => {
-    if (state === 'idle') return
     // A timer, for a minimised window gets no frames.
-    const limit = state === 'recording' ? setTimeout(onLimit, longest * 1000) : undefined
-    window.addEventListener('keydown', onKey, true)
-    return () => {
-      clearTimeout(limit)
-      window.removeEventListener('keydown', onKey, true)
-    }
-  }, [state])
+    const limit = recording ? setTimeout(onLimit, longest * 1000) : undefined
+    return () => clearTimeout(limit)
+  }, [recording])
 }
 
 function microphoneTrouble(error: unknown): string {

@@ -149,6 +149,28 @@ test('a cancel holds at every stage: the microphone closes, and a late answer is
   expect(tracks.map(({ live }) => live)).not.toContain(true)
 })
 
+test('words that come late go to the chat that they were said for, and take no key from another field', async () => {
+  let arrive = (_: unknown) => {}
+  main.answers.transcribe = () => new Promise(resolve => (arrive = resolve))
+  await speak(1000)
+  await press('Enter')
+  act(() => setStoreState(() => ({ currentId: 'other' })))
+  expect(document.querySelector('.voice-strip')).toBeNull()
+  await press('Escape') // it closes something there
+  await act(async () => arrive({ text: 'there' }))
+  expect(field().value).toBe('')
+  act(() => setStoreState(() => ({ currentId: null })))
+  expect(field().value).toBe('Hello there')
+
+  await speak(1000)
+  await press('Enter')
+  const search = document.body.appendChild(document.createElement('input'))
+  search.focus()
+  await act(async () => arrive({ text: 'here' }))
+  expect([field().value, document.activeElement]).toEqual(['Hello there here', search])
+  search.remove()
+})
+
 const refuse = (name: string) => () => Promise.reject(new DOMException('in use', name))
 
 test.each<[string, () => unknown]>([
