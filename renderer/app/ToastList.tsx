@@ -21,7 +21,7 @@ export function ToastList() {
   )
 }
 
-function ToastPill({ toast: { id, text, kind, action, of, again = 0, leaving } }: { toast: Toast }) {
+function ToastPill({ toast: { id, text, kind, action, closable, again = 0, leaving } }: { toast: Toast }) {
   const KindIcon = icons[kind]
   return (
     <div className={classNames('toast', kind, leaving && 'leaving', action && 'has-act')}>
@@ -40,7 +40,7 @@ function ToastPill({ toast: { id, text, kind, action, of, again = 0, leaving } }
           {action.label}
         </button>
       )}
-      {of && (
+      {closable && (
         <IconButton size="sm" tip={translate('关闭')} onClick={() => dismissToast(id)}>
           <CloseIcon />
         </IconButton>

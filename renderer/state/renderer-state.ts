@@ -167,8 +167,10 @@ export interface Toast {
   text: string
   kind: ToastKind
   action?: ToastAction
-  /** The conversation that it speaks of. It goes once that is seen, or when the user closes it. */
+  /** The conversation that it speaks of. It goes once that is seen. */
   of?: string
+  /** It stays for so long that the user can close it. */
+  closable?: boolean
   /** How often it was said again while it was shown. */
   again?: number
   /** The toast is on its way out. */

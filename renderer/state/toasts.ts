@@ -29,7 +29,10 @@ export function showToast(
   if (same) changeToast(id, { again: (same.again ?? 0) + 1 })
   else
     setStoreState(({ toasts }) => ({
-      toasts: [...toasts, { id, text, kind, ...(action && { action }), ...(of && { of }) }],
+      toasts: [
+        ...toasts,
+        { id, text, kind, ...(action && { action }), ...(of && { of }), ...(life >= 60_000 && { closable: true }) },
+      ],
     }))
   endAfter(id, life)
   const staying = getStoreState().toasts.filter(({ leaving }) => !leaving)

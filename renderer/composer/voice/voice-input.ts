@@ -94,15 +94,19 @@ export function useVoiceInput({ onStart, onSpoken, onEnd }: Listeners): VoiceInp
       end(recorder, text)
     } catch (error) {
       if (recorder !== current.current) return
-      // Nobody wants to say ten minutes again because a service was busy.
-      const action = { label: translate('重试'), run: () => void tryAgain(recorder, recording) }
-      showToast(cleanIpcError(error), 'error', { action, life: 60_000 })
+      offerAgain(cleanIpcError(error), recorder, recording)
       end(recorder)
     }
   }
 
-  async function tryAgain(recorder: VoiceRecorder, recording: Recording): Promise<void> {
-    if (current.current) return
+  /** Nobody wants to say ten minutes again because a service was busy, or its key has to be looked for. */
+  function offerAgain(trouble: string, recorder: VoiceRecorder, recording: Recording): void {
+    const run = () => void tryAgain(trouble, recorder, recording)
+    showToast(trouble, 'error', { action: { label: translate('重试'), run }, life: 600_000 })
+  }
+
+  async function tryAgain(trouble: string, recorder: VoiceRecorder, recording: Recording): Promise<void> {
+    if (current.current) return offerAgain(trouble, recorder, recording) // something else is being said
     current.current = recorder
     onStart()
     onSpoken()

@@ -199,7 +199,11 @@ test('what was said is not lost when nobody could understand it just then', asyn
   await speak(1000)
   await press('Enter')
   main.answers.transcribe = () => ({ text: 'there' })
-  await act(async () => getStoreState().toasts[0]?.action?.run())
+  await speak(1000)
+  const retry = () => act(async () => getStoreState().toasts.at(-1)?.action?.run())
+  await retry() // while something else is said
+  await press('Escape')
+  await retry()
   expect(outcome()).toMatchObject({ text: 'Hello there', busy: false })
   expect(main.callsOf('transcribe').map(([, seconds]) => seconds)).toEqual([1, 1])
 })
