@@ -52,7 +52,11 @@ export function useDictation(field: RefObject<HTMLTextAreaElement | null>): Dict
   }
 }
 
-/** Latin words need a blank between them. */
+/** Kana, Han, Thai, Lao, Burmese and Khmer letters. */
+const withoutBlanks = /[\u3040-\u30ff\p{Script=Han}\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/u
+
+/** The words of most languages need a blank between them. */
 function withSpoken(before: string, spoken: string): string {
-  return /[\w.,!?;:)]$/.test(before) && /^[\w"'(]/.test(spoken) ? `${before} ${spoken}` : before + spoken
+  const meet = /[\p{L}\p{M}\p{N}_.,!?;:)]$/u.test(before) && /^[\p{L}\p{N}_"'(¿¡„«]/u.test(spoken)
+  return meet && !withoutBlanks.test(before.slice(-1) + spoken.charAt(0)) ? `${before} ${spoken}` : before + spoken
 }
