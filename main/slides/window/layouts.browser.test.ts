@@ -396,6 +396,13 @@ describe('a slide in HTML', () => {
         { t: 'ellipse', x: 4, w: 100 },
       ],
     ],
+    [
+      'words along an axis',
+      div('transform:rotate(-90deg)', 'Owls') +
+        div('writing-mode:vertical-rl', 'Bats') +
+        div('transform:scale(1)', 'Mice'),
+      [{ turn: -90, w: 100 }, { turn: 90, w: 100 }, { t: 'text' }],
+    ],
     ['a faint border stays faint', div('border:1px solid #fff8'), [{ stroke: '#FFFFFF', strokeAlpha: 0.53 }]],
     [
       'one line between the cells of a table',
@@ -548,7 +555,7 @@ describe('a slide in HTML', () => {
   })
 
   test('tells once of each thing that it leaves out, and runs nothing', async () => {
-    const turned = '<p style="transform:rotate(2deg);margin:40px">Turned</p>'
+    const turned = '<p style="transform:rotate(2deg);margin:40px;background:#eee">Turned</p>'
     const { els, warnings } = await read(
       `<style>@import url("https://example.org/css?a;b");p{color:maroon}</style><script>document.write('Ran')</script>${turned}${turned}
       <img src="https://example.org/a.png" onerror="this.after('Ran')"><button>Kept</button><p style="margin-left:1px;width:990px">Wide</p>`,

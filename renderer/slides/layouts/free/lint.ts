@@ -9,7 +9,7 @@ import {
 } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { LayoutContext } from '../context'
-import { areaOf, bottomOf, liesInside, middleDown, overlapOf, rightOf } from '../pieces/geometry'
+import { areaOf, bottomOf, liesInside, middleDown, overlapOf, rightOf, seenBox } from '../pieces/geometry'
 import { inPoints, quoted } from '../pieces/warnings'
 
 type Shape = RectElement | EllipseElement
@@ -25,7 +25,8 @@ const tolerance = 3
 /** Tells the model what will look wrong among the elements that it placed itself, given in drawing order. */
 export function lintSlide(els: SlideElement[], { page, warn }: Pick<LayoutContext, 'page' | 'warn'>): void {
   const told = new Set<string>()
-  for (const [about, text] of findings(els, page)) {
+  const seen = els.map(one => (one.t === 'text' && one.turn ? { ...one, ...seenBox(one) } : one))
+  for (const [about, text] of findings(seen, page)) {
     if (!told.has(about)) warn(text)
     if (told.add(about).size === mostWarnings) return
   }

@@ -1,6 +1,6 @@
-import type { Box, MathElement, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, MathElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { bridge } from '../../bridge'
-import { rounded } from '../pieces/geometry'
+import { middleAcross, middleDown, middleOf, rounded } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { boxElements } from './boxes'
 import { cornersOf, pictureElement } from './pictures'
@@ -10,6 +10,7 @@ import {
   fontSizeOf,
   hasWords,
   type Inherited,
+  isElement,
   isInlineLevel,
   isSvg,
   marks,
@@ -38,6 +39,9 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
   const style = getComputedStyle(element)
   const own = { ...around, opacity: around.opacity * Number(style.opacity) }
   if (style.display === 'none' || own.opacity <= 0.01) return []
+  const turn = isElement(element) && hasWords(element) && !isSvg(element) && turnOf(element, style)
+  const turned = turn && turnedWords(element, turn, around, reading)
+  if (turned) return turned
   for (const [applies, text] of leftOut) if (applies(style)) reading.warnings.add(text)
   if (element.localName === 'body') return walkChildren(element, own, reading)
 
@@ -54,6 +58,37 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
 function clipIn(box: Box, style: Style, around: Clip): Clip | null {
   const shown = meeting(paddingBox(box, style), around)
   return shown && { ...shown, ...cornersOf(style, box, around, shown) }
+}
+
+/** By how many degrees words are turned and nothing else, as beside an axis. */
+function turnOf({ textContent }: Element, { transform, writingMode }: Style): number {
+  const [a = 1, b = 0, c = 0, d = 1] = (transform.match(/-?[\d.]+(?:e-?\d+)?/g) ?? []).map(Number)
+  const isTurnOnly = Math.abs(a - d) + Math.abs(b + c) + Math.abs(a * d - b * c - 1) < 0.01
+  // Where Chinese runs downwards, its letters stand upright.
+  const isOnSide = writingMode.startsWith('vertical') && !/[\u3040-\u9fff\uac00-\ud7af]/.test(textContent ?? '')
+  return isTurnOnly ? (Math.round((Math.atan2(b, a) * 180) / Math.PI) + (isOnSide ? 90 : 0)) % 360 : 0
+}
+
+/** They are read as they lie in the page without their turn, and stand around the same middle with it. */
+function turnedWords(element: HTMLElement, turn: number, own: Inherited, reading: Reading): TextElement[] | undefined {
+  const at = middleOf(borderBox(element))
+  const { width, height, writingMode } = getComputedStyle(element)
+  const written = element.style.cssText
+  const level = { 'writing-mode': 'horizontal-tb', width: height, height: width }
+  const upright = { transform: 'none', ...(writingMode.startsWith('vertical') && level) }
+  for (const [name, value] of Object.entries(upright)) element.style.setProperty(name, value, 'important')
+  const from = middleOf(borderBox(element))
+  const els = layers(walkElement(element, { ...own, clip: reading.page }, reading))
+  element.style.cssText = written
+  const texts = els.filter(one => one.t === 'text')
+  // Nothing but words can be turned.
+  if (texts.length < els.length) return undefined
+  const [cos, sin] = [Math.cos((turn * Math.PI) / 180), Math.sin((turn * Math.PI) / 180)]
+  return texts.map(text => {
+    const [across, down] = [middleAcross(text) - from.x, middleDown(text) - from.y]
+    const middle = { x: at.x + across * cos - down * sin, y: at.y + across * sin + down * cos }
+    return { ...text, ...rounded({ x: middle.x - text.w / 2, y: middle.y - text.h / 2, w: text.w, h: text.h }), turn }
+  })
 }
 
 const leftOut: [applies: (style: Style) => boolean, warning: string][] = [
