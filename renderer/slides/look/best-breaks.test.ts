@@ -96,6 +96,8 @@ test('a few centred words that have even lines by themselves are left as they ar
 
 test('the lines of a heading are about as long as each other', () => {
   expect(linesOf('Three checks before anyone joins', 7, true)).toBe('Three checks / before anyone / joins')
+  const grown = 'De 186 a 439 / pacientes por / trimestre, con / crecimiento en / los tres hospitales'
+  expect(linesOf(grown.replaceAll(' /', ''), 9.2, true)).toBe(grown)
   const heading = 'Our nearest branch is two buses away for every fourth member'
   expect(linesOf(heading, 20, true)).toBe('Our nearest branch is two buses / away for every fourth member')
   const dated = 'Les chiffres du premier semestre 2026 dépassent toutes nos prévisions'

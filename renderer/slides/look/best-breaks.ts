@@ -159,8 +159,8 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   if (counts(before, next)) return 0.8
   // "15:00 to 16:00", "from 186 to 439"
   const third = words[i - 2] ?? ''
-  if (until.test(next) && areEnds(before, after)) return 0.8
-  if (until.test(before) && areEnds(third, next)) return 0.9
+  if (until.test(next) && areEnds(before, after)) return 1.2
+  if (until.test(before) && areEnds(third, next)) return 1.2
   // "2022 m. turėjo"
   const isShortened = /\.$/.test(before) && /^[\p{Ll}–—]/u.test(next)
   if (!isShortened && /[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause

@@ -40,7 +40,7 @@ test("a house's tall box beside a chart is as high as that only with words that 
       layout: 'chart',
       title: 'More',
       chart,
-      takeaway: 'They are back. '.repeat(times),
+      takeaway: '**9 owls** are back. '.repeat(times),
     })),
   }
   const template = inThemeOf(deck, await framesOf(design('m', plain)))
@@ -58,11 +58,13 @@ test("a house's tall box beside a chart is as high as that only with words that 
     return [drawn, board].map(one => (one && 'h' in one ? one.h : 0))
   })
   const [[, snug] = [], [whole, tall] = []] = heights
-  expect([snug, tall]).toEqual(['They are back.'.length + 32, whole])
+  expect([snug, tall]).toEqual(['9 owls are back.'.length + 32, whole])
   const [board, said] = [box.fill, 'Takeaway'].map(look =>
     slides[1]?.els.find(one => one.name === look || (one.t === 'rect' && one.fill === look)),
   )
   expect(said).toMatchObject({ y: (board && 'y' in board ? board.y : 0) + 16 })
+  // No line ends in the midst of a figure that counts.
+  expect(JSON.stringify(said)).toContain('9\u00a0owls')
   measured.mockRestore()
 })
 

@@ -127,7 +127,8 @@ function wordsIn(
     const isAlone = !look.side && (!box || look.isTall || !!box.plate.outline)
     const usual = limited(words.size, 14, 24)
     const sizes = { from: isAlone ? limited(1.25 * words.size, 18, 28) : usual, usual, to: 12 }
-    const block = inFewLines(context, [paragraph(takeaway, stress, { align })], { w, h }, sizes, own)
+    const said = takeaway.replace(stressedFigure, words => words.replace(/ /g, '\u00a0'))
+    const block = inFewLines(context, [paragraph(said, stress, { align })], { w, h }, sizes, own)
     return textAt('Takeaway', block, x, y, color)
   }
   const { color: ink, size, ...large } = look.figure
@@ -157,6 +158,9 @@ function wordsIn(
     textAt('Text', rest, x, below, color),
   ]
 }
+
+/** "**16 points**" and "**3 to 7**" are read at one glance, and not over the end of a line. */
+const stressedFigure = /\*\*\p{Nd}[^*]{0,17}\*\*/gu
 
 /** A remark that names several figures, none of which counts most, stays as it is. */
 function withFigureOfBar(takeaway: string, chart: ChartSpec, { languages }: LayoutContext) {
