@@ -1,7 +1,7 @@
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
-import { isInsideFolders, log } from '../../shell'
+import { answeringFolders, isInsideFolders, log } from '../../shell'
 import { approverOf } from '../call-context'
 import { planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
@@ -35,8 +35,9 @@ export class WorkReview {
     const { workspace } = turn.settings
     if (workspace.verify === false || changed.size === 0 || this.checks >= mostChecks) return null
     if (turn.sub && [...changed].every(isNewText)) return null // its report in a file, which no test reads
+    const { roots } = turn
+    if ((await answeringFolders(roots, turn.signal)).length < roots.length) return null // it would never end
     try {
-      const { roots } = turn
       const plan = await planChangeCheck({ roots, changed, commands: workspace.commands, modelTest })
       if (!plan) return null
       this.checks++
