@@ -41,7 +41,7 @@ test.each([
   [11, 'Train office staff, / half a day'],
   // No short word alone at the end.
   [13, 'Mentors were willing / to give time'],
-  [13, 'Kunden zahlen heute / für Strom mehr als / für die Pumpe.'],
+  [11, 'Kunden zahlen heute / für Strom mehr als / für die Pumpe.'],
   // A shortened word is no end of a sentence.
   [12.5, 'mokyklos per ketverius / metus: 2022 m. rinkinį / turėjo 8, o 2026 m. – jau 46'],
   // No number without what it counts.
@@ -61,6 +61,9 @@ test.each([
   [10.3, 'Put it in the back-up / fridge within / five minutes'],
   // Lines of a longer text are full.
   [13, 'Two of three delays come / from copying a case by / hand from one database to / the next.'],
+  // Nor does a line of running text end early for an article, or a longer one for a number.
+  [11, 'Leurs racines tiennent / la berge dès la / deuxième crue.'],
+  [11, 'Welcome. In 20 / minutes: the pump, / what nurses told us, / how it compares, what / it saves.'],
   // No line ends in a word of one letter.
   [13, 'Zapraszamy do współpracy / w nowym roku z nami / i z partnerami'],
 ])('a text %s times as wide as its letters breaks so: %s', (room, lines) => {

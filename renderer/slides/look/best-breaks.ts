@@ -1,3 +1,4 @@
+import { namesMonth } from '../../../shared/slides/months'
 import { sum } from '../layouts/pieces/geometry'
 import { bestLines } from './even-lines'
 
@@ -119,9 +120,13 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
   const isLong = !text.isEven && lines > 3
   const weight = isLong ? 0 : Math.min(1, Math.max(text.isEven ? 0.8 : 0.3, (words.length / lines - 1) / 3))
   const pause = text.isEven ? -0.2 : isLong ? 0 : -0.05
+  const count = isLong ? 0.1 : 0.8
+  const [lone, end] = text.isEven ? [0.6, 0.33] : [0.7, 0.2]
   // Headings are read in phrases, which begin with the first of such words.
   const isPhrase = (word: string, before = '') => !!text.isEven && small.test(word) && !small.test(before)
-  const costs = words.map((word, i) => breakCost(words, i, weight, pause) - (isPhrase(word, words[i - 1]) ? 0.05 : 0))
+  const costs = words.map(
+    (word, i) => breakCost(words, i, { weight, pause, count }) - (isPhrase(word, words[i - 1]) ? 0.05 : 0),
+  )
   const isVietnamese = vietnamese.test(words.join(' '))
   const lineCost = (from: number, to: number) => {
     const width = widthOf(text, from, to)
@@ -133,11 +138,15 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
     const isLost = isAlone && !isLast && width < 0.5 * room
     // No phrase is worth that to a few words under a figure.
     const isLopsided = !!text.isEven && !text.isHeading && width < 0.7 * mean
+    // Nor to running text, where the next word had its room.
+    const isRagged =
+      !text.isEven && lines > 2 && !isLast && !pauses.test(words[to - 1] ?? '') && widthOf(text, from, to + 1) <= room
     return (
       uneven +
-      Math.max(0, (isAlone ? 0.6 : isLast ? (text.isEven ? 0.33 : 0.2) : 0) - width / room) +
+      Math.max(0, (isAlone ? lone : isLast ? end : 0) - width / room) +
       (isLost ? 0.4 : 0) +
-      (isLopsided ? 0.1 : 0)
+      (isLopsided ? 0.1 : 0) +
+      (isRagged ? Math.max(0, 0.72 - width / room) : 0)
     )
   }
   const costOf = (starts: number[]) =>
@@ -148,22 +157,25 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
   return best.cost < costOf(usual) - (text.isEven ? 0 : 0.03) ? best.starts : usual
 }
 
+/** What it costs to end a line with a small word, with a mark, or with a number before what that counts. */
+type Shares = Record<'weight' | 'pause' | 'count', number>
+
 /** How bad it is to begin a line with that word: 0.1 is as bad as a line a third shorter than others. */
-function breakCost(words: string[], i: number, weight: number, pause: number): number {
+function breakCost(words: string[], i: number, { weight, pause, count }: Shares): number {
   const [before = '', next = '', after = ''] = words.slice(Math.max(0, i - 1), i + 2)
   if (i === 0) return 0
   if (/^[\p{Po}»\p{Sc}‰%](?![\p{L}\p{Nd}])/u.test(next) || /^[«„(]$/.test(before)) return 2
   // "back-up", "e-mail"
   if (before.endsWith('-') && (before.length < 5 || /^\p{L}{1,3}(?!\p{L})/u.test(next))) return 0.6
   if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
-  if (counts(before, next)) return 0.8
+  if (counts(before, next)) return isWholeWith(next) ? 0.8 : count
   // "15:00 to 16:00", "from 186 to 439"
   const third = words[i - 2] ?? ''
   if (until.test(next) && areEnds(before, after)) return 1.2
   if (until.test(before) && areEnds(third, next)) return 1.2
   // "2022 m. turėjo"
   const isShortened = /\.$/.test(before) && /^[\p{Ll}–—]/u.test(next)
-  if (!isShortened && /[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
+  if (!isShortened && pauses.test(before)) return pause
   if (/^[–—=+→]/.test(next)) return 0.3 * Math.max(0.3, weight)
   // "Option 2", "HX 40", "semestre 2026", "à la séance 4, contre", "a force 9 with"
   const number = next.replace(/\P{Nd}+$/u, '')
@@ -195,6 +207,8 @@ function smallCost(word: string): number {
 
 const isNumber = /^[^\p{L}\p{Nd}]*\p{Nd}[\p{Nd}.,’\u202f\u00a0–-]*$/u
 
+const pauses = /[,;:.!?–—،؛۔؟।…)]$/
+
 const until = /^(?:to|until|bis|à|au|a|al|alle|às|tot|do|–)$/i
 
 const areEnds = (...words: string[]) =>
@@ -205,6 +219,10 @@ const isNoun = /^\p{L}{3,}$/u
 const isName = /^\p{Lu}\p{Ll}+$/u
 
 const isYear = /^\D?(?:19|20)\d\d$/
+
+/** "2.4 million" and "3 March" are one number and one day. */
+const isWholeWith = (next: string) =>
+  /^(?:mil[jlh]|mio|bill|mrd)/i.test(next) || namesMonth(next.replace(/\P{L}+$/u, ''))
 
 /** "7 days", "19 décembre", "3. März", and not "2027 gelten" or "40 und". */
 function counts(number: string, next: string): boolean {

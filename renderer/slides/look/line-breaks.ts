@@ -142,22 +142,23 @@ function heldSpaces(
   const widthOf = (runs: TextRun[]) => m.width([{ ...para, runs }], text) - indent
   const space = widthOf([{ text: 'n n' }]) - widthOf([{ text: 'nn' }])
   const pieces = starts.map((start, i) => cut(para.runs, start, words.slice(0, starts[i + 1]).trimEnd().length))
+  // Lines that stand closer than their letters are high are no measure.
+  const heightOf = (runs: TextRun[]) => m.text([{ ...para, runs, before: 0 }], text.w, text).h
+  const lines = Math.round(heightOf(para.runs) / heightOf([{ text: 'x' }]))
   const measured = {
     words: pieces.map(runsText),
     widths: pieces.map(widthOf),
     spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
-    isEven: isHeading || align === 'c',
+    // A few words beside a chart are seen as a shape, as a title is. More are read as any text.
+    isEven: (isHeading && !(isRemark && lines > 3)) || align === 'c',
     hasFirmHyphens,
   }
-  // Lines that stand closer than their letters are high are no measure.
-  const heightOf = (runs: TextRun[]) => m.text([{ ...para, runs, before: 0 }], text.w, text).h
-  const lines = Math.round(heightOf(para.runs) / heightOf([{ text: 'x' }]))
   // Words that just don't fit on a line may do so when they are measured one by one.
   const room = [1, 0.97, 1.03]
     .map(share => share * (text.w - indent))
     .find(room => startsIn({ ...measured, room }).length + 1 === lines)
   if (!room) return new Set()
-  // A few words under a figure, in a box or beside a chart are seen as a shape, as a title is.
+  // So are those under a figure or in a box.
   const isFirm = lines < 4 ? measured.isEven : isHeading && !isRemark
   const held = heldWords({ ...measured, room, isFirm, isHeading: isHeading && !isRemark })
   return new Set([...held].map(i => (starts[i] ?? 0) - 1))
