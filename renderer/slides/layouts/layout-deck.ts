@@ -164,7 +164,6 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
     setOnOneScale(els)
     for (const element of els) {
       if (element.t === 'table') {
-        element.centred = own?.table?.centred
         element.inset = insetOf(element, own ?? theme, els)
         if (isOnTemplate) element.picked = columnThatCounts(element, els)
       }

@@ -4,6 +4,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import { deckThemes } from '../../../../shared/slides/themes'
 import { shareWidth } from './column-widths'
 import type { TextMeasurer } from './measurer'
+import { fitTable, withFiguresAtEnds } from './table-size'
 
 /** All letters are half as wide as they are high. */
 const m = {
@@ -33,6 +34,22 @@ test('columns of figures are equally wide, and room goes where it saves lines', 
   const [, , cost = 0] = widthsOf(460, tight)
   // "for each", and what is free beside it.
   expect(cost).toBeGreaterThan(8 * 8 + 22)
+})
+
+test('figures in the middle of their columns, as a house has them, stay in columns of one width', () => {
+  const theme = { ...deckThemes.clarity, table: { centred: 'figures' } }
+  const header = ['Visitors', 'Spring', 'Summer', 'Autumn']
+  const table = {
+    header,
+    rows: [
+      ['Children', '120', '340', '180'],
+      ['Others', '95', '210', '160'],
+    ],
+  }
+  const sizes = { start: 16, flat: 12, least: 10 }
+  const measurer = { ...m, theme, text: () => ({ h: 22 }) } as unknown as TextMeasurer
+  const [, ...figures] = withFiguresAtEnds(fitTable(table, { w: 880, h: 400 }, sizes, measurer)).cols
+  expect(new Set(figures).size).toBe(1)
 })
 
 test('a column of Chinese has room for what other programs leave free beside figures', () => {

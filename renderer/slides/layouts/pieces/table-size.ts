@@ -224,6 +224,7 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     rows: measured,
     size,
     pad,
+    centred: m.theme.table?.centred,
   }
   // The names of things that are compared may take a second one.
   const compared = comparesColumns({ cols, rows })
