@@ -304,13 +304,13 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   const isQuiet = (color?: string | null) => !!color && chroma(color) < 30 && contrast(color, theme.bg) > 2.5
   expect([isQuiet(first), isQuiet(second), last]).toEqual([true, true, theme.accent])
   expect(lines.texts().at(-1)).toBe('1,235 USD')
-  // Behind its point, and after the end of the grid.
+  // Behind its point, and within the grid, which has room after the last point, too.
   const [grid = 0, point = 0, number = 0] = [
     lines.all('line', 'x2').at(-1),
     lines.all('circle', 'cx').at(-1),
     lines.all('text', 'x').at(-1),
   ].map(Number)
-  expect([grid > point, number > grid, number < 540]).toEqual([true, true, true])
+  expect([number > point, grid > number]).toEqual([true, true])
   // The axis has the long unit.
   expect(
     draw([Array(20).fill(7)], { type: 'line', highlight: 'a', unit: 'million euros' })

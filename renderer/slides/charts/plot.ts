@@ -111,8 +111,6 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   } else if (isTight) ticks.push(tidy(ends()[1] + second - first))
   const x = besideTicks()
   const slot = slotBeside(x)
-  // Lines end before that number.
-  const w = last ? (count - 0.5) * slot + 4 : size.w - x - 6
   return {
     chart,
     lacksAxis,
@@ -122,7 +120,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     legend,
     x,
     y,
-    w,
+    w: size.w - x - 6,
     h,
     ticks,
     slot,

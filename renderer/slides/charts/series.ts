@@ -45,17 +45,22 @@ export function bars({
       })
       const words = labelWords(isPicked, theme, theme.isAllBold ? 700 : 600)
       const baseline = value >= 0 ? y - 6 : y + height + Math.max(baseSize, size)
-      const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * size) < 0.8 * size)
-      const look = {
-        ...words,
-        size,
-        anchor: 'middle',
-        halo: isOnLine && !lacksAxis ? theme.bg : undefined,
-      } as const
+      const halo = haloOn({ lacksAxis, theme, ticks, yOf }, baseline, size)
+      const look = { ...words, size, anchor: 'middle', halo } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
   )
   return [...drawn.map(({ bar }) => bar), ...drawn.map(({ number }) => number)]
+}
+
+/** Keeps the grid's lines away from a number that stands on one. */
+function haloOn(
+  { lacksAxis, theme, ticks, yOf }: Pick<Plot, 'lacksAxis' | 'theme' | 'ticks' | 'yOf'>,
+  baseline: number,
+  size: number,
+): string | undefined {
+  const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * size) < 0.8 * size)
+  return isOnLine && !lacksAxis ? theme.bg : undefined
 }
 
 /** The one that is picked out lies on top, and a limit below what is measured against it. */
@@ -98,8 +103,10 @@ function line(plot: Plot, { name, values }: ChartSpec['series'][number], index: 
   ]
 }
 
-/** Behind its point, where no line goes. */
-function lastValue({ cx, cy }: Point, stroke: string, { last = '', theme }: Plot): string {
+/** Behind its point, where no line of values goes. */
+function lastValue({ cx, cy }: Point, stroke: string, plot: Plot): string {
+  const { last = '', theme } = plot
   const fill = contrast(stroke, theme.bg) >= 3 ? stroke : theme.text
-  return chartText(last, cx + besideLast, cy + 0.36 * baseSize, { fill, weight: 700 })
+  const baseline = cy + 0.36 * baseSize
+  return chartText(last, cx + besideLast, baseline, { fill, weight: 700, halo: haloOn(plot, baseline, baseSize) })
 }
