@@ -145,6 +145,8 @@ export interface PlaceLook {
     letters?: number
     /** How those under it look, one by one. */
     below?: LevelLook[]
+    /** What is free under it. */
+    gap?: number
     /** It has none of the marks that the others have. */
     isUnmarked?: boolean
   }

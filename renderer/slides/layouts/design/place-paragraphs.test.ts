@@ -65,6 +65,11 @@ test('a bold line over points has the colour of such lines on the slides, and a 
   expect(['**Owls**', 'They sleep'].map(colorOf)).toEqual(['#0B7A5E', undefined])
 })
 
+test('under a heading is as much room as on the slides, and none between the lines below', () => {
+  const lines = written({ text: 'Owls\nThey hunt\nThey rest' }, { lead: { color: '#0B7A5E', gap: 16 } })
+  expect(lines.map(({ before }) => before)).toEqual([0, 8, 0])
+})
+
 test('the heading over the points of a house is as large as there, and has no mark where that has none', () => {
   const shown = (more: Partial<PlaceLook>, ...bullets: string[]) =>
     written({ bullets }, { levels: [{ ...level, mark }], ...more }).map(({ inherited }) => [

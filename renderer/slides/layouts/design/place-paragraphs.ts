@@ -121,12 +121,13 @@ function looksOf(lines: Line[], { bullets }: ColumnContent, look: PlaceLook): (L
 /** The first line as a house writes it there, and those under it as they look under such a line. */
 function besideLead(own: LevelLook, i: number, lines: Line[], { lead }: PlaceLook): LevelLook {
   if (!lead || !lines[0]?.isLead) return own
-  const { color = own.color, face, bold = own.bold, italic = own.italic, letters, below = [] } = lead
+  const { color = own.color, face, bold = own.bold, italic = own.italic, letters, below = [], gap } = lead
   const size = (letters && lead.size) || own.size
   if (i === 0) return { ...own, size, color, bold, italic, face: { ...own.face, ...face } }
   // What follows more lines than the old ones isn't stressed, as the last of these may be.
   const usual = below.findLast(({ bold }) => !bold) ?? below.at(-1)
-  return (lines.every(({ level }) => !level) && (below[i - 1] ?? usual)) || own
+  const look = (lines.every(({ level }) => !level) && (below[i - 1] ?? usual)) || own
+  return i === 1 && gap ? { ...look, before: gap } : look
 }
 
 /** Where only the first level was made smaller, points under it would be larger. */

@@ -1,6 +1,7 @@
 // How the template's own slides fill a layout's place, where that isn't as the layout says.
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
+import { sum } from '../../layouts/pieces/geometry'
 import { colorOf, faceOf, sizeOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import { child, children, flag, type Node, rootOfSlide, whole } from '../nodes'
@@ -240,13 +241,21 @@ export function leadIn(
   const heads = texts.flatMap(([first]) => first ?? [])
   const looks = heads.map(head => child(head, 'r', 'rPr'))
   const latin = onlyOne(looks.map(look => faceOf(look, 'latin', context)))
+  const gap = onlyOne(texts.map(gapUnderFirst))
   return {
+    ...(gap && { gap: gap * context.k }),
     color: onlyOne(looks.map(look => colorOf(look, context))),
     size: onlyOne(looks.map(look => sizeOf(look, context))),
     ...(latin && { face: { latin } }),
     ...(looks.every(look => flag(look, 'i')) && { italic: true }),
     isUnmarked: areUnmarked(heads),
   }
+}
+
+/** What somebody left free there by hand. */
+function gapUnderFirst([head, next]: Element[]): number {
+  const gaps = [child(head, 'pPr', 'spcAft', 'spcPts'), child(next, 'pPr', 'spcBef', 'spcPts')]
+  return 127 * sum(gaps.map(gap => whole(gap, 'val') ?? 0))
 }
 
 /** Among points, they are none. */

@@ -425,7 +425,7 @@ test('below the first line of a cover, others are smaller or not bold where its 
 
 test('the first paragraph of a remark beside the content is bold, and in its colour, where the slides have it so, also on sister layouts', async () => {
   const remark = (second: string, size: string) => {
-    const paras = `<a:p>${size && '<a:pPr><a:buNone/></a:pPr>'}<a:r><a:rPr b="1" ${size}>${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
+    const paras = `<a:p>${size && '<a:pPr><a:buNone/></a:pPr>'}<a:r><a:rPr b="1" ${size}>${fill('80102A')}</a:rPr><a:t>18 ships</a:t></a:r></a:p><a:p><a:pPr><a:spcBef><a:spcPts val="800"/></a:spcBef></a:pPr><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
     return placeholder('body', undefined, 'Old')
       .replace(/<a:p>.*<\/a:p>/, paras)
       .replace('type="body"', '$& idx="14"')
@@ -449,7 +449,7 @@ test('the first paragraph of a remark beside the content is bold, and in its col
     const designs = await readDesigns(parts, { names: ['Two'], frames: {}, page: usualPage }, paint)
     return designs.get('Two')?.places[0]?.lead
   }
-  expect(await leadBeside('<a:rPr/>')).toEqual({ color: '#80102A' })
+  expect(await leadBeside('<a:rPr/>')).toEqual({ color: '#80102A', gap: 8 })
   expect(await leadBeside('<a:rPr b="1"/>')).toBe(undefined)
   // One slide is enough on the layout itself.
   expect(await leadBeside('<a:rPr/>', ['m/twoObj'])).toBeDefined()
