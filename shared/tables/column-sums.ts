@@ -49,8 +49,8 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
   const numbers = first.filter((cell, column) => read(cell, column) !== null && !isName(cell))
   const hasNames = numbers.length === 0
   if (!hasNames && numbers.every(cell => /^\d+$/.test(cell))) return [] // these may be names or amounts
-  const rows = withoutTotals(all.slice(hasNames ? 1 : 0), read).filter(row =>
-    row.some(cell => searchable(cell).includes(query)),
+  const rows = withoutTotals(all.slice(hasNames ? 1 : 0), read).filter(
+    row => !query || row.some(cell => searchable(cell).includes(query)),
   )
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
@@ -86,18 +86,20 @@ function withoutTotals(rows: readonly string[][], read: ReadNumber): string[][] 
   return filled.filter((row, i) => {
     const amounts = row.map((cell, column) => Number(read(cell, column) ?? Number.NaN))
     const given = amounts.flatMap((amount, column) => (amount ? [{ amount, column }] : []))
-    // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
-    const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
-    const isLikely = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
-    // So may be the third of three instalments, with its tax: a sum has no date.
-    const isSure = isLikely && (i > 2 || countOf(row) < countOf(filled[i - 1]) || partTotal.test(nameOf(row)))
+    const isSure = () => {
+      // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
+      const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
+      const isLikely = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
+      // So may be the third of three instalments, with its tax: a sum has no date.
+      return isLikely && (i > 2 || countOf(row) < countOf(filled[i - 1]) || partTotal.test(nameOf(row)))
+    }
     // Each amount may have been rounded to cents by itself.
     const isSumOf = (sums: readonly number[]) =>
       given.every(({ amount, column }) => {
         const sum = sums[column] ?? 0
         return Math.abs(amount - sum) < 0.005 + Math.min(i * 0.005, Math.abs(sum) / 500)
       })
-    if (i > 1 && isSure && (isSumOf(all) || (inPart > 1 && isSumOf(part)))) {
+    if (i > 1 && (isSumOf(all) || (inPart > 1 && isSumOf(part))) && isSure()) {
       part = []
       inPart = 0
       return false

@@ -14,6 +14,9 @@ const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
 
 /** "£1,234.50" → "1234.50", "1.2万元" → "12000". */
 export function plainNumber(cell: string, style: NumberStyle): string | null {
+  // A table may have a million cells: most are words, or plain already.
+  if (!/[\d０-９]/.test(cell) || /[a-z]{4}/i.test(cell)) return null
+  if (/^-?\d+$/.test(cell) || (!style.endsWith('commas') && /^-?\d+\.\d+$/.test(cell))) return cell
   const text = cell.trim().normalize('NFKC') // Chinese input methods also type wide digits
   const [, amount = '', unit = ''] = /^(.*\d)\s*([万亿])元?$/.exec(text) ?? []
   const counted = amount && plainNumber(amount, style)
