@@ -182,7 +182,7 @@ test('of a video that is damaged in its middle, the model sees the rest', async 
 
 test('the model reads a large workbook', async () => {
   const { page } = program
-  const text = randomBytes(100_000).toString('hex')
+  const text = randomBytes(300_000).toString('hex')
   writeFileSync(join(files, 'large.xlsx'), oddWorkbook(text, `<x:row>${sharedCell}</x:row>`))
   await workIn(page, files)
   await page.keyboard.press('Control+n')

@@ -12,6 +12,7 @@ import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
+import { inThread } from '../../shell'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
 import { largestText, readGuarded } from '../disk/guarded-file'
@@ -172,16 +173,25 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
   return looked(`${header}${hint}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }
 
+/** In bytes. It is looked through in less time than a thread takes to start. */
+const smallWorkbook = 200_000
+
 /** A sheet's text has only their results, and that of one made here only the formulas. */
 async function withFormulas(
   part: ToolResult,
   path: string,
   { offset }: Record<string, unknown>,
-  { roots }: FileToolContext,
+  { roots, signal }: FileToolContext,
 ): Promise<ToolResult> {
   if (officeKind(path) !== 'xlsx' || offset != null) return part
-  const told = await toldFormulas(await readGuarded(path, roots, largestText))
+  const bytes = await readGuarded(path, roots, largestText)
+  const told = bytes.length < smallWorkbook ? await toldFormulas(bytes) : await toldInThread(bytes, signal)
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
+}
+
+async function toldInThread(bytes: Uint8Array, signal: AbortSignal): Promise<string> {
+  const { default: script } = await import('../sheets/formulas/told-thread?thread')
+  return inThread(script, bytes, signal)
 }
 
 /** Only the user's own Word files are read as what they say. Those made here can be edited as web pages. */
