@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { clamp } from '../../../shared/basics/values'
 import { pickSpeechService } from '../../../shared/speech/speech-service'
 import { translate } from '../../../shared/texts/translate'
 import { cleanIpcError, getStoreState, ipcClient, showToast } from '../../state'
@@ -99,10 +100,14 @@ export function useVoiceInput({ onStart, onSpoken, onEnd }: Listeners): VoiceInp
     }
   }
 
-  /** Nobody wants to say ten minutes again because a service was busy, or its key has to be looked for. */
+  /**
+   * Nobody wants to say ten minutes again because a service was busy, or because its key has to be looked for. The more
+   * was said, the longer it can be tried again.
+   */
   function offerAgain(trouble: string, recorder: VoiceRecorder, recording: Recording): void {
     const run = () => void tryAgain(trouble, recorder, recording)
-    showToast(trouble, 'error', { action: { label: translate('重试'), run }, life: 600_000 })
+    const life = clamp(recording.seconds * 10, 60, 600) * 1000
+    showToast(trouble, 'error', { action: { label: translate('重试'), run }, life })
   }
 
   async function tryAgain(trouble: string, recorder: VoiceRecorder, recording: Recording): Promise<void> {
