@@ -43,21 +43,20 @@ export function VoiceStrip({ voice }: { voice: Dictation }) {
   )
 }
 
-/** Enter finishes a recording, Escape cancels. The keys come before whatever has the focus. */
-function useKeys({ state, isHere, finish, cancel }: Dictation): void {
+/** Enter finishes a recording, Escape cancels. */
+function useKeys({ state, takesKeys, finish, cancel }: Dictation): void {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const finishes = event.key === 'Enter' && state === 'recording'
-    if (event.isComposing || !(finishes || event.key === 'Escape')) return
+    if (event.isComposing || !takesKeys() || !(finishes || event.key === 'Escape')) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (finishes) void finish()
     else cancel()
   })
   useEffect(() => {
-    if (!isHere) return
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)
-  }, [isHere])
+  }, [])
 }
 
 /** The last levels and the time, fifteen times a second. Without a recorder they stay as they are. */

@@ -10,6 +10,8 @@ const caretCountsMs = 1500
 export interface Dictation extends VoiceInput {
   /** False: the words that are waited for belong to a chat that the user has left. */
   isHere: boolean
+  /** Whoever looks something up while speaking uses the same keys in a dialog or in another field. */
+  takesKeys(): boolean
   onBlur(): void
 }
 
@@ -45,9 +47,11 @@ export function useDictation(field: RefObject<HTMLTextAreaElement | null>): Dict
       focusText(box, before.length)
     },
   })
+  const isHere = voice.state !== 'transcribing' || spokenFor.current === shown
   return {
     ...voice,
-    isHere: voice.state !== 'transcribing' || spokenFor.current === shown,
+    isHere,
+    takesKeys: () => isHere && !typesElsewhere(field.current),
     onBlur: () => void (leftAt.current = Date.now()),
   }
 }

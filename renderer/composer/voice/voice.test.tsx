@@ -166,6 +166,7 @@ test('words that come late go to the chat that they were said for, and take no k
   await press('Enter')
   const search = document.body.appendChild(document.createElement('input'))
   search.focus()
+  await press('Escape')
   await act(async () => arrive({ text: 'Über' }))
   expect([field().value, document.activeElement]).toEqual(['Hello there Über', search])
   search.remove()
