@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { distanceAbove } from './distances'
+import type { BulletItem } from '../../../../shared/slides/deck'
+import type { PlaceLook } from '../../../../shared/slides/template-designs'
+import { distanceAbove, distancesIn } from './distances'
 
 const line = (level: 0 | 1, above: number) => ({ level, above })
 
@@ -17,4 +19,21 @@ test('what closes a text stands apart from the points above it, also where these
   const levels = [0, 1, 1, 1, 1, 0, 0]
   const found = levels.map((_, i) => distanceAbove(i, levels, { distances }, true))
   expect(found.slice(1)).toEqual([14, 2, 2, 2, 12, undefined])
+})
+
+test('points are as far apart in all columns of a slide, also where only one has others under them', () => {
+  const [first, below] = [20, 16].map(size => ({ size, before: 0.3 * size, after: 2 }))
+  const look = { levels: [first, below] } as unknown as PlaceLook
+  const betweenPoints = (bullets: BulletItem[], hasPoints = true) => {
+    const lines = bullets.flatMap(one => {
+      const { sub } = typeof one === 'string' ? { sub: [] } : one
+      return [{ text: 'Owls', level: 0 as const }, ...sub.map(text => ({ text, level: 1 as const }))]
+    })
+    const looks = lines.map(({ level }) => look.levels[level])
+    const found = distancesIn(lines, looks, look, { scale: 1, closer: 0, apart: 0.5 }, { bullets }, { hasPoints })
+    return found.filter((_, i) => i > 0 && lines[i]?.level === 0)
+  }
+  const [wide, ...others] = betweenPoints(['Owls', 'Mice', { text: 'Barns', sub: ['Two'] }])
+  expect([...others, ...betweenPoints(['Owls', 'Mice', 'Barns'])]).toEqual([wide, wide, wide])
+  expect(betweenPoints(['Owls', 'Mice'], false)[0]).toBeLessThan(wide ?? 0)
 })

@@ -1,6 +1,7 @@
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking } from '../../../../shared/slides/elements'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
+import type { LayoutContext } from '../context'
 import type { Line } from './line-levels'
 
 /** Added before a line that stands apart, as a share of its letters' size. */
@@ -13,6 +14,10 @@ const groupsApart = 0.6
 export const hasPointsOverOthers = ({ bullets = [] }: ColumnContent) =>
   bullets.length > 1 && bullets.some(point => typeof point !== 'string' && point.sub.length > 0)
 
+/** Columns of a slide have one rhythm: where one has such points, the others' are as far from each other. */
+export const arePointsParted = (content: ColumnContent, { hasPoints }: Pick<LayoutContext, 'hasPoints'>) =>
+  hasPointsOverOthers(content) || (!!hasPoints && !!content.bullets?.[1])
+
 /** How far each line stands below the one above it, before all is made smaller. */
 export function distancesIn(
   lines: Line[],
@@ -20,6 +25,7 @@ export function distancesIn(
   look: PlaceLook,
   { apart, closer }: Shrinking & { apart: number },
   content: ColumnContent,
+  context: Pick<LayoutContext, 'hasPoints'>,
 ): number[] {
   const levels = lines.map(({ level }) => level)
   const highest = Math.min(...levels)
@@ -32,13 +38,21 @@ export function distancesIn(
     return (above ?? own.before + (looks[i - 1]?.after ?? 0)) + added * own.size
   })
   const isPoint = (i: number) => levels[i] === highest
-  if (!hasPointsOverOthers(content) || levels.every((_, i) => isPoint(i))) return distances
-  const within = Math.max(...distances.filter((_, i) => !isPoint(i)))
+  const areAlone = levels.every((_, i) => isPoint(i))
+  if (!arePointsParted(content, context) || (areAlone && hasPointsOverOthers(content))) return distances
+  const within = areAlone ? usuallyWithin(look, apart) : Math.max(...distances.filter((_, i) => !isPoint(i)))
   const size = Math.max(...looks.map(own => own?.size ?? 0))
   const between = within + groupsApart * size * (closer > 0 ? 0.5 : 1)
   const even = Math.max(between, ...distances.filter((_, i) => isPoint(i)))
   // The first belongs to the heading over all.
   return distances.map((distance, i) => (isPoint(i) && !lines[i - 1]?.isHeading ? even : distance))
+}
+
+/** From a point to what stands under it. */
+function usuallyWithin(look: PlaceLook, apart: number): number {
+  const [first, below = first] = look.levels
+  if (!first || !below) return 0
+  return (distanceAbove(1, [0, 1], look, true) ?? below.before + first.after) + 0.3 * apart * below.size
 }
 
 /**

@@ -51,7 +51,7 @@ export function paragraphsIn(
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
   const runsOf = runsFor(content, lines, looks, look, context)
-  const distances = distancesIn(lines, looks, look, measures, content)
+  const distances = distancesIn(lines, looks, look, measures, content, context)
   const counts: number[] = []
   return lines.map((typed, i) => {
     const own = looks[i]

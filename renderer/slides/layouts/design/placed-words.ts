@@ -8,7 +8,7 @@ import type { LayoutContext } from '../context'
 import { heightOf } from '../pieces/measurer'
 import { wordsOfText } from '../pieces/text'
 import { uprightTitle } from '../values/upright-words'
-import { hasPointsOverOthers } from './distances'
+import { arePointsParted } from './distances'
 import { areParted, fontOf, paragraphsIn, type WordsContext } from './place-paragraphs'
 
 /** Words for one place, in each of the sizes that they may have there. */
@@ -127,7 +127,7 @@ function typeset(
     casts: first?.casts,
   }
   if (look.isLoose) return { ...text, paras: paras.map(({ runs }) => ({ runs, align })), nowrap: true }
-  const isParted = content.bullets ? hasPointsOverOthers(content) : areParted(content.text ?? '', look)
+  const isParted = content.bullets ? arePointsParted(content, context) : areParted(content.text ?? '', look)
   const areOldPeople = look.people?.isOfLayout && !!look.people.likeOld(paras.map(({ runs }) => runsText(runs)))
   const isLed = !!look.lead?.below && paras.length > 1
   const isSpaced = apart !== undefined || !!look.distances || isParted || areOldPeople || isLed
