@@ -13,6 +13,11 @@ const look = (color: string) => `<c:spPr>${fill(color)}</c:spPr>`
 const point = (color: string) => `<c:dPt>${look(color)}</c:dPt>`
 const chart = (...series: string[]) =>
   `<c:chart xmlns:c="c" ${prefixes}>${series.map(one => `<c:ser>${one}</c:ser>`).join('')}</c:chart>`
+const lines = (...colors: string[]) =>
+  chart(...colors.map(color => `<c:spPr><a:ln>${fill(color)}</a:ln></c:spPr>`)).replace(
+    /(<c:ser>.*<\/c:ser>)/,
+    '<c:lineChart>$1</c:lineChart>',
+  )
 
 test.each([
   ['several series', [chart(look('7A1F35'), look('B58B4B'))], { series: ['#7A1F35', '#B58B4B'] }],
@@ -54,16 +59,8 @@ test.each([
     [chart(point('1F5A45') + point('D9523B')).replace(/(<c:ser>.*<\/c:ser>)/, '<c:pieChart>$1</c:pieChart>')],
     { series: ['#1F5A45', '#D9523B'] },
   ],
-  [
-    'lines',
-    [
-      chart(...['1B2A57', '2F7F86'].map(color => `<c:spPr><a:ln>${fill(color)}</a:ln></c:spPr>`)).replace(
-        /(<c:ser>.*<\/c:ser>)/,
-        '<c:lineChart>$1</c:lineChart>',
-      ),
-    ],
-    { lines: ['#1B2A57', '#2F7F86'] },
-  ],
+  ['lines', [lines('1B2A57', '2F7F86')], { lines: ['#1B2A57', '#2F7F86'] }],
+  ["last year's grey line beside this year's", [lines('A7B4C0', '12508F')], { quiet: '#A7B4C0', picked: '#12508F' }],
   ['a colour for each bar', [chart(look('404040') + point('F08300') + point('00AA00'))], undefined],
 ])('of charts with %s, new ones take the colours', (_, charts, colors) => {
   const parts = { slides: [{ part: '', xml: '', rels: {}, layout: '', charts }] } as unknown as TemplateParts

@@ -112,8 +112,7 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
   const isUnsaid = isColourful(chart) && series.every(one => children(child(one, 'spPr')).length === 0)
   const accents = series.flatMap((_, i) => pal.scheme[`accent${(i % 6) + 1}`] ?? [])
   if (isUnsaid && accents.length > 1) return { series: accents, ...pairIn(accents) }
-  // Lines in two colours are two of a kind: neither steps back.
-  if (fills.length > 1 && !series.some(one => !isLine(one))) return { lines: fills }
+  if (fills.length > 1 && !series.some(one => !isLine(one))) return { lines: fills, ...pairIn(fills) }
   if (fills.length > 1) {
     const marks = new Set(series.flatMap(one => colorsOfPoints(one, undefined, pal)))
     const [marked] = [...marks].filter(color => !fills.includes(color))
