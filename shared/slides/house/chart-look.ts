@@ -94,7 +94,7 @@ export interface RemarkBox {
   isFromTop?: boolean
 }
 
-export type RemarkWords = Omit<TableNote, 'align' | 'gap'> & { font: 'head' | 'body' }
+export type RemarkWords = Pick<TableNote, 'color' | 'size'> & { bold: boolean; font: 'head' | 'body' }
 
 /** What lies right behind a template's own charts and tables, the lowest first. */
 export type Backings = Partial<Record<'chart' | 'table', Backing[]>>

@@ -64,7 +64,6 @@ export interface TableLook {
 export interface TableNote {
   color: string
   size: number
-  bold: boolean
   align: Align
   /** Between the table and its words. */
   gap: number

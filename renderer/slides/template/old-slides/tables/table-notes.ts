@@ -21,9 +21,7 @@ export function noteUnderTables(
     const onPage = shapes.filter(shape => !isInBox(shape))
     return tables.flatMap(table => onPage.flatMap(shape => noteIn(shape, table) ?? []))
   })
-  // Bold words begin a list or a paragraph of its own.
-  const plain = notes.filter(({ bold }) => !bold)
-  return commonest(plain.length > 0 ? plain : notes, styleOf)[0]
+  return commonest(notes, styleOf)[0]
 }
 
 const styleOf = ({ color, size, align }: TableNote) => JSON.stringify([color, size, align])
@@ -31,7 +29,8 @@ const styleOf = ({ color, size, align }: TableNote) => JSON.stringify([color, si
 function noteIn({ fill, stroke, words, ...box }: DrawnShape, table: Box): TableNote | undefined {
   const isBelow = box.y > bottomOf(table) - 8 && box.y < bottomOf(table) + 60
   const isInLine = box.x > table.x - 12 && rightOf(box) < rightOf(table) + 12
-  if (fill || stroke || !words || words.text.length < 12 || !isBelow || !isInLine) return undefined
-  const { color, size, bold, align } = words
-  return { color, size, bold, align, gap: box.y - bottomOf(table) }
+  // Bold words begin a list, or call for something: no note has their look.
+  if (fill || stroke || !words || words.bold || words.text.length < 12 || !isBelow || !isInLine) return undefined
+  const { color, size, align } = words
+  return { color, size, align, gap: box.y - bottomOf(table) }
 }
