@@ -217,6 +217,15 @@ test('of a slide with three parts two or four may be written, in any order, and 
   expect(readAll(4)).toMatchObject({ places: texts([...partsOf(3), 'Water 2026']), notes })
   expect(readIn(Array(12).fill(''))).toMatchObject({ notes: [] })
   for (const count of [2, 3, 4]) expect(readIn([...nested(count), 'Water 2026'])).toEqual(readAll(count))
+  const signs = [11, 12, 13].map((order): DesignPlace => ({ kind: 'picture', order, letters: 0 }))
+  const pictured = { name: 'Lakes', part: 'g', slide: 's', parts, signs: [11, 12, 13] }
+  const ownPictures = {
+    w: 960,
+    h: 540,
+    designs: [{ ...pictured, places: [title, ...parts.flat().map(figureAt), ...signs] }],
+  }
+  const withoutPictures = { layout: 'design', design: 'Lakes', title: 'T', places: partsOf(3) }
+  expect(read(withoutPictures, ownPictures)).toMatchObject({ places: texts(partsOf(3)), notes: [] })
   // Each place has its points.
   const points = [...partsOf(3), 'Water 2026'].map(text => [text, 'b', 'c'])
   expect(readIn(points)).toMatchObject({ notes: [], places: points.map(() => ({ bullets: expect.any(Array) })) })

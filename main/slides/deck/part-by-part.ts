@@ -36,7 +36,8 @@ export function partByPart(
     places.slice(start).reduce((sum, place, i) => sum + suitability(own[i] ?? {}, place), 0) -
     unevenness(own, slots, parts)
   const after = places.length - start - held.length
-  const counts = countsIn(contents.length - start, { size, most: parts.length, after })
+  const filled = contents.findLastIndex(content => !isEmpty(content)) + 1
+  const counts = countsIn(contents.length - start, filled - start, { size, most: parts.length, after })
   const [best] = counts
     .flatMap(count => {
       const end = start + count * size
@@ -70,10 +71,14 @@ export function partByPart(
 /** How much better, for each content, another order has to suit. */
 const asWritten = 0.4
 
-/** How many parts so many contents may be, with or without what stands after them. */
-function countsIn(length: number, { size, most, after }: Record<'size' | 'most' | 'after', number>): number[] {
+/** How many parts so many contents may be, with or without what stands after them. Empty ones at the end are no further part. */
+function countsIn(
+  length: number,
+  filled: number,
+  { size, most, after }: Record<'size' | 'most' | 'after', number>,
+): number[] {
   const isFull = length >= most * size && length <= most * size + after
-  const others = [length - after, length].map(said => said / size)
+  const others = [filled - after, filled].map(said => said / size)
   return [...(isFull ? [most] : []), ...others.filter(count => count > 1 && Number.isInteger(count) && count !== most)]
 }
 
