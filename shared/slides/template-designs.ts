@@ -357,9 +357,10 @@ export const isWinding = ({ isGrid, isChain }: NamedDesign) => !!isGrid && !!isC
 export const standsOnLayout = ({ isForm, parts = [], places }: NamedDesign) =>
   !!isForm && parts.length > 0 && places.every(({ order, isOfLayout }) => isOfLayout || !parts.flat().includes(order))
 
-/** No part can take the place of another, as each shows the thing that its words name, or leads to the next. */
+/** No part can take the place of another, as each has a picture of what its words name, or leads to the next. */
 export const isInOrder = (design: NamedDesign) =>
   !!design.things ||
+  !!design.signs ||
   !!design.isFixed ||
   !!design.isLinked ||
   isWinding(design) ||

@@ -312,7 +312,7 @@ test('the pictures at the parts of such a slide stay there, but for those that a
     [...barn, ...wood, ...tower],
   ])
   expect(placedWith(...barn, ...wood, {}, {}, {}, own)).toEqual([
-    [1, 2, 5, 6, 22],
+    [1, 2, 3, 4, 21],
     [...barn, ...wood, own],
   ])
 })

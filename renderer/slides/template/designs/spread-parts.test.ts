@@ -154,6 +154,36 @@ test('portraits that begin where the names do go on doing so, and that of whoeve
   expect(shown).toEqual(texts.map((x, i) => [`tpl:${i}.png`, expect.closeTo(x)]))
 })
 
+test('cards that pictures fill from side to side stay as wide as these, in the middle, each with its own', async () => {
+  const cards = [0, 1, 2].flatMap(i => [
+    block([40 + 300 * i, 120, 280, 300]),
+    picture(`p${i}`, [41 + 300 * i, 121, 278, 160]),
+    words('Box', [60 + 300 * i, 300, 240, 60]),
+  ])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...cards])
+  const signs = [2, 5, 8]
+  const places = [0, 3, 6, 9, ...signs].map(order => {
+    const kind = signs.includes(order) ? ('picture' as const) : order ? ('text' as const) : ('title' as const)
+    return { kind, order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: { 'a.png': '', 'b.png': '', 'c.png': '' } },
+    slides: [{ part: 's1', layout: 'm/obj', rels: { p0: 'a.png', p1: 'b.png', p2: 'c.png' }, xml }],
+    designs: [{ name: 'boxes', part: 'm/obj', slide: 's1', parts: [[3], [6], [9]], signs, places }],
+  }
+  const slides = [{ layout: 'design', design: 'boxes', title: 'Two', places: [{ text: 'Barn' }, { text: 'Tawny' }] }]
+  const fewer = inFewerParts({ deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec, template })
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const names = fewer.deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
+  const [two] = (await readDesigns(fewer.template, { names, frames, page: usualPage }, paint)).values()
+  const shown = two?.behind?.flatMap(one => (one.t === 'image' ? [[one.src, Math.round(one.x), one.w]] : []))
+  expect(shown).toEqual([
+    ['tpl:a.png', 191, 278],
+    ['tpl:b.png', 491, 278],
+  ])
+})
+
 const drawnArch =
   '<a:custGeom><a:pathLst><a:path w="160" h="200"><a:moveTo><a:pt x="0" y="200"/></a:moveTo><a:lnTo><a:pt x="0" y="80"/></a:lnTo><a:arcTo wR="80" hR="80" stAng="10800000" swAng="10800000"/><a:lnTo><a:pt x="160" y="200"/></a:lnTo><a:close/></a:path></a:pathLst></a:custGeom>'
 const readyArch =

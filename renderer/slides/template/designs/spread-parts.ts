@@ -82,7 +82,10 @@ export function spreadParts(leaves: Leaf[], design: NamedDesign, k: number): num
       ({ node, box: thing }) =>
         node.localName === 'pic' && !!thing && areaOf(overlapOf(thing, box)) > 0 && box.w < 1.2 * thing.w,
     )
-  const slots = slotsFor(boxes, shown, branches.length > 0 ? { ...design, isLinked: false } : design)
+  const areFilled = leaves.some(
+    ({ node, box }) => !!box && node.localName === 'pic' && boxes.some(part => isIn(box, part) && box.w > 0.9 * part.w),
+  )
+  const slots = slotsFor(boxes, { shown, areFilled }, branches.length > 0 ? { ...design, isLinked: false } : design)
   const small = drawn.filter(one => {
     const part = marks.has(one.order) || !isOther(one) ? undefined : boxes[belongsTo(one.box)]
     return !!part && one.box.w < 0.9 * part.w && one.box.h < 0.9 * part.h
@@ -248,8 +251,12 @@ const areInRow = ([first, ...others]: Box[]) =>
 
 const areLevel = (boxes: Box[]) => boxes.every(box => Math.abs(bottomOf(box) - bottomOf(boxes[0] ?? box)) < 8)
 
-/** In a column they follow each other as before, and in a row they get wider. */
-function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
+/** In a column they follow each other as before, and in a row they get wider, unless pictures fill them from side to side. */
+function slotsFor(
+  boxes: Box[],
+  { shown, areFilled }: { shown: number; areFilled: boolean },
+  design: NamedDesign,
+): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
   const asDrawn = asWereDrawn(boxes, design)
@@ -262,11 +269,13 @@ function slotsFor(boxes: Box[], shown: number, design: NamedDesign): Box[] {
   const byPlace = boxes.toSorted((one, other) => one.x - other.x)
   const gap = medianOf(byPlace.slice(1).map((box, i) => box.x - rightOf(byPlace[i] ?? box)))
   const whole = spanOf(boxes) ?? first
-  const w = (whole.w - gap * (shown - 1)) / shown
+  const widest = (whole.w - gap * (shown - 1)) / shown
+  const w = areFilled ? first.w : widest
+  const start = whole.x + (shown * (widest - w)) / 2
   const isLeftwards = first.x > last.x
   const spread = boxes.slice(0, shown).map((box, i) => {
     const at = isLeftwards ? shown - 1 - i : i
-    return { ...box, x: whole.x + at * (w + gap), y: yAt(i), w }
+    return { ...box, x: start + at * (w + gap), y: yAt(i), w }
   })
   // Those that stood above and below others need not do so any more.
   return haveOverlap(spread) && !haveOverlap(boxes) ? asDrawn.slice(0, shown) : spread
