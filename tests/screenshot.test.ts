@@ -57,6 +57,10 @@ test('a piece of the screen, to its last pixel, goes into the message or onto th
   await again.mouse.up()
   await again.mouse.click(700, 300, { button: 'right' })
   await again.getByText('Drag to select').waitFor()
+  await hands('key Right') // also without a mouse
+  await again.getByText('800 × 500').waitFor()
+  await again.mouse.click(700, 300, { button: 'right' })
+  await again.getByText('Drag to select').waitFor()
   await hands('click 1')
   await again.getByText('1600 × 1000').waitFor()
   await hands('key ctrl+c')

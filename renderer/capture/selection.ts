@@ -42,6 +42,14 @@ export function dropped({ mode }: Drag, selection: Region, page: Size): Region {
   return mode === 'draw' && selection.w < 4 && selection.h < 4 ? { x: 0, y: 0, ...page } : selection
 }
 
+/** With which the keyboard begins. */
+export const middleOf = ({ w, h }: Size): Region => ({
+  x: Math.round(w / 4),
+  y: Math.round(h / 4),
+  w: Math.round(w / 2),
+  h: Math.round(h / 2),
+})
+
 /** An arrow key moves the selection, or with Alt its right or lower edge. */
 export function nudged(selection: Region, by: Point, resize: boolean, page: Size): Region {
   const { x, y, w, h } = selection

@@ -9,6 +9,7 @@ import {
   dragged,
   dropped,
   handles,
+  middleOf,
   nudged,
   onPage,
   type Point,
@@ -82,7 +83,11 @@ export function useChoosing() {
       else if (event.key === 'Enter' && !inToolbar(event)) finish('send')
       else if (letterOf(event) === 'c' && (event.ctrlKey || event.metaKey)) finish('copy')
       else if (!arrow) return
-      else setSelection(old => old && nudged(old, { x: arrow.x * step, y: arrow.y * step }, event.altKey, page))
+      else {
+        const by = { x: arrow.x * step, y: arrow.y * step }
+        if (!selection) bridge.claim()
+        setSelection(old => (old ? nudged(old, by, event.altKey, page) : middleOf(page)))
+      }
       event.preventDefault()
     },
     resize: () => setPage(pageSize()),
