@@ -8,15 +8,16 @@ import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
-test("a cover on the company's own slide says the day once: where the old one stood, or in its words", async () => {
+test("a cover on the company's own slide says the day once: as the old one stood, or in its words", async () => {
   const texts = [placeholder('ctrTitle', [40, 80, 500, 90], 'Old owls'), placeholder('body', [40, 200, 500, 90], 'Ann')]
   const xml = sheet('sld', [...texts, placeholder('dt', [40, 480, 200, 20], '3 May 2026')])
   const places = [
     { kind: 'title' as const, order: 0, letters: 30 },
     { kind: 'text' as const, order: 1, letters: 90 },
   ]
+  const atRight = placeholder('dt').replace('<a:p>', '<a:lstStyle><a:lvl1pPr algn="r"/></a:lstStyle><a:p>')
   const parts = {
-    ...design('m', { title: [placeholder('ctrTitle')] }),
+    ...design('m', { title: [placeholder('ctrTitle'), atRight] }),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
     slides: [{ part: 's1', layout: 'm/title', rels: {}, xml }],
@@ -32,8 +33,9 @@ test("a cover on the company's own slide says the day once: where the old one st
     const deck = { title: 'Mice', theme: 'clarity' as const, slides: [{ ...cover, places: [{ bullets }] }] }
     const options = { page: usualPage, drawings: new Map(), html: new Map(), template, designs: { filled } }
     const [slide] = layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides
-    const said = slide?.els.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : []))
-    return said?.filter(text => /June.2027/.test(text)).length
+    const said = slide?.els.flatMap(one => (one.t === 'text' ? one.paras : []))
+    return said?.flatMap(({ runs, align }) => (/June.2027/.test(runsText(runs)) ? (align ?? '') : []))
   }
-  expect([daysOn(['Bo', 'Barn'], date), daysOn(['Bo', '4 June 2027'], date), daysOn(['Bo', 'Barn'])]).toEqual([1, 1, 1])
+  const typed = daysOn(['Bo', '4 June 2027'], date)
+  expect([daysOn(['Bo', 'Barn'], date), typed, daysOn(['Bo', 'Barn'])]).toEqual([['r'], [''], ['r']])
 })

@@ -122,14 +122,8 @@ export function readSlideDesign(
   const dated = leaves.find(({ node }, order) => !orders.includes(order) && showsDay(node))
   let count = 0
   return {
-    number: number && {
-      ...number,
-      // Its master may be all that sets it to the right.
-      box: { ...number.box, align: number.box.align === 'l' ? number.levels[0]?.align : number.box.align },
-      sample: design.number?.isPadded ? '0#' : '#',
-      isLoose: true,
-    },
-    date: dated && { ...lookOf(dated, 'date'), isLoose: true },
+    number: number && { ...standingLoose(number), sample: design.number?.isPadded ? '0#' : '#' },
+    date: dated && standingLoose(lookOf(dated, 'date')),
     footerAt: leaves.find(({ node }) => placeholderOf(node)?.type === 'ftr')?.box,
     places: design.places
       .flatMap(({ kind, order }) => {
@@ -174,6 +168,13 @@ export function readSlideDesign(
     },
   }
 }
+
+/** Its layout or master may be all that sets it to the right. */
+const standingLoose = (look: PlaceLook): PlaceLook => ({
+  ...look,
+  box: { ...look.box, align: look.box.align === 'l' ? look.levels[0]?.align : look.box.align },
+  isLoose: true,
+})
 
 const showsDay = (node: Element) => {
   const place = placeholderOf(node)
