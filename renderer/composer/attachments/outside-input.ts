@@ -9,7 +9,7 @@ import {
   subscribeStore,
 } from '../../state'
 import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from '../drafts'
-import { focusText, typesElsewhere, writeText } from '../field/write-text'
+import { focusText, writeText } from '../field/write-text'
 import { leaveDrafts, takeKeptDrafts } from '../kept-drafts'
 import { addFiles, attach, chipFromAttachment, revokePreview, storedIn } from './attachments'
 
@@ -95,6 +95,8 @@ function takeFill({ convId, text, atts, replace, onlyIf }: ComposerFill, field: 
     dropAttachments(gone, convId)
   }
   requestAnimationFrame(() => {
-    if (getStoreState().currentId === convId && !typesElsewhere(field.current)) focusText(field.current)
+    const { activeElement } = document
+    const typesElsewhere = activeElement !== field.current && activeElement?.matches('input, textarea')
+    if (getStoreState().currentId === convId && !typesElsewhere) focusText(field.current)
   })
 }

@@ -29,12 +29,6 @@ export function writeText(field: HTMLTextAreaElement, text: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-/** Whether the keys belong to another field, a menu or a dialog by now: what comes late must not draw them here. */
-export function typesElsewhere(field: HTMLTextAreaElement | null): boolean {
-  const { activeElement } = document
-  return activeElement !== field && activeElement?.closest('input, textarea, iframe, [data-layer]') != null
-}
-
 /** Goes on writing in the field, by default at the end. */
 export function focusText(field: HTMLTextAreaElement | null, caret = field?.value.length ?? 0): void {
   field?.focus()

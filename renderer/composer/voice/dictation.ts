@@ -1,7 +1,7 @@
 import { type RefObject, useRef } from 'react'
 import { getStoreState, useStore } from '../../state'
 import { changeDraft, draftKeyOf, draftOf } from '../drafts'
-import { focusText, typesElsewhere, writeText } from '../field/write-text'
+import { focusText, writeText } from '../field/write-text'
 import { useVoiceInput, type VoiceInput } from './voice-input'
 
 /** To press the microphone, the user has just left the field. Who left it longer ago no longer thinks of the caret. */
@@ -54,6 +54,12 @@ export function useDictation(field: RefObject<HTMLTextAreaElement | null>): Dict
     takesKeys: () => isHere && !typesElsewhere(field.current),
     onBlur: () => void (leftAt.current = Date.now()),
   }
+}
+
+/** Whether the keys belong to another field, a menu or a dialog: the words must not draw them into the message. */
+function typesElsewhere(field: HTMLTextAreaElement | null): boolean {
+  const { activeElement } = document
+  return activeElement !== field && activeElement?.closest('input, textarea, iframe, [data-layer]') != null
 }
 
 /** Kana, Han, Thai, Lao, Burmese and Khmer letters. */
