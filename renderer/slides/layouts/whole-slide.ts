@@ -96,7 +96,8 @@ function feetOf(
 /** Its own words do, so that it needs no other. */
 function saysDay(cover: SlideSpec, { slides }: DeckSpec): boolean {
   if (cover.layout !== 'design') return false
-  return !!dateIn(JSON.stringify(cover.places ?? '')) || (!cover.date && !!talkOn(slides).date)
+  const { places, html, elements, date } = cover
+  return !!dateIn(JSON.stringify([places, html, elements])) || (!date && !!talkOn(slides).date)
 }
 
 /** On the company's own drawing, it stands as if it was typed there. */
