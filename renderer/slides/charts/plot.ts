@@ -84,7 +84,8 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const lastRoom = last ? besideLast + chartTextWidth(last, theme.body.css, baseSize, 700) : 0
   // Half a slot lies behind the last point, too.
   const count = Math.max(1, chart.labels.length)
-  const slotBeside = (x: number) => Math.min((size.w - x - 6) / count, (size.w - x - lastRoom) / (count - 0.5))
+  const widthBeside = (x: number) => size.w - x - 6
+  const slotBeside = (x: number) => Math.min(widthBeside(x) / count, (widthBeside(x) - lastRoom) / (count - 0.5))
   const usualSlot = slotBeside(besideTicks())
   const names = namesUnder(chart, usualSlot, theme)
   const written = numbersOver(chart, usualSlot, theme, lacksAxis)
@@ -120,7 +121,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     legend,
     x,
     y,
-    w: size.w - x - 6,
+    w: widthBeside(x),
     h,
     ticks,
     slot,
