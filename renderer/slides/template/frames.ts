@@ -27,6 +27,7 @@ import { frameOf } from './old-slides/example-frames'
 import { groundsOf } from './old-slides/grounds/grounds'
 import { huedLayouts, huedPages } from './old-slides/grounds/hued-pages'
 import { overMark } from './old-slides/grounds/moving-mark'
+import { noteUnder } from './old-slides/tables/table-notes'
 import { tableLookOf } from './old-slides/tables/tables'
 import { withoutUsageNotes } from './old-slides/usage-notes'
 import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
@@ -91,6 +92,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     ...chartColorsOf(parts, layoutOf, ofMaster, table?.head),
     isLast: hasChartsLast(parts, house.oldSlides),
     remark: remarkBesideCharts(parts, layoutOf, layouts),
+    note: noteUnder('chart', parts, layoutOf),
     isClosed: areChartsClosed(parts, layoutOf, page),
     words: chartWordsOf(parts, layoutOf),
     forms: chartFormsOf(parts, layoutOf),

@@ -27,6 +27,8 @@ export interface ChartColors {
   /** The names of its series stand under it, and not over it. */
   hasNamesBelow?: boolean
   remark?: ChartRemark
+  /** What it shows, or where that is from, in small words below it. */
+  note?: TableNote
   /** What sums one up stands in the house's box at the foot of the page. */
   isClosed?: boolean
   words?: ChartWords

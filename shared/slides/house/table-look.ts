@@ -60,12 +60,13 @@ export interface TableLook {
   note?: TableNote
 }
 
-/** What is written right below it, on the page itself. */
+/** What is written right below a table or a chart, on the page itself. */
 export interface TableNote {
   color: string
   size: number
+  italic?: boolean
   align: Align
-  /** Between the table and its words. */
+  /** Between that and its words. */
   gap: number
 }
 

@@ -5,12 +5,13 @@ import type { DeckTheme } from '../../../../shared/slides/themes'
 import { css, px, tag } from '../../markup'
 import { renderFormula } from '../../stage/formulas'
 import { paragraphsHtml } from '../../stage/paragraphs'
-import { paragraph, type TextBlock, type TextStyle } from './text'
+import { headingIn, type TextBlock, type TextStyle } from './text'
 
 export interface WordsStyle extends TextStyle {
   /** The colour of stressed words. Without one they are only bold. */
   stress?: string
   align?: Align
+  italic?: boolean
 }
 
 const pen = document.createElement('canvas').getContext('2d')
@@ -33,8 +34,8 @@ export class TextMeasurer {
   }
 
   /** A model's text as one paragraph. A blank one has no height and is not drawn. */
-  words(text: string | undefined, w: number, { stress, align, ...style }: WordsStyle): TextBlock {
-    return this.text(text?.trim() ? [paragraph(text, stress, { align })] : [], w, style)
+  words(text: string | undefined, w: number, { stress, align, italic, ...style }: WordsStyle): TextBlock {
+    return this.text(text?.trim() ? [headingIn({ align, italic }, text, stress)] : [], w, style)
   }
 
   /** The width of the longest paragraph, when none wraps. */

@@ -43,8 +43,8 @@ export function remarkUnderTable(
     return noteUnder(text, w, context, undefined, limited(Math.min(0.85 * (largest ?? 16), ofHouse), 10, 14))
   }
   if (!note || !text?.trim()) return noteUnder(text, w, context, undefined, largest)
-  const { size, align, gap } = note
+  const { size, italic, align, gap } = note
   const color = contrast(note.color, theme.bg) >= 2.3 ? note.color : theme.text
-  const block = m.words(text, w, { ...spaced(limited(size, 12, largest ?? 20), 1.4), align })
+  const block = m.words(text, w, { ...spaced(limited(size, 12, largest ?? 20), 1.4), italic, align })
   return { h: block.h, gap: limited(gap, 14, 28), at: (x, y) => layers(textAt('Takeaway', block, x, y, color)) }
 }

@@ -70,8 +70,12 @@ export function paragraph(text: string, stress?: string, more?: Omit<TextPara, '
   return { runs: stressRuns(text.trim(), stress), ...more }
 }
 
-/** A heading in a template's place, which may have its words in italics. Chinese has none. */
-export function headingIn({ align, italic }: FrameBox, text: string, stress?: string): TextPara {
+/** As a template has its words there, which may be in italics. Chinese has none. */
+export function headingIn(
+  { align, italic }: Pick<FrameBox, 'align' | 'italic'>,
+  text: string,
+  stress?: string,
+): TextPara {
   const { runs } = paragraph(text, stress)
   return { runs: italic && !hasChinese(text) ? runs.map(run => ({ ...run, italic })) : runs, align }
 }

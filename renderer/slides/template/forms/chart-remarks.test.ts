@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { type At, block, fill, placeholder, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TemplateLayout } from '../layouts'
+import { noteUnder } from '../old-slides/tables/table-notes'
 import { design, framesOf, plain } from '../template.fixture'
 import { remarkBesideCharts } from './chart-remarks'
 
@@ -95,6 +96,23 @@ test('what explains bars that were drawn one by one stands on a card, as other w
   }
   expect(remarkIn(card + figure + below)).toMatchObject({ box: { fill: '#FFEEDD' }, figure: { size: 48 } })
   expect(remarkIn(below)).toBeUndefined()
+})
+
+test('new captions look as the small words below charts, and larger ones there are none', () => {
+  const captionLike = (size: number) => {
+    const caption = words([40, 410, 500, 30], size, 'Fig. 1. Owls by hour').replace('<a:rPr', '$& i="1"')
+    const slides = [
+      {
+        part: 's',
+        layout: 'l',
+        rels: {},
+        xml: `<p:sld ${prefixes}><p:cSld><p:spTree>${chart}${caption}</p:spTree></p:cSld></p:sld>`,
+      },
+    ]
+    return noteUnder('chart', { slides }, layoutOf)
+  }
+  expect(captionLike(14)).toMatchObject({ size: 14, color: '#DD3311', italic: true })
+  expect(captionLike(20)).toBeUndefined()
 })
 
 test('what explains a chart stands on the panel that a layout keeps for it, whether it draws that or fills the place', async () => {

@@ -24,7 +24,7 @@ import { columnInBox } from './column-in-box'
 import { pickedIn } from './picked'
 import { edgesOfTables } from './table-edges'
 import { linesOf } from './table-lines'
-import { noteUnderTables } from './table-notes'
+import { noteUnder } from './table-notes'
 import { endsFigures, isSchedule, wordsOf } from './table-words'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
@@ -116,7 +116,7 @@ export function tableLookOf(
     headHeight: airiest?.headHeight,
     column: alike.flatMap(({ column }) => column ?? [])[0] ?? columnInBox({ slides }, layoutOf),
     edges: edgesOfTables({ slides }, layoutOf),
-    note: noteUnderTables({ slides }, layoutOf),
+    note: noteUnder('table', { slides }, layoutOf),
   }
 }
 
