@@ -121,7 +121,10 @@ export function useVoiceInput({ onStart, onSpoken, onEnd }: Listeners): VoiceInp
 
   const finish = () => transcribe(current.current)
   const cancel = () => end(current.current)
-  useLimit(state === 'recording', finish)
+  useLimit(state === 'recording', () => {
+    showToast(translate('一次最多录 {0} 分钟，到这里为止的话会转成文字', longest / 60), 'info', { life: 600_000 })
+    void finish()
+  })
   useEffect(
     () => () => {
       current.current?.cancel()

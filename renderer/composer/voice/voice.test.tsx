@@ -86,16 +86,16 @@ async function speak(ms: number): Promise<void> {
   await pass(ms)
 }
 
-test.each<[string, () => Promise<unknown>]>([
+test.each<[string, () => Promise<unknown>, told?: string]>([
   ['Enter', () => press('Enter')],
-  ['the time limit', () => pass(600_000)],
+  ['the time limit', () => pass(600_000), '一次最多录 10 分钟，到这里为止的话会转成文字'],
   ['a microphone that is pulled out', () => act(async () => tracks[0]?.dispatchEvent(new Event('ended')))],
-])('%s ends the recording, and what was said is kept', async (_, end) => {
+])('%s ends the recording, and what was said is kept', async (_, end, told) => {
   await speak(1000)
   expect(screen.getByLabelText('发送')).toHaveProperty('disabled', true)
   await end()
   await pass(0)
-  expect(outcome()).toEqual({ ...untouched, text: 'Hello there' })
+  expect(outcome()).toEqual({ ...untouched, text: 'Hello there', toasts: told ? [told] : [] })
   expect(main.callsOf('transcribe')).toHaveLength(1)
 })
 
