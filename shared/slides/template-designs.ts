@@ -282,8 +282,8 @@ export interface NamedDesign {
   things?: string[]
   /** Or lines lead from them into one picture, whose details they name: what that is called. */
   labelsOf?: string
-  /** Or a star, or a line to sign on. */
-  onlyFor?: 'awards' | 'signing'
+  /** Or a star, a drawing of what it says, or a line to sign on. */
+  onlyFor?: 'awards' | 'drawings' | 'signing'
   /** Each begins with much larger letters than the rest has. */
   hasFigures?: boolean
   /** Arrows lead from each to the next. */

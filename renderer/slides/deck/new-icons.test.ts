@@ -113,10 +113,15 @@ test('where old icons were drawn in lines, new ones have lines as wide as these'
   expect(heavy[0]).toBeCloseTo(2.3, 1)
 })
 
-test('a new icon stands where the strokes of an old one did that only their group holds together, also when a part is left out', async () => {
+test('a new icon stands where the strokes of an old one did that don’t touch each other, also when a part is left out', async () => {
   const part = (i: number) => {
-    const [head, body] = [block([60 + 300 * i, 140, 20, 12], 'C00060'), block([60 + 300 * i, 160, 40, 20], 'C00060')]
-    return [`<p:grpSp><p:grpSpPr/>${head}${body}</p:grpSp>`, words('Owls', [110 + 300 * i, 140, 200, 40])]
+    const [head, body] = [
+      block([60 + 300 * i, 140, i === 1 ? 18 : 20, 12], 'C00060'),
+      block([60 + 300 * i, 158, 40, 22], 'C00060'),
+    ]
+    // A small one near the other belongs to it also without their group.
+    const icon = i === 1 ? head + body : `<p:grpSp><p:grpSpPr/>${head}${body}</p:grpSp>`
+    return [icon, words('Owls', [110 + 300 * i, 140, 200, 40])]
   }
   const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...[0, 1, 2].flatMap(part)])
   const iconsOf = async (shown: number, ...parts: number[][]) => {

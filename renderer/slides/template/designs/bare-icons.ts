@@ -1,5 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { bottomOf, medianOf, middleAcross, middleDown, spanOf, touches } from '../../layouts/pieces/geometry'
+import { areStrokesOfOne, together } from '../../../../shared/slides/strokes'
+import { bottomOf, medianOf, middleAcross, middleDown, spanOf } from '../../layouts/pieces/geometry'
 import type { Leaf } from './leaves'
 
 /** An icon that stood over its words on the page itself, or on the card of these. */
@@ -16,12 +17,8 @@ export interface BareIcon {
 
 /** Those in a row, each over other words. None where one is somewhere else, as beside a telephone number. */
 export function iconsOverWords(icons: Leaf[], texts: Leaf[]): BareIcon[] {
-  const drawings: Required<Leaf>[][] = []
-  for (const { node, box } of icons) {
-    const own = box && drawings.find(strokes => strokes.some(stroke => touches(stroke.box, box)))
-    if (own) own.push({ node, box })
-    else if (box) drawings.push([{ node, box }])
-  }
+  const placed = icons.flatMap(({ node, box }) => (box ? { node, box } : []))
+  const drawings = together(placed, (one, other) => areStrokesOfOne(one.box, other.box))
   const found = drawings.flatMap(strokes => {
     const box = spanOf(strokes.map(stroke => stroke.box))
     const [largest] = strokes.toSorted((one, other) => other.box.w * other.box.h - one.box.w * one.box.h)

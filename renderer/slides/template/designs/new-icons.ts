@@ -3,6 +3,7 @@ import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
+import { areStrokesOfOne, together } from '../../../../shared/slides/strokes'
 import type { NamedDesign } from '../../../../shared/slides/template-designs'
 import {
   bottomOf,
@@ -12,7 +13,6 @@ import {
   middleDown,
   middleOf,
   spanOf,
-  touches,
 } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import { schemeColor } from '../drawing/colors'
@@ -94,19 +94,19 @@ interface Drawing {
   plate?: Leaf
 }
 
-/** The strokes on the same plate, or those that lie on each other or are one small group in the file. */
+/** The strokes on the same plate, or those that belong together or are one small group in the file. */
 function asDrawings(strokes: Leaf[], plates: Leaf[]): Drawing[] {
-  const drawings: Drawing[] = []
-  for (const stroke of strokes) {
+  const placed = strokes.flatMap(stroke => {
     const { box } = stroke
-    if (!box) continue
-    const plate = plates.findLast(one => !!one.box && liesInside(middleOf(box), one.box, 0))
-    const isOn = (one: Leaf) => !!one.box && (touches(one.box, box) || areGrouped(one, stroke, strokes))
-    const own = drawings.find(one => (plate ? one.plate === plate : !one.plate && one.strokes.some(isOn)))
-    if (own) own.strokes.push(stroke)
-    else drawings.push({ strokes: [stroke], plate })
-  }
-  return drawings
+    return box ? { stroke, box, plate: plates.findLast(one => !!one.box && liesInside(middleOf(box), one.box, 0)) } : []
+  })
+  const drawings = together(
+    placed,
+    (one, other) =>
+      one.plate === other.plate &&
+      (!!one.plate || areStrokesOfOne(one.box, other.box) || areGrouped(one.stroke, other.stroke, strokes)),
+  )
+  return drawings.map(drawing => ({ strokes: drawing.map(({ stroke }) => stroke), plate: drawing[0]?.plate }))
 }
 
 /** As a head above its shoulders. Several icons may be one group, too. */

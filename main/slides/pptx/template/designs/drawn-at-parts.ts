@@ -63,7 +63,7 @@ function runsThrough(line: Box, { x, y, w, h }: Box, near: number): boolean {
 }
 
 /** Several shapes at each, and not the same ones at all parts: a thing of which its words speak, or a face. */
-function haveOwnDrawings(parts: Leaf[][], leaves: Leaf[]): boolean {
+export function haveOwnDrawings(parts: Leaf[][], leaves: Leaf[]): boolean {
   const ends = parts.map(part => Math.max(...part.map(leaf => leaves.indexOf(leaf)))).toSorted((a, b) => a - b)
   const drawings = ends.map((end, i) => {
     const own = leaves.slice((ends[i - 1] ?? -1) + 1, end).filter(({ kind, isPlaced }) => kind === 'drawn' && !isPlaced)

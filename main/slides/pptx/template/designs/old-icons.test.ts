@@ -120,6 +120,26 @@ test('small drawings about old words are gone, and stay where they are the same 
   ])
 })
 
+test('strokes near an icon go with it, and the walls of a drawn house are no icons', () => {
+  const face = (at: At, path = '1') =>
+    shape(`${xfrm(at)}<a:custGeom><a:pathLst><a:path w="${path}"/></a:pathLst></a:custGeom>`)
+  const line = (at: At) => shape(`${xfrm(at)}<a:prstGeom prst="line"/>`)
+  const texts = [100, 500].map(x => words('Barn owls', [x, 320, 300, 60], 14))
+  const goneOn = (...drawn: string[]) =>
+    designsOf([[words('Where owls live', [60, 20, 640, 60], 40), ...texts, ...drawn]])[0]?.gone
+  const steam = [110, 125].map(x => line([x, 184, 0, 10]))
+  // The line on which both stand is the slide's own.
+  const floor = line([100, 250, 700, 0])
+  expect(goneOn(face([100, 200, 40, 40]), ...steam, face([500, 200, 40, 40], '9'), floor)).toEqual([3, 4, 5, 6])
+  const house = (x: number, door: string) => [
+    face([x, 200, 60, 80], '50'),
+    face([x + 50, 200, 110, 80], '50'),
+    face([x, 160, 170, 90], '50'),
+    face([x + 10, 220, 30, 40], door),
+  ]
+  expect(goneOn(...house(100, '2'), ...house(500, '900'))).toBeUndefined()
+})
+
 test('islands belong to the land that they are grouped with', () => {
   const land = (path: number, x: number, y: number, side: number, color = 'AA5500') =>
     shape(

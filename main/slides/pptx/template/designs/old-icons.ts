@@ -1,4 +1,5 @@
 import type { Box } from '../../../../../shared/slides/elements'
+import { areStrokesOfOne, isDetail, isWithin, together } from '../../../../../shared/slides/strokes'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import { isAsLarge } from './icon-places'
 import type { Leaf } from './leaves'
@@ -103,7 +104,11 @@ function smallDrawings(leaves: Leaf[], most: number): number[][] {
   const isShape = ({ kind, box }: Leaf) => kind === 'drawn' && isSmall(box) && box.w > 0 && box.h > 0
   const shapes = leaves.filter(leaf => isShape(leaf) && !isOffLarger(leaf, leaves, most))
   // A line is one of its strokes, or leads from one to the next.
-  const isStroke = (line: Leaf) => line.kind === 'drawn' && shapes.some(({ box }) => isWithin(line.box, box, hair))
+  const isStroke = (line: Leaf) =>
+    line.kind === 'drawn' &&
+    shapes.some(
+      shape => isWithin(line.box, shape.box, hair) || areGrouped(line, shape, most) || isDetail(line.box, shape.box),
+    )
   const drawn = leaves.flatMap((leaf, order) => (shapes.includes(leaf) || isStroke(leaf) ? order : []))
   // Arrows that lead from one to the next belong to none.
   const isRepeated = (order: number) => {
@@ -120,11 +125,14 @@ function smallDrawings(leaves: Leaf[], most: number): number[][] {
   return touching(drawn, leaves, most).flatMap(drawing => {
     if (isSmall(around(drawing.flatMap(order => leaves[order]?.box ?? [])))) return [drawing]
     const own = without(drawing, baseOf(drawing, leaves))
-    return touching(
-      own.filter(order => !isRepeated(order)),
-      leaves,
-      most,
-    )
+    const repeated = own.filter(isRepeated)
+    // The walls of a house lie on each other, and are no icons.
+    const isWall = (order: number) =>
+      repeated.some(other => {
+        const [one, wall] = [leaves[order]?.box, leaves[other]?.box]
+        return !!one && !!wall && (isMiddleIn(one, wall) || isMiddleIn(wall, one))
+      })
+    return touching(without(own, repeated), leaves, most).filter(piece => !piece.some(isWall))
   })
 }
 
@@ -231,32 +239,15 @@ function isSameDrawing(numbers: number[], others: number[]): boolean {
 }
 
 /** Groups of shapes that lie on each other, as the strokes of one drawing do, or are one small group in the file. */
-function touching(orders: number[], leaves: Leaf[], most: number): number[][] {
-  const groups: number[][] = []
-  for (const order of orders) {
-    const leaf = leaves[order]
-    const isOn = (group: number[]) =>
-      group
-        .flatMap(other => leaves[other] ?? [])
-        .some(other => !!leaf && (meets(leaf.box, other.box) || areGrouped(leaf, other, most)))
-    const own = groups.filter(isOn)
-    groups.splice(0, groups.length, ...groups.filter(group => !own.includes(group)), [...own.flat(), order])
-  }
-  return groups
-}
-
-const meets = (one: Box, other: Box) =>
-  one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h && other.y < one.y + one.h
+const touching = (orders: number[], leaves: Leaf[], most: number) =>
+  together(orders, (order, other) => {
+    const [one, two] = [leaves[order], leaves[other]]
+    return !!one && !!two && (areStrokesOfOne(one.box, two.box) || areGrouped(one, two, most))
+  })
 
 export function isMiddleIn(inner: Box, { x, y, w, h }: Box): boolean {
   const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
   return across > x && across < x + w && down > y && down < y + h
-}
-
-function isWithin(inner: Box, { x, y, w, h }: Box, slack: number): boolean {
-  return (
-    inner.x > x - slack && inner.y > y - slack && inner.x + inner.w < x + w + slack && inner.y + inner.h < y + h + slack
-  )
 }
 
 function around(boxes: Box[]): Box {

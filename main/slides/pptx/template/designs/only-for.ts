@@ -1,4 +1,5 @@
 import type { NamedDesign } from '../../../../../shared/slides/template-designs'
+import { haveOwnDrawings } from './drawn-at-parts'
 import type { Leaf } from './leaves'
 
 const saysSigning =
@@ -9,6 +10,9 @@ export function onlyFor(parts: Leaf[][], leaves: Leaf[]): Pick<NamedDesign, 'onl
   const drawn = leaves.filter(({ kind }) => kind === 'drawn')
   const stars = drawn.filter(({ preset = '' }) => /^star\d/.test(preset))
   if (stars.length === parts.length) return { onlyFor: 'awards' }
+  // Lines and bars are no drawings.
+  const byHand = leaves.filter(({ kind, outline }) => kind !== 'drawn' || outline)
+  if (haveOwnDrawings(parts, byHand)) return { onlyFor: 'drawings' }
   const isToSignOn = ({ box: { x, y, w, h } }: Leaf) => {
     const over = parts.flat().filter(({ box }) => box.x < x + w && box.x + box.w > x)
     const isFree = over.every(({ box }) => box.y >= y - h || box.y + box.h < y - leastToSign)
@@ -23,6 +27,7 @@ const leastToSign = 250_000
 
 const told = {
   awards: 'each part has a star: only for awards and what else is best',
+  drawings: 'each part has a drawing of its own, which stays: only for a slide about what these show',
   signing: 'each part has a line to sign on: only for what people are to sign',
 }
 
