@@ -2,7 +2,7 @@ import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import { barsByLine, type DrawnNumbers, drawnNumbersIn, showsCount } from '../../../../../shared/slides/drawn-numbers'
 import { showsShare } from '../../../../../shared/slides/drawn-rings'
 import type { Box } from '../../../../../shared/slides/elements'
-import { isOfficeIcon } from '../../../../../shared/slides/old-pictures'
+import { isOfficeIcon, showsOrnament } from '../../../../../shared/slides/old-pictures'
 import { isStamp } from '../../../../../shared/slides/old-talk'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
@@ -119,10 +119,14 @@ export function designsOn(
       isGone(leaf) || isSpeck(leaf) || icons.includes(order) || written.includes(order) ? order : [],
     )
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
+    const isLargeAndTold = ({ kind, told, box }: Leaf) =>
+      kind === 'picture' && !!told && box.w * box.h > 0.1 * size.cx * size.cy
+    // Amid the talk, another may stand in its place.
+    const staysAsItIs = (leaf: Leaf) => isKept(leaf) && (isOuter || !isLargeAndTold(leaf) || showsOrnament(leaf.told))
     const found = leaves.flatMap((leaf, order) =>
-      isKept(leaf) || gone.includes(order) || order === number
+      staysAsItIs(leaf) || gone.includes(order) || order === number
         ? []
-        : placeOf(leaf, order, size, pictures.partOfPage(leaf, i)),
+        : placeOf(leaf, order, size, isKept(leaf) ? slide.rels[leaf.picture ?? ''] : pictures.partOfPage(leaf, i)),
     )
     const roundChart = roundChartOn(slide)
     const places = withPeople(found, size).map(place =>
@@ -155,11 +159,7 @@ export function designsOn(
     if (!largest || rest.length > 24 || (!last && seen.has(look))) return []
     seen.add(look)
     const all = title ? [{ ...title, kind: 'title' as const, letters: lettersOfTitle(title) }, ...rest] : rest
-    const isShown = ({ kind, told, box }: Leaf, order: number) =>
-      kind === 'picture' &&
-      told &&
-      box.w * box.h > 0.1 * size.cx * size.cy &&
-      ![...gone, ...orderOf(all)].includes(order)
+    const isShown = (leaf: Leaf, order: number) => isLargeAndTold(leaf) && ![...gone, ...orderOf(all)].includes(order)
     const shows = leaves.flatMap((leaf, order) =>
       isShown(leaf, order) ? { said: leaf.told, picture: slide.rels[leaf.picture ?? ''] ?? '' } : [],
     )
