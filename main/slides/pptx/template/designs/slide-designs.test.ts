@@ -476,6 +476,10 @@ test('what a house is named after, works with or shows on both of its ends stays
   expect(picturesIn('cranes', [0, 4], { isDrawn: true })).toEqual(['stays', 'replaced'])
   expect(picturesIn('cranes', [0, 9])).toEqual(['replaced', 'stays'])
   expect(picturesIn('Jane Crane', [0, 9], { isDrawn: true })).toEqual(['replaced', 'replaced'])
+  // Amid the talk, its photograph may be another one, and its pattern not.
+  const amid = [1, 2, 3, 4, 5, 6]
+  expect(picturesIn('The old mill', amid)).toEqual(amid.map(() => 'replaced'))
+  expect(picturesIn('Pattern of mills', amid)).toEqual(amid.map(() => 'stays'))
 })
 
 test('a picture behind a page, along its side or alone on the last one stays unless a slide has its own there', () => {
