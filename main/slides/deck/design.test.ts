@@ -37,13 +37,16 @@ function read(slide: object, page: DeckPage = { w: 960, h: 540, designs }) {
 const chart = { type: 'bar', labels: ['a'], series: [{ name: 'S', values: [1] }] }
 const four = [{ text: '4' }, { text: 'stars' }, { text: '2 %' }, { text: 'returns' }]
 
-test("a picture for a slide that keeps the company's own leaves the words in their places", () => {
-  const owl: NamedDesign = { name: 'Owl', part: 'f', slide: 's', places: [title, line, line] }
-  const written = { layout: 'design', design: 'Owl', title: 'T', places: ['a', { image: 'i1' }, 'b'] }
-  const { notes, ...made } = read(written, { w: 960, h: 540, designs: [owl] })
-  expect(made).toMatchObject({ places: [{ text: 'a' }, { text: 'b' }] })
-  expect(notes).toEqual([expect.stringContaining("isn't shown")])
-})
+test.each([{ image: 'i1' }, { svg: '<svg/>' }])(
+  "a picture for a slide that keeps the company's own leaves the words in their places, and is told: %j",
+  picture => {
+    const owl: NamedDesign = { name: 'Owl', part: 'f', slide: 's', places: [title, line, line] }
+    const written = { layout: 'design', design: 'Owl', title: 'T', places: ['a', picture, 'b'] }
+    const { notes, ...made } = read(written, { w: 960, h: 540, designs: [owl] })
+    expect(made).toMatchObject({ places: [{ text: 'a' }, { text: 'b' }] })
+    expect(notes).toEqual([expect.stringContaining("isn't shown")])
+  },
+)
 
 test('points in a place may come with a heading of their own', () => {
   const page = {

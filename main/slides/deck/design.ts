@@ -90,6 +90,11 @@ export function normalizeDesign(
   const endsInPictures = !!design.signs || staysIn || rest.some(({ isIcon }) => isIcon)
   const sorted = endsInPictures ? withPicturesInPlace(inOrder, rest) : inOrder
   const needed = sorted.length > rest.length && design.slide ? withoutPictures(sorted, design) : sorted
+  // Pictures of the talk are counted by their numbers.
+  if (sorted.some(content => isDrawing(content) && !needed.includes(content)))
+    place.loss(
+      `"${design.name}" has no place for a picture, so yours isn't shown — draw it over the page (html beside design and places), or choose another design`,
+    )
   const contents = partByPart(needed, rest, design.parts, place)
   if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
     place.loss(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)
@@ -142,6 +147,8 @@ function withHouseNames(contents: PlaceContent[], places: DesignPlace[], { house
     return isEmpty(content) && houseNames?.includes(prompt) ? { text: prompt } : content
   })
 }
+
+const isDrawing = (content: PlaceContent) => drawingKinds.some(kind => kind in content)
 
 /** Some put one where the company's own picture stays. */
 function withoutPictures(contents: PlaceContent[], { places }: NamedDesign): PlaceContent[] {

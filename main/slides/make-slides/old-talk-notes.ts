@@ -61,7 +61,7 @@ function keptPictures({ slides }: DeckSpec, { parts, pictures, gone }: LoadedTem
   })
   return kept.length > 0
     ? [
-        `the template's own pictures stay: ${kept.join(', ')}. Where one shows a place, a product or people that this talk isn't about, choose another design, or give your own in its place`,
+        `the template's own pictures stay: ${kept.join(', ')}. Where one shows a place, a product or people that this talk isn't about, choose another design, or show your own there: in the design's place for it, or as html over it`,
       ]
     : []
 }
