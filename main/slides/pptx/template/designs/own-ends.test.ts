@@ -172,6 +172,12 @@ test('a layout on which only the last slide stands is the last page, whatever it
     return readOwnEnds(new OwnSlides(sheets, slides, { cx: 12192000, cy: 6858000 }), ['s1', 's5'])
   }
   expect(lastOf('Thank you', 'other')).toMatchObject([{ name: 'slide 5', end: 'last', isUntold: true }])
+  // The model knows it by the name of its layout.
+  const title = { kind: 'title' as const, order: 0, letters: 30, prompt: 'Thank you' }
+  const told = describeDesigns(
+    withOwnEnds(lastOf('Thank you', 'other'), [{ name: 'Fin', part: 'other', places: [title] }], []),
+  )
+  expect(told.join()).toContain('for the last page "Fin"')
   expect([lastOf('Thank you', 'layout'), lastOf('Barns', 'other')]).toEqual([[], []])
 })
 

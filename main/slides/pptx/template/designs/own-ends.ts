@@ -108,7 +108,8 @@ export function withOwnEnds(ends: NamedDesign[], designs: NamedDesign[], sheets:
     ...ends,
     ...designs.map(design => {
       const own = ownOf(design)
-      return own ? { ...own, name: design.name, isUntold: true } : design
+      // The model is told of one of the two.
+      return own ? { ...own, name: design.name, isUntold: !own.isUntold } : design
     }),
   ]
 }
