@@ -10,13 +10,13 @@ const contrasts = [3, 2]
 const airs = [0.5, 0.1]
 
 /**
- * The title of a cover may be longer than the old one, which ended before the picture at its side. These are its places for
- * shorter lines that do so as well.
+ * The title of a cover, or a line under it, may be longer than the old one, which ended before the picture or the ring at its
+ * side. These are its places for shorter lines that do so as well.
  */
 export function clearOfDrawings(look: PlaceLook, ground: Ground): PlaceLook[] {
   const { kind, box, levels, highlight } = look
   const { size = 36, color = '', align = box.align } = levels[0] ?? {}
-  if (kind !== 'title' || align === 'c' || box.turn || box.downwards || highlight) return []
+  if (!/^(title|text)$/.test(kind) || align === 'c' || box.turn || box.downwards || highlight) return []
   const lines = rowIn(box, 4 * size, box.anchor)
   const startOf = (w: number) => (align === 'r' ? rightOf(box) - w : box.x)
   const part = (w: number) => ({ ...lines, w, x: startOf(w) })
