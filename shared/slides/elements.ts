@@ -437,6 +437,8 @@ export interface ChartElement extends Photographed {
   isNamed?: boolean
   /** The series that the slide is about, where none is picked out. */
   counts?: string
+  /** Those of its series, where other charts of the deck have given them some. */
+  colors?: string[]
   /** What stands over it on its slide. */
   said?: string
   /** The lowest and the highest value that it has room for, where others are compared with it. */

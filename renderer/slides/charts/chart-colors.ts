@@ -27,7 +27,7 @@ export function highlighted({ series, labels, highlight }: ChartSpec): 'series' 
   return highlight !== undefined && labels.includes(highlight) ? 'label' : undefined
 }
 
-export type ColoredChart = ChartSpec & Pick<ChartElement, 'isPlain' | 'counts'>
+export type ColoredChart = ChartSpec & Pick<ChartElement, 'isPlain' | 'counts' | 'colors'>
 
 export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
@@ -64,7 +64,8 @@ function asInOwnCharts(
 
 /** Of several, each can be told from the others, and what counts has the strongest. */
 export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] {
-  const { series, highlight, counts } = chart
+  const { series, highlight, counts, colors: given } = chart
+  if (given) return given
   const { bg, text, chart: { series: ofCharts = [], picked } = {} } = theme
   const pair = theme.chart?.quiet && picked ? [picked, theme.chart.quiet] : theme.series
   const own = ofCharts.length > 0 ? ofCharts : pair

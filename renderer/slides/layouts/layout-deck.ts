@@ -18,6 +18,7 @@ import { clearOfLine } from './pieces/line-under-title'
 import { seriesInFront, withMainSeries } from './pieces/main-series'
 import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
+import { inOneColorByName } from './pieces/named-series'
 import { setOnOneScale } from './pieces/one-scale'
 import { withBothSeries, withPickedBar } from './pieces/picked-bar'
 import { columnThatCounts } from './pieces/picked-column'
@@ -182,6 +183,7 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
       })
     }
   }
+  inOneColorByName(slides, theme)
 }
 
 /** A slide in one of the template's designs. */

@@ -11,7 +11,7 @@ export function tellOfAlikeSeries({ els }: LaidSlide, theme: DeckTheme, tell: Lo
     if (one.t !== 'chart' || one.chart.series.length < 2) continue
     const own = themeOn(one.ground, theme)
     const look = one.chart.type === 'line' ? themeForLines(own) : own
-    const colors = colorsOfSeries({ ...one.chart, isPlain: one.isPlain, counts: one.counts }, look)
+    const colors = colorsOfSeries({ ...one.chart, isPlain: one.isPlain, counts: one.counts, colors: one.colors }, look)
     const isLike = (color: string, other = look.bg) => colorDistance(color, other) < 40
     const names = one.chart.series.map(({ name }) => `"${name}"`)
     const faint = colors.findIndex(color => isLike(color))
