@@ -11,10 +11,10 @@ const m = {
   text: ([para]: TextPara[], w: number, { size, line }: TextElement) => {
     const room = (2 * w) / size
     const lines = runsText(para?.runs ?? [])
-      .split(' ')
+      .split(/(?<=[ -])/)
       .reduce<string[]>(([last = '', ...others], word) => {
-        const longer = `${last} ${word}`.trimStart()
-        return longer.length > room ? [word, last, ...others] : [longer, ...others]
+        const longer = last + word
+        return longer.trimEnd().length > room ? [word, last, ...others] : [longer, ...others]
       }, [])
     return { h: line * lines.length }
   },
@@ -45,4 +45,11 @@ test('words stand as far apart as others where they are held together and the ty
   expect(broken()).toEqual([{ runs }])
   element.paras = broken()
   expect(broken()).toEqual([{ runs }])
+})
+
+test('a word such as "4-week" stays whole where other words move to its line', () => {
+  const place = { x: 0, y: 0, w: 250, h: 72, size: 20, line: 24, font: 'body' as const, color: '#000000' }
+  const paras = [{ runs: [{ text: 'One tablet a day for 12 weeks, after a 4-week baseline' }] }]
+  const [para] = wellBroken({ t: 'text', ...place, paras }, { theme: pickDeckTheme({}), m }, false)
+  expect(runsText(para?.runs ?? [])).toContain('4\u2011week')
 })

@@ -72,7 +72,7 @@ export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHea
   // One more line could run out of its card.
   const most = Math.max(heightOf(text.paras), text.h) + 1
   const whole = [withWhole(prefix, { ...text, paras: numbered }, words.m), numbered].find(one => heightOf(one) <= most)
-  return (whole ?? (isHeading ? numbered : text.paras)).map(para => {
+  const broken = (whole ?? (isHeading ? numbered : text.paras)).map(para => {
     const held = heldSpaces(para, text, words, { isHeading, isRemark: text.name === 'Takeaway', hasFirmHyphens: true })
     let at = 0
     const runs = para.runs.map(run => {
@@ -83,6 +83,9 @@ export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHea
     })
     return { ...para, runs: runs.flatMap(run => withWholeSpaces(run, para, text, words.m)) }
   })
+  // Where lines now end elsewhere, others of these words may be broken.
+  const again = withWhole(prefix, { ...text, paras: broken }, words.m)
+  return heightOf(again) <= most ? again : broken
 }
 
 /** In some typefaces, no-break spaces are far narrower than others, and glue words together: these are made as wide. */
