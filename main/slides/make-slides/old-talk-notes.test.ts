@@ -11,6 +11,7 @@ test('the pictures that stay on new slides are named, as nobody else knows wheth
   const designs: NamedDesign[] = [
     { name: 'slide 1', part: 'a', slide: 's1', places: [title], shows },
     { name: 'Barn', part: 'b', places: [title, barn] },
+    { name: 'slide 4', part: 'a', slide: 's4', places: [title], onlyFor: 'drawings' },
   ]
   const slides = ['slide 1', 'Barn', 'Barn'].map((design, i) => {
     return { layout: 'design', design, title: 'Owls', places: i === 2 ? [{ svg: '<svg/>' }] : [] }
@@ -29,6 +30,8 @@ test('the pictures that stay on new slides are named, as nobody else knows wheth
     ),
   ])
   expect(notesWithout('valley.jpg', 'barn.jpg')).toEqual([])
+  slides.push({ layout: 'design', design: 'slide 4', title: 'Owls', places: [] })
+  expect(notesWithout('valley.jpg', 'barn.jpg')).toEqual([expect.stringContaining('drawings at the parts on slide 4')])
   // On a cover, another slide may say what it shows.
   const cover = { name: 'Cover', part: 'c', slide: 's1', places: [title, { ...barn, prompt: undefined }] }
   const coverWith = (...places: object[]) => {

@@ -57,7 +57,8 @@ function keptPictures({ slides }: DeckSpec, { parts, pictures, gone }: LoadedTem
     const all = [...(design.shows ?? []), ...inPlaces, ...onCover]
     const shown = all.filter(({ picture }) => !gone.includes(picture) && !replaced.includes(picture))
     const names = new Map(shown.map(({ said, picture }) => [picture, JSON.stringify(said) + numberOf(picture)]))
-    return Array.from(names.values(), name => `${name} on slide ${i + 1}`)
+    const drawn = design.onlyFor === 'drawings' ? ['the drawings at the parts'] : []
+    return [...names.values(), ...drawn].map(name => `${name} on slide ${i + 1}`)
   })
   return kept.length > 0
     ? [
