@@ -177,6 +177,13 @@ describe('decorations', () => {
       [svg('M 20 10 A 10 10 0 0 1 0 10 A 10 10 0 0 1 20 10')],
     ],
     [
+      'a curve that swings out of its box is not cut off',
+      shape(
+        `${xfrm([0, 0, 40, 40])}<a:custGeom><a:pathLst><a:path w="4" h="4"><a:moveTo><a:pt x="0" y="0"/></a:moveTo><a:cubicBezTo><a:pt x="6" y="0"/><a:pt x="6" y="4"/><a:pt x="0" y="4"/></a:cubicBezTo></a:path></a:pathLst></a:custGeom>${fill('112233')}`,
+      ),
+      [{ t: 'draw', ...near({ x: 0, y: 0, w: 45, h: 40 }) }],
+    ],
+    [
       'a group',
       `<p:grpSp><p:grpSpPr>${halved}${fill('00AA00')}</p:grpSpPr>${inGroup}</p:grpSp>`,
       [{ t: 'ellipse', fill: '#00AA00', ...near({ x: 110, w: 20 }) }],

@@ -1,6 +1,6 @@
 import type { Box, DrawElement, LineElement, SlideElement } from '../../../../shared/slides/elements'
-import type { PathSegment } from '../../../../shared/slides/paths'
-import { boxOf, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
+import { type PathSegment, pathBounds, pointsOn } from '../../../../shared/slides/paths'
+import { boxOf, grown, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
 import { parsePathData } from '../../layouts/values/path-data'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
@@ -10,7 +10,7 @@ import type { PictureFill, TemplateFill } from './fills'
 import { pathText } from './outline'
 import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
-import { cornerRadius, creasesIn, farTip, presetName, presetPath } from './preset-path'
+import { cornerRadius, creasesIn, presetName, presetPath } from './preset-path'
 import type { PartContext } from './theme'
 import { shapeTextElement } from './words-in-shape'
 
@@ -102,9 +102,8 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   }
   const path = outlineOf(spPr, box, context)
   const creases = creasesIn(preset, box) ?? customPath(child(spPr, 'custGeom'), box, context.k, 'lines')
-  const detail = { tip: farTip(preset, box), creases }
   return path || (creases && line)
-    ? { ...drawnShape(path ?? '', box, fill, line, detail), ...(shadow && { casts: shadow }) }
+    ? { ...drawnShape(path ?? '', box, fill, line, creases), ...(shadow && { casts: shadow }) }
     : undefined
 }
 
@@ -133,29 +132,27 @@ function lineElement({ x, y, w, h, rot, flipH, flipV }: Placement, { col, w: wid
 }
 
 /**
- * A shape that is drawn as a picture, with room for the outline, for the corners that turning swings out of the
- * box and for the tip of a speech bubble, which is given from the middle. `creases`: lines within its outline.
+ * A shape that is drawn as a picture, with room for the outline and for all that turning, a curve or the tip of a speech
+ * bubble brings out of the box. `creases`: lines within its outline.
  */
 export function drawnShape(
   d: string,
   box: Box & Partial<Placement>,
   fill?: TemplateFill,
   line?: TemplateLine,
-  { tip: [tipX, tipY] = [0, 0], creases }: { tip?: [x: number, y: number]; creases?: string } = {},
+  creases = '',
 ): DrawElement {
   const { rot = 0, flipH, flipV } = box
   const [cos, sin] = turnOf(rot)
-  const margin = line?.w ?? 0
-  const [across, down] = [flipH ? -tipX : tipX, flipV ? -tipY : tipY]
-  const room = (length: number, tip: number): [before: number, after: number] => [
-    Math.max(length / 2, -tip) + margin,
-    Math.max(length / 2, tip) + margin,
-  ]
-  const [left, right] = room(box.w * Math.abs(cos) + box.h * Math.abs(sin), across * cos - down * sin)
-  const [top, bottom] = room(box.w * Math.abs(sin) + box.h * Math.abs(cos), across * sin + down * cos)
-  const [w, h] = [left + right, top + bottom]
+  const corners = [0, box.w].flatMap(x => [0, box.h].map((y): [number, number] => [x, y]))
+  const reached = [...corners, ...pointsOn(parsePathData(`${d} ${creases}`) ?? [])].map(([x, y]): PathSegment => {
+    const [across, down] = [(x - box.w / 2) * (flipH ? -1 : 1), (y - box.h / 2) * (flipV ? -1 : 1)]
+    return ['L', across * cos - down * sin, across * sin + down * cos]
+  })
+  const seen = grown(pathBounds(reached), line?.w ?? 0)
+  const { w, h } = seen
   const transform = pathText(
-    ...['translate(', left, top, ') rotate(', rot, ') scale(', flipH ? -1 : 1, flipV ? -1 : 1],
+    ...['translate(', -seen.x, -seen.y, ') rotate(', rot, ') scale(', flipH ? -1 : 1, flipV ? -1 : 1],
     ...[') translate(', -box.w / 2, -box.h / 2, ')'],
   )
   const { attr, defs } = svgPaint(fill, box)
@@ -174,5 +171,5 @@ export function drawnShape(
     path,
     creases && stroke ? tag('path', { d: creases, transform, fill: 'none', ...stroke }) : '',
   )
-  return { t: 'draw', kind: 'svg', x: middleAcross(box) - left, y: middleDown(box) - top, w, h, code }
+  return { t: 'draw', kind: 'svg', x: middleAcross(box) + seen.x, y: middleDown(box) + seen.y, w, h, code }
 }
