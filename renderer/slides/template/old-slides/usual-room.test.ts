@@ -29,13 +29,13 @@ test('logos that were copied onto most slides by hand are on new ones, though th
   expect(content.copy?.xml).not.toContain('r:embed="other"')
 })
 
-test('on layouts without a place for content, that goes as far as what people drew there', async () => {
-  const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map(text => ({
+test('on layouts without a place for content, that goes as far as what people drew there, though words end earlier', async () => {
+  const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map((text, i) => ({
     shapes: [
       title(text),
       words(`About ${text}`, [40, 4, 100, 14]),
       words('Left', [30, 90, 400, 300 + text.length]),
-      words('Right', [500, 90, 430, 300]),
+      words('Right', [500, 90, i < 2 ? 430 : 410, 300]),
     ],
     layout: 'm/titleOnly',
   }))

@@ -18,18 +18,18 @@ export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], 
     if (slide.layout.body || pieces.some(({ words }) => words.some(({ ph }) => /^(body|obj)$/.test(ph)))) return []
     return contentOf(slide, pieces, page) ?? []
   })
-  const agreed = (read: (box: Box) => number) => {
+  const agreed = (read: (box: Box) => number, before = slack) => {
     const values = spans.map(read)
-    const timesOf = (value: number) => values.filter(other => Math.abs(other - value) < slack).length
-    const [most] = values.toSorted((a, b) => timesOf(b) - timesOf(a))
+    const timesOf = (value: number) => values.filter(other => other > value - before && other < value + slack).length
+    const [most] = values.toSorted((a, b) => timesOf(b) - timesOf(a) || a - b)
     return most !== undefined && timesOf(most) >= Math.max(3, 0.6 * withUsualTitle(contents).length) ? most : undefined
   }
-  const [x, y, right] = [agreed(box => box.x), agreed(box => box.y), agreed(rightOf)]
+  const [x, y, right] = [agreed(box => box.x), agreed(box => box.y), agreed(rightOf, 3 * slack)]
   if (x === undefined || right === undefined || x < 0.02 * page.w || right > 0.98 * page.w) return undefined
   return right - x > 0.6 * page.w ? { x, y: y ?? page.h, w: right - x, h: 0 } : undefined
 }
 
-/** People don't draw quite to the same edge. */
+/** People don't draw quite to the same edge, and their words end before it. */
 const slack = 8
 
 /** Without those that open a part or show a picture. */
