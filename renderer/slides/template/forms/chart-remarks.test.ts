@@ -70,6 +70,7 @@ test.each([
     { figure: { font: 'head' }, words: { font: 'body' } },
   ],
   ['below it', words([40, 410, 500, 60], 18, 'Every second owl'), { isBelow: true }],
+  ['not the small print there', words([40, 410, 500, 20], 12, 'Counted in May'), undefined],
   [
     'several figures',
     figure + below + words([580, 300, 240, 60], 48, '12%'),

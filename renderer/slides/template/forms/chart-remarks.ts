@@ -136,14 +136,14 @@ const isNumber = (text = '') => text.length <= 14 && /\d/.test(text) && !/\p{Scr
 const longestOf = (lines: LineWords[], first: LineWords) =>
   lines.reduce((most, one) => (one.text.length > most.text.length ? one : most), first)
 
-/** On the page itself, as wide as the chart. */
+/** On the page itself, as wide as the chart. Smaller words tell where its numbers are from. */
 function remarkBelow({ chart, shapes }: { chart: Box; shapes: DrawnShape[] }): ChartRemark | undefined {
   const text = shapes.find(
     one =>
       one.words &&
       !one.fill &&
       !one.stroke &&
-      one.words.size >= 12 &&
+      one.words.size >= 14 &&
       one.y > bottomOf(chart) - 8 &&
       one.w > 0.8 * chart.w,
   )
