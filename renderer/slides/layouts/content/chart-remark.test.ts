@@ -27,6 +27,29 @@ test('beside a title in a column of its own, a chart has all the room, and what 
   expect(drawn).toMatchObject([near({ x: 380, w: 540 }), near({ x: 40, y: 240, w: 230 })])
 })
 
+test('the small pale words that a house has under a large figure are none for a remark without one', async () => {
+  const chart = {
+    type: 'line' as const,
+    labels: ['May', 'June'],
+    series: ['Owls', 'Bats'].map(name => ({ name, values: [3, 5] })),
+  }
+  const takeaway = 'They are back in all of the woods, as we hoped'
+  const deck: DeckSpec = {
+    title: 'Owls',
+    theme: 'clarity',
+    slides: [{ layout: 'chart', title: 'More', chart, takeaway }],
+  }
+  const template = inThemeOf(deck, await framesOf(design('m', plain)))
+  const { theme } = template.content
+  if (!theme) throw new Error('no theme')
+  const look = { font: 'body', color: '#707070', size: 12, bold: false } as const
+  const own = { ...theme, chart: { remark: { figure: { ...look, size: 48 }, words: look, width: 0.3 } } }
+  const frames = { ...template, content: { ...template.content, theme: own } }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: frames }
+  const { slides } = layoutDeck(deck, own, new Map(), options)
+  expect(slides[0]?.els.find(({ name }) => name === 'Takeaway')).toMatchObject({ color: theme.text })
+})
+
 test("a house's tall box beside a chart is as high as that only with words that fill it, which begin at its top", async () => {
   // Here, a text is as high as it is long.
   const measured = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {

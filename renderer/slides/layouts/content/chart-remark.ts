@@ -49,11 +49,15 @@ export function remarkBelow(text: string, { w, x }: Box, { m, theme }: LayoutCon
 export function remarkOfHouse(
   takeaway: string,
   chart: ChartSpec,
-  look: ChartRemark,
+  written: ChartRemark,
   column: Box,
   context: LayoutContext,
 ): Layer {
-  const { box } = look
+  const { box } = written
+  const figure = written.figure && (mainFigure(takeaway, chart) ?? withFigureOfBar(takeaway, chart, context))
+  // What stands small under a figure would be lost without one.
+  const isLost = !!written.figure && !figure && !box && !written.side
+  const look = isLost ? { ...written, ...usualRemark(context), figure: undefined } : written
   const isFree = !!box?.plate.outline
   const beside = isFree ? inItsForm(box.plate, column) : column
   // A line along the chart holds a few words at its top, and a card is as high as the chart's, or as the chart.
@@ -65,13 +69,13 @@ export function remarkOfHouse(
   const before = look.side?.inset ?? (isAlone ? besideStroke : 0)
   const [x, y] = [beside.x + inset.x + before, beside.y + top + inset.y]
   const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
-  const written = layers(wordsIn(room, takeaway, chart, look, context))
-  const used = Math.max(...written.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
+  const said = layers(wordsIn(room, takeaway, chart, { ...look, found: figure }, context))
+  const used = Math.max(...said.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
   // A few words would be lost in a box as high as the chart, unless that has one, too.
   const isHigh = isBeside || (!!look.isTall && used > 0.25 * room.h)
   // Others would leave the rest of their column bare there.
   const down = isHeld || (isHigh && box?.isFromTop) ? 0 : Math.max(0, room.h - used) / 2
-  const words = written.map(one => movedDown(one, down))
+  const words = said.map(one => movedDown(one, down))
   const place = isHigh
     ? { ...beside, y: beside.y + top, h: beside.h - top }
     : { ...beside, y: beside.y + top + down, h: used + 2 * inset.y }
@@ -109,13 +113,12 @@ function wordsIn(
   { x, y, w, h }: Box,
   takeaway: string,
   chart: ChartSpec,
-  { words, rule, box, ...look }: ChartRemark,
+  { words, rule, box, found: figure, ...look }: ChartRemark & { found?: ReturnType<typeof mainFigure> },
   context: LayoutContext,
 ): Layer {
   const { theme, m } = context
   const ground = box?.fill ?? theme.bg
   const align = box?.isCentred ? ('c' as const) : undefined
-  const figure = look.figure && (mainFigure(takeaway, chart) ?? withFigureOfBar(takeaway, chart, context))
   // Among bold words, nobody would see which ones are stressed.
   const own = { font: words.font, bold: words.bold && (!!theme.isAllBold || !takeaway.includes('**')) }
   const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
