@@ -30,12 +30,11 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
   if (alone) return { els }
 
   const x = Math.min(room.x + w, Math.max(rightOf(figure), room.x + 0.36 * room.w)) + 32
-  const notesIn = (h: number) => fitBullets(context, slide.bullets, { w: rightOf(room) - x, h }, noteSizes)
-  const level = context.frame ? notesIn(0.6 * figure.h) : undefined
-  const [notes, fits] = level?.[1] ? level : notesIn(room.h)
+  const [notes, fits] = fitBullets(context, slide.bullets, { w: rightOf(room) - x, h: room.h }, noteSizes)
   if (!fits) context.warn(tooMuch)
   // On a company's page, what stands side by side begins at one height.
-  const y = level?.[1] ? figure.y : topIn(room, notes.h + 20)
+  const isLevel = !!context.frame && notes.h <= bottomOf(room) - figure.y
+  const y = isLevel ? figure.y : topIn(room, notes.h + 20)
   return { els: layers(els, textAt('Notes', notes, x, y, context.theme.text)) }
 }
 
