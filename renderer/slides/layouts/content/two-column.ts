@@ -189,7 +189,8 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
     return wordsColumn(fitText(context, proseIn(text, context.theme.accent), box, { from, to: 12 }), box, context)
   }
 
-  const caption = captionBlock(content.caption, w, context, context.frame && 'c')
+  // A picture stands in the middle of its column, while charts and tables fill theirs.
+  const caption = captionBlock(content.caption, w, context, context.frame && !chart && !table ? 'c' : undefined)
   const room = { x, y, w, h: box.h - withGap(10, caption) }
   const captioned = (element: SlideElement, h: number, between = 10) => ({
     els: [element, caption.at(x, y + h + between)],
