@@ -1,9 +1,10 @@
 import type { DrawElement, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { loadableIn } from '../bridge'
+import { isAsWide } from '../layouts/pieces/geometry'
 import { css, filling, tag } from '../markup'
 import { deckNames } from './deck-names'
-import { svgDataUrl } from './svg'
+import { svgDataUrl, svgSize } from './svg'
 
 /** What a model drew, in a box of `w` × `h`: SVG as a picture, HTML in a frame that runs no scripts. */
 export function drawingHtml({ kind, code, w, h }: Pick<DrawElement, 'kind' | 'code'> & Size, theme: DeckTheme): string {
@@ -12,7 +13,8 @@ export function drawingHtml({ kind, code, w, h }: Pick<DrawElement, 'kind' | 'co
     // Without our origin another process would draw it, at a third of the sharpness.
     return tag('iframe', { sandbox: 'allow-same-origin', srcdoc: loadableIn(htmlFrameDocument(code, theme)), style })
   }
-  const style = css({ ...filling, 'object-fit': 'contain' })
+  const own = svgSize(code)
+  const style = css({ ...filling, 'object-fit': own && isAsWide(own, { w, h }) ? 'cover' : 'contain' })
   return code.trim() && tag('img', { src: svgDataUrl(code, theme), style })
 }
 

@@ -129,12 +129,16 @@ export function perRowIn(room: Size, count: number, least: number, gap: number):
   return Math.ceil(count / Math.ceil(count / most))
 }
 
-/** Where something of that size stands in a box: as large as it fits, in the middle. */
+/** Where something of that size stands in a box: as large as it fits, in the middle. What was made for the box fills it. */
 export function containedIn(box: Box, natural: Size): Box {
   const scale = Math.min(box.w / natural.w, box.h / natural.h)
   const [w, h] = [natural.w * scale, natural.h * scale]
+  if (isAsWide(natural, box)) return boxOf(box)
   return { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h }
 }
+
+/** But for the rounding of its sides. */
+export const isAsWide = (one: Size, other: Size) => Math.abs((one.w * other.h) / (one.h * other.w) - 1) < 0.005
 
 /** The smallest box that holds them all, with what else the first has. */
 export function spanOf<One extends Box>(boxes: One[]): One | undefined {

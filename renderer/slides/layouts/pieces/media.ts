@@ -12,7 +12,7 @@ import { asTwoRows, turnedDown } from '../../drawings/mermaid'
 import { svgSize } from '../../drawings/svg'
 import type { LayoutContext } from '../context'
 import { largestSize } from './fit'
-import { boxOf, containedIn } from './geometry'
+import { boxOf, containedIn, isAsWide } from './geometry'
 import { veilColor } from './ink'
 import { rect } from './shapes'
 import { spaced, type TextBlock, textAt } from './text'
@@ -83,8 +83,13 @@ export function placeMedia(media: Media, box: Box, context: LayoutContext): Imag
 
 export function coverImage(src: string, box: Box, { sizes }: LayoutContext): ImageElement {
   const natural = sizes.get(src) ?? wide
-  const alike = Math.abs(natural.w / natural.h - box.w / box.h) <= 0.005
-  return { t: 'image', name: 'Picture', ...boxOf(box), src, crop: alike ? [0, 0, 0, 0] : cropToFill(natural, box) }
+  return {
+    t: 'image',
+    name: 'Picture',
+    ...boxOf(box),
+    src,
+    crop: isAsWide(natural, box) ? [0, 0, 0, 0] : cropToFill(natural, box),
+  }
 }
 
 /** What has to go from both sides, or from top and bottom, for a picture to have the proportions of the box. */
