@@ -1,6 +1,7 @@
 import type { ColumnContent, SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
 import { bottomOf, boxHeight, contentTop, isUpright, middleAcross, rightOf, tallest, withGap } from '../pieces/geometry'
@@ -92,7 +93,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
     return [
       head &&
         (headingBar(box, head.h + 12, head, 'Column Title', context.theme) ||
-          subheadAt('Column Title', head, x, room.y, context.theme)),
+          subheadAt('Column Title', head, x, room.y, context.theme, headInk(context.theme))),
       layers(els).map(one => movedDown(one, down)),
     ]
   })
@@ -142,6 +143,9 @@ const underEachOther: Arrangement = (slide, room, context) => {
   const rule = line([room.x, middle], [room.x + room.w, middle], context.theme.line, 1)
   return [first.els, withStep(1, context, second.els), rule]
 }
+
+/** Where a company has two colours over its columns, the first is for what was. */
+const headInk = ({ isOpen, sideHeads }: DeckTheme) => (isOpen ? sideHeads?.colors[1] : undefined)
 
 const leastHead = 17
 const mostHead = 20

@@ -168,11 +168,15 @@ test('the two sides of a comparison have the headings that the template writes o
   const head = (text: string, x: number, color: string) =>
     shape(xfrm([x, 130, 390, 36]), textBody(text, 24).replace('<a:r>', `<a:r><a:rPr sz="2400">${fill(color)}</a:rPr>`))
   const [before, now] = [head('BEFORE', 65, '7F7F7F'), head('NOW', 490, 'E46C0A')]
-  const [sides, alone, alike] = await Promise.all([
+  // Many write the points below into the same place.
+  const listed = (head: string) => head.replace('</a:p>', '$&<a:p><a:r><a:t>Owls hunt at night</a:t></a:r></a:p>')
+  const [sides, alone, alike, withPoints] = await Promise.all([
     lookIn(before, now),
     lookIn(before),
     lookIn(before, head('NOW', 490, '7F7F7F')),
+    lookIn(listed(before), listed(now)),
   ])
+  expect(withPoints.sideHeads).toEqual(sides.sideHeads)
   expect(sides.sideHeads).toEqual({ colors: ['#7F7F7F', '#E46C0A'], isInCapitals: true })
   expect([alone.sideHeads, alike.sideHeads]).toEqual([undefined, undefined])
 })

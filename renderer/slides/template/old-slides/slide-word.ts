@@ -49,6 +49,8 @@ export interface SlideWord {
   ink?: string
   /** The colour that its first words name themselves. */
   lead?: string
+  /** Its first line, where that has a colour of its own. */
+  heading?: string
   /** What the style of a drawn shape gives them where they name none. */
   inkOfShape?: string
   /** What the slide itself fills their placeholder with. */
@@ -104,6 +106,10 @@ function slideWord(
     align: alignOf(child(body, 'p', 'pPr')) ?? (inheritsAlign ? inherited?.align : undefined) ?? 'l',
     anchor,
   }
+  const [lead, ink] = [colorOf(looks[0], context), usualColor(runs, inherited?.color, context)]
+  const [first, ...others] = children(body, 'p').filter(({ textContent }) => textContent?.trim())
+  const isHeaded =
+    !!lead && lead !== ink && others.length > 0 && usualColor(children(first, 'r'), ink, context) === lead
   return [
     {
       box,
@@ -119,8 +125,9 @@ function slideWord(
       letter: firstOf(looks, look => letterOf(look, context)),
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
       hasUsualBullets: placeholder?.type === 'body' && children(body, 'p').filter(hasUsualBullet).length > 2,
-      ink: usualColor(runs, inherited?.color, context),
-      lead: colorOf(looks[0], context),
+      ink,
+      lead,
+      heading: isHeaded ? children(first, 'r').map(textOf).join('').trim() : undefined,
       inkOfShape: colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c,
       fill: placeholder && colorChild(child(shape, 'spPr', 'solidFill'), context.pal)?.c,
     },
