@@ -127,6 +127,12 @@ test("a table or another layout stands in a design's place for a chart, or in th
   expect(read({ layout: 'design', design: 'D0', title: 'T', places: [steps, 'They hunt'] }, page)).toMatchObject({
     places: [steps, { text: 'They hunt' }],
   })
+  // The layout may only name what is among the places.
+  const placed = { table: { rows: [['Barn owl', '4 h']] } }
+  expect(read({ layout: 'table', title: 'T', design: 'D0', places: [placed, 'They hunt'] }, page)).toMatchObject({
+    places: [placed, { text: 'They hunt' }],
+    errors: [],
+  })
   for (const places of [
     ['All', 'They hunt', ''],
     ['All', 'They hunt'],

@@ -222,8 +222,10 @@ function contentsOf(slide: Fields, places: DesignPlace[], staying: string[]): un
   const isUnsaid = all.length > 0 && all.length === places.length - 1
   const left = places.findIndex((place, i) => takesLayouts(place) && !all[i] && (i < all.length || isUnsaid))
   const isPlaced = layoutToPlace(slide) || layoutNamed(textOf(slide, 40, 'layout')) === 'quote'
-  if (isPlaced && (left >= 0 || hasOneContent(places))) {
-    const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
+  const said = Object.entries(slide).filter(([name]) => !aside.test(name))
+  // Without anything of its own, that layout only says what is among the places.
+  if (isPlaced && said.length > 0 && (left >= 0 || hasOneContent(places))) {
+    const own = { layout: slide.layout, ...Object.fromEntries(said) }
     return left >= 0 ? all.toSpliced(left, 1, own) : [...all, own]
   }
   if (Array.isArray(written)) return withoutSpare(all, places, staying)
