@@ -77,15 +77,16 @@ test('boxes beside each other stay as high as each other, and are both lower whe
 })
 
 test('a bar from margin to margin keeps its width under fewer and more words, and a box around one line does not', () => {
-  const widerWith = (x: number, w: number) => {
+  const widerWith = (x: number, w: number, align?: 'c') => {
     const [look, element] = placed(400, 20, 'o'.repeat(Math.round(w / 11)), 'o'.repeat(20), {
       box: { x, y: 390, w, h: 40 },
       isAlone: true,
     })
-    const paras = element.paras.map(({ runs }) => ({ runs }))
+    const paras = element.paras.map(({ runs }) => ({ runs, align }))
     return inSnugFields(new Map([[look, { ...element, paras }]]), context).fits.get(look)?.wider
   }
   expect(widerWith(50, 860)).toBeUndefined()
+  expect(widerWith(50, 860, 'c')).toBeUndefined()
   expect(widerWith(100, 600)).toBeLessThan(-200)
   const longer = placed(400, 20, 'o'.repeat(60), 'o'.repeat(90), {
     box: { x: 50, y: 390, w: 860, h: 60 },

@@ -92,8 +92,7 @@ function fieldFit(
   const isLine = was.h < 1.5 * line && now.h < 1.5 * line
   // A bar that runs from margin to margin does so under any words.
   const isBar = box.w > 0.8 * page.w
-  const isTooWide =
-    kind !== 'title' && isAlone && isLine && !(isBar && !isCentred) && was.w > 0.7 * box.w && now.w < 0.75 * was.w
+  const isTooWide = kind !== 'title' && isAlone && isLine && !isBar && was.w > 0.7 * box.w && now.w < 0.75 * was.w
   const most = isBar ? 0 : 2 * Math.min(box.x, page.w - rightOf(box)) - 24
   const wider = isTooWide ? missing : canGrow ? limited(missing, 0, Math.max(0, most)) : 0
   if (Math.abs(wider) < 1 && Math.abs(taller) < 1) return undefined
