@@ -85,7 +85,7 @@ export function readSlideDesign(
   const asDrawn = leavesNow()
   const spread = spreadParts(leavesNow(), design, context.k)
   const unused = [...spread, ...forgetProgress(leavesNow())]
-  lowerParts(leavesNow(), design, context.k)
+  lowerParts(leavesNow(), design, unused, context.k)
   centreInRings(leavesNow(), design, context.k)
   const moved = leavesNow()
   const nodes = moved.map(({ node }) => node)

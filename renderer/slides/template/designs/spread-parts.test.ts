@@ -89,6 +89,37 @@ test('two parts on a slide that was drawn for three share its width, and the las
   expect(behind.flatMap(one => ('h' in one && one.h < 5 ? one.y : []))).toEqual([expect.closeTo(120 + down)])
 })
 
+test('without the line below them, steps stand lower together with the discs over their words', async () => {
+  const steps = [0, 1, 2].flatMap(i => [
+    shape(`${xfrm([120 + 300 * i, 120, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('E0E0E0')}`),
+    words('Owls', [40 + 300 * i, 220, 240, 60]),
+  ])
+  const rail = block([160, 159, 600, 2])
+  const xml = sheet('sld', [
+    placeholder('title', [40, 20, 880, 60], 'Three'),
+    rail,
+    ...steps,
+    words('In May', [40, 400, 880, 40]),
+  ])
+  const parts = [[3], [5], [7]]
+  const places = [0, ...parts.flat(), 8].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40, isUnderParts: order === 8 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'steps', part: 'm/obj', slide: 's1', parts, places, isWithoutLine: true }],
+  }
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = await readDesigns(template, { names: ['steps'], frames, page: usualPage }, paint)
+  const { places: [, step] = [], behind = [] } = read.get('steps') ?? {}
+  const down = (440 - 280) / 2
+  expect(step?.outer.y).toBeCloseTo(220 + down)
+  const drawn = behind.flatMap(one => ('h' in one && one.w < 700 ? one.y : []))
+  expect(drawn).toEqual([159, 120, 120, 120].map(y => expect.closeTo(y + down)))
+})
+
 test.each([
   ['the last', [{ text: 'Barn' }, { text: 'Tawny' }, {}], [0, 1]],
   ['the second', [{ text: 'Barn' }, {}, { text: 'Eagle' }], [0, 2]],
