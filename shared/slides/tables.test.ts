@@ -163,6 +163,21 @@ test('the one column that is stressed has the ground and the frame of a house, a
   expect(tableRowLook(numbered as unknown as TableElement, 1, theme).cells[1]?.fill).toBeUndefined()
 })
 
+test('where nothing is said over the names of rows, a house may leave that cell of its header bare', () => {
+  const fillsUnder = (names: string) => {
+    const rows = [
+      [names, 'Plan A', 'Plan B'],
+      ['Cost', '12', '9'],
+    ].map((cells, i) => ({ cells, h: 20, header: i === 0 }))
+    const table = { cols: [90, 90, 90], rows } as unknown as TableElement
+    const theme = { ...deckThemes.clarity, table: { head: '#102040', hasBareCorner: true } }
+    const { fill, cells } = tableRowLook(table, 0, theme)
+    return cells.map(cell => cell.fill ?? fill)
+  }
+  expect(fillsUnder('')).toEqual([undefined, '#102040', '#102040'])
+  expect(fillsUnder('Costs')).toEqual(['#102040', '#102040', '#102040'])
+})
+
 test('a sum is bold under a dark line, in the colour of the other words, or as a house has its own', () => {
   const rows = ['Was', 'Pumpe', 'Filter', 'Werk'].map((name, i) => ({
     cells: [name, i === 3 ? '**12**' : '6'],

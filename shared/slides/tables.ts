@@ -100,7 +100,15 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     }
   }
   const share = (header && own?.headShare) || 1
-  return { fill, above, below, share, cells: cols.map((_, column) => cellAt(column)) }
+  const cells = cols.map((_, column) => cellAt(column))
+  const corner = namesColumn(table)
+  if (!header || !own?.hasBareCorner || words[corner]?.trim()) return { fill, above, below, share, cells }
+  return {
+    above,
+    below,
+    share,
+    cells: cells.map((cell, i) => (i === corner ? cell : { ...cell, fill: cell.fill ?? fill })),
+  }
 }
 
 /** The typeface of headings, where a house has it in its tables. */

@@ -1,3 +1,4 @@
+import { commonest } from '../../../shared/basics/commonest'
 import type { TableElement, TableRow } from '../../../shared/slides/elements'
 import type { TableRule } from '../../../shared/slides/house/table-look'
 import { stressRuns } from '../../../shared/slides/paragraphs'
@@ -33,6 +34,8 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
 function rowHtml(row: TableRow, index: number, table: TableElement, looks: ColumnLook[], theme: DeckTheme): string {
   const { fill, above, below, share, cells: own } = tableRowLook(table, index, theme)
   const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
+  const grounds = own.map(cell => cell.fill ?? fill)
+  const [usual] = commonest(grounds.flatMap(ground => ground ?? []))
   const cells = row.cells.map((cell, column) => {
     const { align, left, right } = looks[column] ?? { align: 'c', left: 0, right: 0 }
     const look = own[column]
@@ -47,7 +50,8 @@ function rowHtml(row: TableRow, index: number, table: TableElement, looks: Colum
       'border-left': ruled(look?.left),
       'border-right': ruled(look?.right),
       background: look?.fill,
-      'box-shadow': !!fill && !look?.fill && overSeams(fill, column > 0, column < table.cols.length - 1),
+      'box-shadow':
+        !!usual && grounds[column] === usual && overSeams(usual, !!grounds[column - 1], !!grounds[column + 1]),
       direction: table.rtl && 'rtl',
       'text-align': alignments[align],
     })

@@ -4,6 +4,8 @@ export interface TableLook {
   /** Behind the names of the columns. */
   head?: string
   onHead?: string
+  /** Not over what begins each row, where that has no name. */
+  hasBareCorner?: boolean
   /** Behind every second row. */
   band?: string
   /** Behind the other ones, of which the first is under the header. */

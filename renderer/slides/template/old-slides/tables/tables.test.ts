@@ -178,11 +178,15 @@ test('coloured cells without words are the key to a chart, and no header', () =>
   const rows = ['C04020', '20C040', '2040C0'].map(color => `<a:tr h="1">${cell('', color)}${cell('Roof')}</a:tr>`)
   const headed = `<a:tr h="1">${cell('', 'C04020')}${cell('Part', 'C04020')}</a:tr>`
   const layout = { context: { pal: { scheme: {}, map: {} }, k: 1 / 12700 } } as unknown as TemplateLayout
-  const headIn = (...rows: string[]) => {
+  const lookIn = (...rows: string[]) => {
     const xml = `<p:sld ${prefixes}><a:tbl><a:tblPr/>${rows.join('')}</a:tbl></p:sld>`
-    return tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])?.head
+    return tableLookOf({ slides: [{ xml, layout: '' }] } as unknown as TemplateParts, () => layout, [layout])
   }
-  expect([headIn(...rows), headIn(headed, ...rows.slice(1))]).toEqual([undefined, '#C04020'])
+  expect(lookIn(...rows)?.head).toBeUndefined()
+  const look = lookIn(headed, ...rows.slice(1))
+  expect([look?.head, look?.hasBareCorner]).toEqual(['#C04020', undefined])
+  const bare = headed.replace(fill('C04020'), '')
+  expect(lookIn(bare, ...rows.slice(1))).toMatchObject({ head: '#C04020', hasBareCorner: true })
 })
 
 test("PowerPoint's usual style fills the sums that end a table", () => {

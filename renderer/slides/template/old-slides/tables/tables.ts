@@ -259,7 +259,10 @@ function colorsOf(
   const total = last && ![between, band].includes(last) ? last : undefined
   const onTotal = total && inkIn(rows.at(-1))
   const ownSums = { ...(total && { total }), ...(onTotal && { onTotal }) }
-  return { head, onHead, band, ...(between && { between }), ...ofSums, ...ownSums }
+  const [corner] = first
+  const isBare = !corner?.textContent?.trim() && !fillOf(corner) && (!style?.head || !!child(corner, 'tcPr', 'noFill'))
+  const ofHead = { head, onHead, ...(isBare && { hasBareCorner: true }) }
+  return { ...ofHead, band, ...(between && { between }), ...ofSums, ...ownSums }
 }
 
 /** What only some of every other row have marks those that count. */
