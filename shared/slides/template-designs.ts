@@ -336,6 +336,8 @@ export interface NamedDesign {
   hasLineIcons?: boolean
   /** And what a slide has in their place at each of its parts, as outlines on a ground of 256 × 256. */
   newIcons?: PathSegment[][]
+  /** How those of the old ones were drawn that are pictures, by their paths. */
+  iconInks?: Record<string, PictureInk>
   /** These stood in a row over figures, where no numbers take their place: without new ones, it stays blank. */
   hasBlankRow?: boolean
   /** In the order in which they are read: the title first, if there is one. */
@@ -348,6 +350,15 @@ export interface NamedDesign {
   stretches?: ReadonlyMap<number, Stretch> | 'old'
   /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */
   number?: { order: number; isPadded: boolean }
+}
+
+/** Of a small picture that shows one thing. */
+export interface PictureInk {
+  color: string
+  /** What it covers of the picture's width and height. */
+  share: Size
+  /** How wide its strokes are, as a share of its longer side. */
+  stroke: number
 }
 
 /** Its arrows lead on from each row to the next. */

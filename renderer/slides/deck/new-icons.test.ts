@@ -1,7 +1,18 @@
 import { expect, test } from 'vitest'
-import { type At, block, fill, placeholder, shape, sheet, words, xfrm } from '../../../shared/office/template.fixture'
+import {
+  type At,
+  block,
+  fill,
+  picture,
+  placeholder,
+  shape,
+  sheet,
+  words,
+  xfrm,
+} from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { usualPage } from '../../../shared/slides/elements'
+import type { inkOfPicture } from '../pictures/ink'
 import { readDesigns } from '../template/designs/read-designs'
 import { design, paint, plain, rels } from '../template/template.fixture'
 import { withNewIcons } from './new-icons'
@@ -32,19 +43,22 @@ const template = {
   ],
 }
 
-const iconsFor = async (icons: string[], own = template) => {
-  const { drawn, faults } = await drawnFor(icons, own)
+const iconsFor = async (icons: string[], own = template, inkOf?: typeof inkOfPicture) => {
+  const { drawn, faults } = await drawnFor(icons, own, inkOf)
   return [drawn.map(({ x, y, w, code }) => [x, y, w, /fill="(#\w+)"/.exec(code)?.[1]]), faults]
 }
 
-async function drawnFor(icons: string[], own: typeof template) {
+async function drawnFor(icons: string[], own: typeof template, inkOf?: typeof inkOfPicture) {
   const slides = [
     { layout: 'design', design: 'slide 1', title: 'Two', places: [{ text: 'Owls' }, { text: 'Bats' }], icons },
   ]
-  const job = await withNewIcons({
-    deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec,
-    template: own,
-  })
+  const job = await withNewIcons(
+    {
+      deck: { title: '', theme: 'clarity', slides } as unknown as DeckSpec,
+      template: own,
+    },
+    inkOf,
+  )
   const [first] = job.deck.slides
   const name = (first?.layout === 'design' && first.design) || ''
   const read = (await readDesigns(job.template, { names: [name], frames: {}, page: usualPage }, paint)).get(name)
@@ -82,6 +96,26 @@ test('things that stood on one floor make room for icons that do, and are no lar
     [
       [117, 154, 46, '#225544'],
       [503, 154, 46, '#225544'],
+    ],
+    [],
+  ])
+})
+
+test('where old icons were pictures, new ones have their colour, also on a pale ground, and the size of what these showed', async () => {
+  const xml = sheet('sld', [
+    placeholder('title', [40, 20, 880, 60], 'Two'),
+    ...[0, 1].flatMap(i => [
+      shape(`${xfrm([100 + 400 * i, 120, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('77CC55')}`),
+      picture('photo', [110 + 400 * i, 130, 60, 60]),
+      words('Owls', [60 + 400 * i, 220, 300, 60]),
+    ]),
+  ])
+  const own = { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }] }
+  const ink = { color: '#FFFFFF', share: { w: 2 / 3, h: 0.5 }, stroke: 0.03 }
+  expect(await iconsFor(['truck', 'truck'], own, async () => ink)).toEqual([
+    [
+      [117, 137, 46, '#FFFFFF'],
+      [517, 137, 46, '#FFFFFF'],
     ],
     [],
   ])

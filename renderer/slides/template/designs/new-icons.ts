@@ -4,7 +4,7 @@ import { contrast } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import { areStrokesOfOne, together } from '../../../../shared/slides/strokes'
-import type { NamedDesign } from '../../../../shared/slides/template-designs'
+import type { NamedDesign, PictureInk } from '../../../../shared/slides/template-designs'
 import {
   bottomOf,
   liesInside,
@@ -16,7 +16,7 @@ import {
 } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import { schemeColor } from '../drawing/colors'
-import { readLine } from '../drawing/paint'
+import { pictureIn, readLine } from '../drawing/paint'
 import type { PartContext } from '../drawing/theme'
 import { child, rootOf } from '../nodes'
 import type { Leaf } from './leaves'
@@ -33,6 +33,25 @@ interface OldIcon {
   color: string
 }
 
+interface Shown extends Leaf {
+  ink?: PictureInk
+}
+
+/**
+ * Pictures of one set have one ground, in whose middle the new icon stands as well. It is as large as what the old one shows
+ * there.
+ */
+function asShown(leaf: Leaf, ink: PictureInk | undefined): Shown {
+  const { box } = leaf
+  if (!ink || !box) return leaf
+  const side = Math.max(ink.share.w * box.w, ink.share.h * box.h)
+  return {
+    ...leaf,
+    ink,
+    box: { ...box, x: middleAcross(box) - side / 2, y: middleDown(box) - side / 2, w: side, h: side },
+  }
+}
+
 /** Around what an icon shows, its ground has some air. */
 const withAir = 1.15
 
@@ -42,11 +61,17 @@ const thinLine = 8
 /** Each part has its new icon where the old one stood, as large and in the same colour. False where most had none. */
 export function drawNewIcons(
   tree: Element,
-  leaves: Leaf[],
+  given: Leaf[],
   unused: number[],
-  { newIcons = [], oldIcons = [], hasLineIcons, parts = [], gone = [] }: NamedDesign,
+  { newIcons = [], oldIcons = [], hasLineIcons, iconInks = {}, parts = [], gone = [] }: NamedDesign,
   context: PartContext,
 ): boolean {
+  const leaves = given.map(
+    (leaf, order): Shown =>
+      oldIcons.includes(order)
+        ? asShown(leaf, iconInks[pictureIn(child(leaf.node, 'blipFill'), context.rels) ?? ''])
+        : leaf,
+  )
   const isUsed = (order: number) => !unused.includes(order)
   const isPlate = ({ node, box }: Leaf, order: number) =>
     !!box &&
@@ -66,7 +91,9 @@ export function drawNewIcons(
   if (byPart.filter(icons => icons.length > 0).length <= newIcons.length / 2) return false
   const size = withAir * medianOf(old.map(sideOf))
   const thin = (thinLine / side) * size
-  const widths = strokes.flatMap(({ node }) => readLine(child(node, 'spPr'), child(node, 'style'), context)?.w ?? [])
+  const widths = strokes.flatMap(({ node, box, ink }) =>
+    ink && box ? ink.stroke * box.w : (readLine(child(node, 'spPr'), child(node, 'style'), context)?.w ?? []),
+  )
   // All lines of an icon are outlines: one around these makes them heavier.
   const heavier = hasLineIcons ? Math.min(Math.max(0, medianOf(widths) - thin), thin) : 0
   // Furniture of all heights has one floor.
@@ -90,12 +117,12 @@ export function drawNewIcons(
 const sideOf = ({ box: { w, h }, isOnPlate }: OldIcon) => (isOnPlate ? Math.max(w, h) : Math.sqrt(w * h))
 
 interface Drawing {
-  strokes: Leaf[]
+  strokes: Shown[]
   plate?: Leaf
 }
 
 /** The strokes on the same plate, or those that belong together or are one small group in the file. */
-function asDrawings(strokes: Leaf[], plates: Leaf[]): Drawing[] {
+function asDrawings(strokes: Shown[], plates: Leaf[]): Drawing[] {
   const placed = strokes.flatMap(stroke => {
     const { box } = stroke
     return box ? { stroke, box, plate: plates.findLast(one => !!one.box && liesInside(middleOf(box), one.box, 0)) } : []
@@ -132,10 +159,10 @@ function oldIcon(
     !!leaf.box && !strokes.includes(leaf) && !texts.includes(leaf) && liesInside(middleOf(box), leaf.box, 0)
   const under = leaves.filter(isUnder).flatMap(({ node }) => fillOf(node, context) ?? [])
   const ground = under.at(-1) ?? color('bg1') ?? '#FFFFFF'
-  const inks = strokes.flatMap(({ node }) => fillOf(node, context) ?? lineOf(node, context) ?? [])
+  const inks = strokes.flatMap(({ node, ink }) => ink?.color ?? fillOf(node, context) ?? lineOf(node, context) ?? [])
   const [own] = inks.toSorted((one, other) => contrast(other, ground) - contrast(one, ground))
   if (own && contrast(own, ground) > 1.3) return { part, box, isOnPlate: !!plate, color: own }
-  // Of a picture, nobody knows the colour.
+  // Of a picture that can't be read, nobody knows the colour.
   const others = [color('accent1'), color('tx1'), '#FFFFFF'].flatMap(one => one ?? [])
   return {
     part,
