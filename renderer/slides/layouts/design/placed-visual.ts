@@ -1,7 +1,8 @@
 import type { ColumnContent, TableSpec } from '../../../../shared/slides/deck'
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TableElement } from '../../../../shared/slides/elements'
 import { namesLogo } from '../../../../shared/slides/old-pictures'
 import { movedPath } from '../../../../shared/slides/paths'
+import { tableRowLook } from '../../../../shared/slides/tables'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { lintSlide } from '../free/lint'
@@ -75,9 +76,19 @@ function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLoo
   if (!fits) context.warn('the table has too many rows for its place — keep the rows that matter, or split it')
   const [usual, own] = [withHigherRows(sized, 0.78 * box.h), withRowsOfHouse(sized, context.theme, box.h)]
   const tall = own.h > usual.h ? own : usual
-  const placed = { ...withFiguresAtEnds(tall), x: box.x, y: box.y, fills: look.mark }
+  const inPlace = { ...withFiguresAtEnds(tall), x: box.x, y: box.y, fills: look.mark }
+  const level = look.box.y + 0.74 * words - (tall.rows[0]?.h ?? 0) / 2
+  const placed = isBareBesideWords(inPlace, look, context) ? { ...inPlace, y: Math.min(box.y, level) } : inPlace
   const under = remarkUnderTable(remark, place.w, context, placed.size)
   return [placed, under.at(box.x, bottomOf(placed) + under.gap)]
+}
+
+/** Without a ground or a line over them, the names of its columns stand level with the first words beside it. */
+function isBareBesideWords(table: TableElement, { outer }: PlaceLook, { design, theme }: LayoutContext): boolean {
+  const { fill, above, cells } = tableRowLook(table, 0, theme)
+  const isBeside = ({ kind, outer: other }: PlaceLook) =>
+    kind === 'content' && other.x !== outer.x && Math.abs(other.y - outer.y) < 4
+  return !fill && !above && !cells.some(cell => cell.fill) && !design?.filled && !!design?.places.some(isBeside)
 }
 
 function visualIn(
