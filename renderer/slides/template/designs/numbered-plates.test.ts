@@ -103,6 +103,9 @@ test('next to figures and addresses, a disc goes with its icon, and the coloured
   expect(await slideWith(160, figures)).toContain('ellipse')
   // And on two sides, which nobody counts.
   expect(await slideWith(80, ['Nest', 'Hunt'])).not.toMatch(/ellipse|>1</)
+  // The icon on the second disc is of two small shapes.
+  const halves = (x: number) => block([x === 700 ? 452 : x + 12, 160, x === 100 ? 56 : 16, 16])
+  expect(await filledSlide([disc(100), disc(400)], ['41 %', '$9m'], 230, 2, halves)).not.toContain('ellipse')
   const line = shape(`${xfrm([140, 170, 600, 0])}<a:prstGeom prst="line"/>`)
   // Drawn by hand, from one to the next.
   const arrow = shape(`${xfrm([190, 160, 200, 20])}<a:custGeom/>`)
@@ -120,6 +123,7 @@ test('icons that stood over words on the page itself leave the numbers of their 
   const pictures = await numbersOn([], heads, 230, 3, x => picture('icon', [x + 20, 150, 40, 40]))
   expect(pictures.map(([text, , color]) => [text, color])).toEqual(['1', '2', '3'].map(text => [text, '000000']))
   expect(await numbersOn([], ['Nest', 'ann@owls.example', 'Fly'], 230)).toEqual([])
+  expect(await numbersOn([], ['Day 0', 'Day 3', 'Day 9'], 230)).toEqual([])
   // Its icon is not over it.
   expect(await numbersOn([], heads)).toEqual([])
 })

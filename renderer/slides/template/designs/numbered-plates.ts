@@ -12,6 +12,7 @@ import {
   middleDown,
   middleOf,
   overlapOf,
+  spanOf,
 } from '../../layouts/pieces/geometry'
 import { mailAddress } from '../../layouts/pieces/text'
 import { readLine, shapeFill } from '../drawing/paint'
@@ -102,7 +103,7 @@ export function numberPlates(
 }
 
 /** Next to a figure, a year or a number of its own, another number would say nothing. */
-const isNumber = (words: string) => /^\D?\d/.test(words)
+const isNumber = (words: string) => /^\D?\d|^\p{L}+ \d+$/u.test(words)
 
 /** From 1 on: how long each step takes is no such number. */
 function areCounted(said: string[], count: number): boolean {
@@ -215,7 +216,7 @@ function platesIn(
     return {
       order: leaves.findIndex(leaf => leaf.node === node),
       box,
-      icon: largest.box,
+      icon: spanOf(strokes.map(stroke => stroke.box)) ?? box,
       color: inkOf(largest.node, context),
       ground: fillOf(node, context),
     }
