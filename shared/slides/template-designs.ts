@@ -63,6 +63,8 @@ export interface DesignFrame {
   footerAt?: Box
   /** Its shapes are still as long, or as large, as other numbers said. */
   showsOldNumbers?: boolean
+  /** Its parts had icons, and have neither new ones nor numbers. */
+  lacksIcons?: boolean
   /** What the usual page has at its foot, and the slide that this is drawn on lacks. */
   usualFeet?: Pick<TemplateFrame, 'foot' | 'num' | 'date'>
 }

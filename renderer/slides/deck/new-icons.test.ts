@@ -63,7 +63,7 @@ async function drawnFor(icons: string[], own: typeof template, inkOf?: typeof in
   const name = (first?.layout === 'design' && first.design) || ''
   const read = (await readDesigns(job.template, { names: [name], frames: {}, page: usualPage }, paint)).get(name)
   const drawn = read?.behind?.flatMap(one => (one.t === 'draw' ? one : [])) ?? []
-  return { drawn, faults: [...job.faults.values()] }
+  return { drawn, faults: [...job.faults.values()], lacksIcons: read?.lacksIcons }
 }
 
 test('each part of a finished slide has the icon that its new words ask for where the old one stood, in its colour', async () => {
@@ -74,6 +74,28 @@ test('each part of a finished slide has the icon that its new words ask for wher
   expect(await iconsFor(['ArrowUUpLeft', 'delivery truck'])).toEqual([[first, second], []])
   expect(await iconsFor(['truck'])).toEqual([[], [expect.stringContaining('needs 2 icons')]])
   expect(await iconsFor(['owlery', 'truck'])).toEqual([[first, second], [expect.stringContaining('"owlery"')]])
+})
+
+test('a slide is known to lack icons where it has neither new ones nor numbers, as next to figures', async () => {
+  const [old] = template.designs
+  const places = [0, 3, 6, 9].map(order => ({
+    kind: order ? ('text' as const) : ('title' as const),
+    order,
+    letters: 40,
+  }))
+  const three = { ...old, places, parts: [[3], [6], [9]], gone: [2, 5, 8], oldIcons: [2, 5, 8] }
+  const lacksWith = async (said: string, icons: string[] = []) => {
+    const parts = [0, 1, 2].flatMap(i => [
+      shape(`${xfrm([100 + 300 * i, 120, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('225544')}`),
+      block([120 + 300 * i, 140, 40, 40], 'FFFFFF'),
+      words(said, [60 + 300 * i, 220, 200, 60]),
+    ])
+    const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...parts])
+    const own = { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }], designs: [three] }
+    return (await drawnFor(icons, own as never)).lacksIcons
+  }
+  expect([await lacksWith('Owls'), await lacksWith('75 %')]).toEqual([false, true])
+  expect(await lacksWith('75 %', ['truck', 'truck', 'truck'])).toBe(false)
 })
 
 test('things that stood on one floor make room for icons that do, and are no larger', async () => {

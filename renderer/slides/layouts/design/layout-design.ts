@@ -71,6 +71,7 @@ export function layoutDesign(
   if (areAllWords && design.filled) tellOfGaps(design.places, looks, context)
   if (design.hole && !isDrawnOn) context.warn(emptyBeside(design.hole))
   if (design.showsOldNumbers) context.warn(drawnForOthers)
+  if (design.lacksIcons && !slide.icons && !isDrawnOn) context.warn(withoutIcons(slide.design))
   if (!design.filled) {
     const lists = words.filter(({ isList }) => isList)
     if (areAllWords && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
@@ -229,6 +230,9 @@ const emptyBeside = ({ x, y, w, h }: Box) =>
 
 const drawnForOthers =
   'its shapes are drawn as large as the old numbers were, and show something else than yours — use a chart for these, or another design'
+
+const withoutIcons = (name = '') =>
+  `the company's own has an icon at each part, and this one nothing there — with design ${JSON.stringify(name)}, give icons that suit your words, one for each part`
 
 const littleRoom =
   'its chart is tiny, as this design has only little places for words — leave out design, or choose one with more room'

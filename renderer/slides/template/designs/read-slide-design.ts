@@ -45,6 +45,7 @@ export interface SlideDesign {
   number?: PlaceLook
   date?: PlaceLook
   footerAt?: Box
+  lacksIcons: boolean
   /** Where icons stood that no new slide has, and nothing else does. */
   gaps: Box[]
   /** What stays there beside the places, by its order. */
@@ -92,9 +93,11 @@ export function readSlideDesign(
   const title = nodes[design.places.find(({ kind }) => kind === 'title')?.order ?? -1]
   const heading = title && lookOf({ node: title }, 'title').levels[0]
   const inkOfWords = (text: Leaf) => lookOf(text, 'text').levels[0]?.color
+  const { childElementCount } = tree
   const bare = drawNewIcons(tree, moved, unused, design, context)
     ? []
     : numberPlates(tree, { leaves: moved, before: asDrawn, unused }, design, { title: heading, inkOfWords }, context)
+  const lacksIcons = !!design.oldIcons && !!design.parts && tree.childElementCount === childElementCount
   const gone = [...(design.gone ?? []), ...unused, ...bare]
   raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
   for (const { order } of design.places) {
@@ -124,6 +127,7 @@ export function readSlideDesign(
   return {
     number: number && { ...standingLoose(number), sample: design.number?.isPadded ? '0#' : '#' },
     date: dated && standingLoose(lookOf(dated, 'date')),
+    lacksIcons,
     footerAt: leaves.find(({ node }) => placeholderOf(node)?.type === 'ftr')?.box,
     places: design.places
       .flatMap(({ kind, order }) => {
