@@ -71,8 +71,8 @@ export function remarkOfHouse(
   const room = { x, y, w: rightOf(beside) - inset.x - x, h: beside.h - top - 2 * inset.y }
   const said = layers(wordsIn(room, takeaway, chart, { ...look, found: figure }, context))
   const used = Math.max(...said.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y
-  // A few words would be lost in a box as high as the chart, unless that has one, too.
-  const isHigh = isBeside || (!!look.isTall && used > 0.25 * room.h)
+  // A few words would be lost in a box as high as the chart, unless that has one, too: at its top more than in its middle.
+  const isHigh = isBeside || (!!look.isTall && used > (box?.isFromTop ? 0.45 : 0.25) * room.h)
   // Others would leave the rest of their column bare there.
   const down = isHeld || (isHigh && box?.isFromTop) ? 0 : Math.max(0, room.h - used) / 2
   const words = said.map(one => movedDown(one, down))
