@@ -36,6 +36,17 @@ test('columns of figures are equally wide, and room goes where it saves lines', 
   expect(cost).toBeGreaterThan(8 * 8 + 22)
 })
 
+test('a sentence stays on one line where the other columns leave it the room', () => {
+  const sentence = 'Clears the yard and builds a new road for the lorries'
+  const rows = [
+    ['Team', 'Task', 'Until'],
+    ['Works', sentence, 'June'],
+  ].map((cells, i) => ({ cells, header: i === 0 }))
+  const [wide, narrow] = [700, 500].map(w => shareWidth(rows, 16, w, m, true).cols[1])
+  expect(wide).toBeGreaterThan(8 * sentence.length + 20)
+  expect(narrow).toBeLessThan(8 * sentence.length)
+})
+
 test('figures in the middle of their columns, as a house has them, stay in columns of one width', () => {
   const theme = { ...deckThemes.clarity, table: { centred: 'figures' } }
   const header = ['Visitors', 'Spring', 'Summer', 'Autumn']

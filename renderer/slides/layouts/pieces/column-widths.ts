@@ -17,15 +17,17 @@ export interface SharedWidth extends Record<'natural' | 'calm' | 'narrowest', nu
   spare: number[]
 }
 
-export function shareWidth(rows: Row[], size: number, w: number, m: TextMeasurer): SharedWidth {
+/** `isWhole`: no sentence goes on below while other columns have room to spare. What is compared rather stays alike. */
+export function shareWidth(rows: Row[], size: number, w: number, m: TextMeasurer, isWhole = false): SharedWidth {
   const own = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
   const table = { cols: own.map(({ natural }) => natural), rows, centred: m.theme.table?.centred }
   const looks = columnLooks(table)
-  const needs = own.map(({ natural, calm, narrowest }, i): ColumnNeeds => {
-    const gap = looks[i]?.align === 'r' && looks[i + 1]?.align === 'l' ? gapAfterFigures * size : 0
-    return { natural: natural + gap, calm: calm + gap, narrowest, gap }
-  })
   const compared = comparesColumns(table)
+  const areWhole = isWhole && !compared && sum(own.map(({ whole }) => whole + gapAfterFigures * size)) <= w
+  const needs = own.map(({ whole, natural, calm, narrowest }, i): ColumnNeeds => {
+    const gap = looks[i]?.align === 'r' && looks[i + 1]?.align === 'l' ? gapAfterFigures * size : 0
+    return { natural: (areWhole ? whole : natural) + gap, calm: calm + gap, narrowest, gap }
+  })
   // The width of a column shows where its words stand in its middle.
   const isSeen = compared && looks.every(({ align }, i) => i === 0 || align === 'c')
   const columns = alikeInWidth(needs, compared ? [0, 1] : startsOfKinds(looks), isSeen, w)
@@ -71,7 +73,7 @@ const startsOfKinds = (looks: ColumnLook[]) => looks.flatMap((_, i) => (isLikeLa
 export const isLikeLast = (looks: ColumnLook[], column: number) =>
   column > 1 && looks[column]?.align !== 'l' && looks[column]?.align === looks[column - 1]?.align
 
-function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer): Omit<ColumnNeeds, 'gap'> {
+function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
   const cells = rows.map(row => runsOfCell(row, column, m))
   const pieces = cells.flatMap(runs => {
     const look = { bold: runs[0]?.bold, face: runs[0]?.face, mono: runs.some(run => run.mono) }
@@ -89,7 +91,8 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer): O
   const [heads, others] = [cells.filter(isHead), cells.filter((cell, i) => !isHead(cell, i))]
   const ofOthers = widest(others)
   const headSize = size * (m.theme.table?.headShare ?? 1)
-  const natural = limited(Math.max(widest(heads, headSize), ofOthers), 48, 360)
+  const whole = Math.max(48, widest(heads, headSize), ofOthers)
+  const natural = Math.min(whole, 360)
   const narrowest = limited(widest(pieces), 24, natural)
-  return { natural, narrowest, calm: limited(ofOthers, narrowest, natural) }
+  return { whole, natural, narrowest, calm: limited(ofOthers, narrowest, natural) }
 }

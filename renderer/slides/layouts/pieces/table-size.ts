@@ -27,13 +27,18 @@ export interface TableSizes {
 }
 
 /** A table taller than its room is the caller's to warn of. */
-export function fitTable(
-  table: TableSpec,
+export function fitTable(table: TableSpec, room: Size, sizes: TableSizes, m: TextMeasurer): SizedTable {
+  const rows = rowsOf(table)
+  const { size, pad } = largestIn(room, rows, sizes, m)
+  return sizeTable(rows, size, room.w, pad / size, m, true).sized
+}
+
+function largestIn(
   room: Size,
+  rows: Row[],
   { start, roomy = start, large = start, flat, least }: TableSizes,
   m: TextMeasurer,
 ): SizedTable {
-  const rows = rowsOf(table)
   // Closer rows are better than small words.
   const measureIn = (h: number, pads: number[]) => (size: number) => {
     const tried = pads.map(pad => sizeTable(rows, size, room.w, pad, m))
@@ -203,8 +208,8 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
   return header.length > 0 ? [{ cells: filled(header), header: true }, ...withSums(body)] : body
 }
 
-function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer) {
-  const { cols, spare, natural, calm, narrowest } = shareWidth(rows, size, w, m)
+function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer, isWhole = false) {
+  const { cols, spare, natural, calm, narrowest } = shareWidth(rows, size, w, m, isWhole)
   const pad = Math.round(size * padding)
   const usual = spaced(size, 1.38)
   const ofHeads = { ...usual, size: size * (m.theme.table?.headShare ?? 1) }
