@@ -41,14 +41,20 @@ test('a short quote is enlarged only as far as its sentences and phrases still h
 })
 
 test('a few points are as large and as far apart as on the slides of the house, or as their head', () => {
-  const spreadIn = (bullets: string[], marks: boolean[], lists?: { size: number; apart: number }, w = 600) => {
+  const spreadIn = (
+    bullets: string[],
+    marks: boolean[],
+    lists?: { size: number; apart: number },
+    w = 600,
+    isFirstOverRest = false,
+  ) => {
     const box = { x: 0, y: 0, w, h: 400 }
     const mark = { text: '•', scale: 1 }
     const levels = marks.map((isMarked, i) => {
       const level = { size: 16 - 2 * i, pitch: 1, face: {}, indent: 0, markAt: 0, before: 0, after: 0 }
       return { ...level, ...(isMarked && { mark }) }
     })
-    const look = { kind: 'content' as const, name: '', mark: {}, box, outer: box, levels, sample: '' }
+    const look = { kind: 'content' as const, name: '', mark: {}, box, outer: box, levels, sample: '', isFirstOverRest }
     const there = { ...context, page: { x: 0, y: 0, w: 960, h: 540 }, theme: { ...context.theme, lists } }
     return spreadWords([placeWords({ bullets }, look, there)], there).get(look)
   }
@@ -62,6 +68,8 @@ test('a few points are as large and as far apart as on the slides of the house, 
   expect(spreadIn(['W'.repeat(22).concat(' ', 'w'.repeat(22))], [true], undefined, 400)?.scale).toBe(1.1)
   expect(spreadIn(['**Tickets**', ...points], [false, true])).toMatchObject({ scale: 1, isEven: true })
   expect(spreadIn(['They are cheap.', ...points], [false, true])?.isEven).toBeFalsy()
+  // A house that has such a head over smaller points does so on purpose.
+  expect(spreadIn(['**Tickets**', ...points], [false, true], undefined, 600, true)?.isEven).toBeFalsy()
 })
 
 test('words that fit when they are a little smaller keep the distance of their lines', () => {

@@ -114,11 +114,14 @@ function airBetween({ paras }: TextElement): number {
 const isRemark = ({ at, look: { box } }: PlacedWords, { page }: LayoutContext) =>
   box.w < 0.3 * page.w && !at(0).paras.some(({ inherited }) => inherited?.mark)
 
-/** Only the second level has marks, and the first is a bold head over them: no text that its points belong to. */
-function hasPointsUnderHead({ at, look: { levels } }: PlacedWords): boolean {
+/**
+ * Only the second level has marks, and the first is a bold head over them: no text that its points belong to. Where a
+ * house has such itself, it says how large both are.
+ */
+function hasPointsUnderHead({ at, look: { levels, isFirstOverRest } }: PlacedWords): boolean {
   const [head, ...points] = at(0).paras
   const isHead = !!head && !head.level && head.runs.every(({ bold }) => bold)
-  return !levels[0]?.mark && !!levels[1]?.mark && isHead && points.every(({ level }) => level === 1)
+  return !isFirstOverRest && !levels[0]?.mark && !!levels[1]?.mark && isHead && points.every(({ level }) => level === 1)
 }
 
 /** On a bar, a heading needs air above and below. */
