@@ -76,7 +76,8 @@ test('each part of a finished slide has the icon that its new words ask for wher
   expect(await iconsFor(['owlery', 'truck'])).toEqual([[first, second], [expect.stringContaining('"owlery"')]])
 })
 
-test('a slide is known to lack icons where it has neither new ones nor numbers, as next to figures', async () => {
+/** With a drawing on the disc over the words of each, so far from its middle. */
+function onThreeDiscs(said: string, aside = [0, 0, 0]): typeof template {
   const [old] = template.designs
   const places = [0, 3, 6, 9].map(order => ({
     kind: order ? ('text' as const) : ('title' as const),
@@ -84,18 +85,29 @@ test('a slide is known to lack icons where it has neither new ones nor numbers, 
     letters: 40,
   }))
   const three = { ...old, places, parts: [[3], [6], [9]], gone: [2, 5, 8], oldIcons: [2, 5, 8] }
-  const lacksWith = async (said: string, icons: string[] = []) => {
-    const parts = [0, 1, 2].flatMap(i => [
-      shape(`${xfrm([100 + 300 * i, 120, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('225544')}`),
-      block([120 + 300 * i, 140, 40, 40], 'FFFFFF'),
-      words(said, [60 + 300 * i, 220, 200, 60]),
-    ])
-    const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...parts])
-    const own = { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }], designs: [three] }
-    return (await drawnFor(icons, own as never)).lacksIcons
-  }
-  expect([await lacksWith('Owls'), await lacksWith('75 %')]).toEqual([false, true])
-  expect(await lacksWith('75 %', ['truck', 'truck', 'truck'])).toBe(false)
+  const parts = aside.flatMap((by, i) => [
+    shape(`${xfrm([100 + 300 * i, 120, 80, 80])}<a:prstGeom prst="ellipse"/>${fill('225544')}`),
+    block([120 + 300 * i + by, 140 - by, 40, 40], 'FFFFFF'),
+    words(said, [60 + 300 * i, 220, 200, 60]),
+  ])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...parts])
+  return { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }], designs: [three] } as typeof template
+}
+
+const trucks = ['truck', 'truck', 'truck']
+
+test('a slide is known to lack icons where it has neither new ones nor numbers, as next to figures', async () => {
+  const lacksWith = async (said: string, icons: string[]) => (await drawnFor(icons, onThreeDiscs(said))).lacksIcons
+  expect([await lacksWith('Owls', []), await lacksWith('75 %', []), await lacksWith('75 %', trucks)]).toEqual([
+    false,
+    true,
+    false,
+  ])
+})
+
+test('new icons stand in the same place on all plates, where an old one looked right a little beside it', async () => {
+  const [icons] = await iconsFor(trucks, onThreeDiscs('Owls', [0, 7, 0]))
+  expect(icons).toEqual([0, 1, 2].map(i => [117 + 300 * i, 137, 46, '#FFFFFF']))
 })
 
 test('things that stood on one floor make room for icons that do, and are no larger', async () => {

@@ -29,7 +29,7 @@ const side = 256
 interface OldIcon {
   part: number
   box: Box
-  isOnPlate: boolean
+  plate: Box | undefined
   color: string
 }
 
@@ -103,18 +103,29 @@ export function drawNewIcons(
     return Math.max(...levels) - Math.min(...levels)
   }
   const stand = spreadOf(bottomOf) < 0.5 * spreadOf(middleDown)
+  const across = middleOnPlate(old, middleAcross, size / 4)
+  const down = middleOnPlate(old, middleDown, size / 4)
   for (const [part, outline] of newIcons.entries()) {
     const [icon] = byPart[part] ?? []
-    const y = icon && (stand ? bottomOf(icon.box) - size : middleDown(icon.box) - size / 2)
-    const at = icon && { x: middleAcross(icon.box) - size / 2, y: y ?? 0, w: size, h: size }
+    const y = icon && (stand && !icon.plate ? bottomOf(icon.box) - size : down(icon) - size / 2)
+    const at = icon && { x: across(icon) - size / 2, y: y ?? 0, w: size, h: size }
     const written = at && rootOf(iconXml(outline, at, { color: icon.color, heavier }, context.k))
     if (written) tree.append(written)
   }
   return true
 }
 
+/** On plates alike, old icons stood each a little elsewhere, as far as `most`, so that they looked right. New ones stand alike. */
+function middleOnPlate(old: OldIcon[], middle: (box: Box) => number, most: number): (icon: OldIcon) => number {
+  const offset = medianOf(old.flatMap(({ box, plate }) => (plate ? middle(box) - middle(plate) : [])))
+  return ({ box, plate }) => {
+    const usual = plate ? middle(plate) + offset : middle(box)
+    return Math.abs(usual - middle(box)) < most ? usual : middle(box)
+  }
+}
+
 /** On its own plate, a flat one is as large as a high one. Elsewhere it has no more room than that takes. */
-const sideOf = ({ box: { w, h }, isOnPlate }: OldIcon) => (isOnPlate ? Math.max(w, h) : Math.sqrt(w * h))
+const sideOf = ({ box: { w, h }, plate }: OldIcon) => (plate ? Math.max(w, h) : Math.sqrt(w * h))
 
 interface Drawing {
   strokes: Shown[]
@@ -161,13 +172,13 @@ function oldIcon(
   const ground = under.at(-1) ?? color('bg1') ?? '#FFFFFF'
   const inks = strokes.flatMap(({ node, ink }) => ink?.color ?? fillOf(node, context) ?? lineOf(node, context) ?? [])
   const [own] = inks.toSorted((one, other) => contrast(other, ground) - contrast(one, ground))
-  if (own && contrast(own, ground) > 1.3) return { part, box, isOnPlate: !!plate, color: own }
+  if (own && contrast(own, ground) > 1.3) return { part, box, plate: plate?.box, color: own }
   // Of a picture that can't be read, nobody knows the colour.
   const others = [color('accent1'), color('tx1'), '#FFFFFF'].flatMap(one => one ?? [])
   return {
     part,
     box,
-    isOnPlate: !!plate,
+    plate: plate?.box,
     color: others.find(one => contrast(one, ground) >= forLargeWords) ?? '#000000',
   }
 }
