@@ -67,11 +67,11 @@ test('amounts with a currency count in a sum, and look as they were written', as
   expect(xlsxText(file)).toContain('\n300\n1.5\n2000\n2301.5')
   const looks = (bytes: Uint8Array) => strFromU8(unzipSync(bytes)['xl/styles.xml'] ?? new Uint8Array())
   expect(looks(file)).toContain('#,##0&quot;元&quot;')
-  const content = 'Price\nCHF 950.00\n"USD 1,200"\n€ 5\n99.50 kr\n=SUM(A2:A5)\nPHP 8.2'
+  const content = 'Price\nCHF 950.00\n"USD 1,200"\n€ 5\n99.50 kr\n=SUM(A2:A5)\nPHP 8.2\n$7.5 CAD'
   await space.run('write_file', { path: 'b.xlsx', content })
   const other = readFileSync(space.path('b.xlsx'))
-  expect(xlsxText(other)).toContain('\n950\n1200\n5\n99.5\n2254.5\nPHP 8.2')
-  for (const look of ['&quot;CHF &quot;0.00', '&quot;USD &quot;#,##0', '0.00&quot; kr&quot;'])
+  expect(xlsxText(other)).toContain('\n950\n1200\n5\n99.5\n2254.5\nPHP 8.2\n7.5')
+  for (const look of ['&quot;CHF &quot;0.00', '&quot;USD &quot;#,##0', '0.00&quot; kr&quot;', '&quot;$&quot;#,##0.0&quot; CAD&quot;'])
     expect(looks(other)).toContain(look)
 })
 

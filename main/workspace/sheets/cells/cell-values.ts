@@ -28,12 +28,13 @@ export function cellOf(written: string, names?: Names): WrittenCell {
   const text = written.trim()
   if (text.startsWith('=')) return formulaCell(text, names)
   const typed = text.normalize('NFKC') // Chinese input methods also type wide digits
-  const [, minus, sign = '', inner, digits = '', rest = '', percent, unit] = number.exec(typed) ?? []
-  if (digits) {
+  const [, minus, sign = '', inner, digits = '', rest = '', percent, unit = ''] = number.exec(typed) ?? []
+  if (digits && !(percent && (sign || unit))) {
     const decimals = rest && `.${'0'.repeat(rest.length)}`
     const plain = Number(digits.replaceAll(',', '')) * (minus || inner ? -1 : 1)
     const grouped = digits.includes(',') || /^[$£€¥]/.test(sign) ? `#,##0${decimals}` : decimals ? `0${decimals}` : '0'
-    const format = sign ? `"${sign}"${grouped}` : percent ? `0${decimals}%` : grouped + (unit && `"${unit}"`)
+    const quoted = (words: string) => words && `"${words}"`
+    const format = percent ? `0${decimals}%` : quoted(sign) + grouped + quoted(unit)
     return { format, value: String(percent ? Number((plain / 100).toPrecision(15)) : plain) }
   }
   const [, hours = '', minutes] = clock.exec(text) ?? []
