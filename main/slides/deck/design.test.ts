@@ -82,10 +82,10 @@ test("words stay in their order after a place that keeps the company's own pictu
   const spare = read({ ...written, places: ['', '', 'Owls', '3 May'] }, { w: 960, h: 540, designs: [night] })
   expect(spare).toMatchObject({ notes: [], places: [{}, { text: 'Owls' }, { text: '3 May' }] })
   const more = read(
-    { ...written, places: [{ svg: '<svg/>' }, 'Owls', '3 May', 'Bats'] },
+    { ...written, places: [{ svg: '<svg/>' }, 'Owls', '3 May', {}, 'Bats'] },
     { w: 960, h: 540, designs: [night] },
   )
-  expect(more.notes).toEqual([expect.stringContaining(`takes 3 in places, and you gave 4: "Bats" isn't shown`)])
+  expect(more.notes).toEqual([expect.stringContaining(`takes 3 in places, and you gave 5: "Bats" isn't shown`)])
 })
 
 test('two sides stand in the two places of the design they ask for, or it is told that they are drawn without it', () => {

@@ -103,7 +103,7 @@ export function normalizeDesign(
   const room = isDrawnOn && contents.length < rest.length ? rest.findIndex(takesLayouts) : -1
   if (room >= 0 && !isEmpty(contents[room] ?? {})) contents.splice(room, 0, {})
   const all = contents.length > rest.length ? withoutEmptyEnd(contents) : contents
-  const lost = all.slice(rest.length).map(saidIn)
+  const lost = all.slice(rest.length).flatMap(content => (isEmpty(content) ? [] : saidIn(content)))
   if (lost.length > 0)
     place.loss(
       `"${design.name}" takes ${rest.length} in places, and you gave ${all.length}: ${lost.join(', ')} ${lost.length > 1 ? "aren't" : "isn't"} shown`,
