@@ -1,6 +1,7 @@
 // Shapes that PowerPoint has ready, drawn here as they are there.
+import { boxOutline } from '../../../../shared/slides/corners'
 import type { Box, PathElement } from '../../../../shared/slides/elements'
-import type { PathSegment } from '../../../../shared/slides/paths'
+import { movedPath, type PathSegment } from '../../../../shared/slides/paths'
 import type { Point } from './shapes'
 
 /** One that is longer than high. `tip`: how long its slanted part is. */
@@ -44,43 +45,24 @@ export function blockArrow(box: Box): PathElement {
 
 /** A bar at the top of a box with round corners. */
 export function roundedAbove(box: Box, radius: number): PathElement {
-  const { x, y, w, h } = box
-  const [right, bottom] = [x + w, y + h]
-  const bend = 0.45 * radius
-  const segs: PathSegment[] = [
-    ['M', x, bottom],
-    ['L', x, y + radius],
-    ['C', x, y + bend, x + bend, y, x + radius, y],
-    ['L', right - radius, y],
-    ['C', right - bend, y, right, y + bend, right, y + radius],
-    ['L', right, bottom],
-    ['Z'],
-  ]
-  const handles = { adj1: radius / Math.min(w, h), adj2: 0 }
+  const segs = movedPath(boxOutline(box, { radius, roundAt: [0, 1] }), box.x, box.y)
+  const handles = { adj1: radius / Math.min(box.w, box.h), adj2: 0 }
   return { t: 'path', ...box, segs, preset: { name: 'round2SameRect', box, handles } }
 }
 
 /** `tail`: how far it reaches out, at the left of the lower side. */
 export function speechBubble(box: Box, radius: number, tail: number): PathElement {
   const { x, y, w, h } = box
-  const [right, bottom] = [x + w, y + h]
-  const bend = 0.45 * radius // a circle's quarter, as nearly as a curve comes to it
-  const tip: Point = [x + 0.16 * w, bottom + tail]
-  const segs: PathSegment[] = [
-    ['M', x + radius, y],
-    ['L', right - radius, y],
-    ['C', right - bend, y, right, y + bend, right, y + radius],
-    ['L', right, bottom - radius],
-    ['C', right, bottom - bend, right - bend, bottom, right - radius, bottom],
+  const bottom = y + h
+  const outline = movedPath(boxOutline(box, { radius }), x, y)
+  const underside = 5 // the line along it
+  const segs = outline.toSpliced(
+    underside,
+    0,
     ['L', x + (5 / 12) * w, bottom],
-    ['L', ...tip],
+    ['L', x + 0.16 * w, bottom + tail],
     ['L', x + w / 6, bottom],
-    ['L', x + radius, bottom],
-    ['C', x + bend, bottom, x, bottom - bend, x, bottom - radius],
-    ['L', x, y + radius],
-    ['C', x, y + bend, x + bend, y, x + radius, y],
-    ['Z'],
-  ]
+  )
   const handles = { adj1: -0.34, adj2: 0.5 + tail / h, ...(radius && { adj3: radius / Math.min(w, h) }) }
   const preset = { name: radius ? 'wedgeRoundRectCallout' : 'wedgeRectCallout', box, handles }
   return { t: 'path', ...box, h: h + tail, segs, preset }
