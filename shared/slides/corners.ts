@@ -10,6 +10,9 @@ export interface Corners {
 export const radiiOf = ({ radius = 0, roundAt }: Corners) =>
   [0, 1, 2, 3].map(corner => (!roundAt || roundAt.includes(corner) ? radius : 0))
 
+export const roundedAt = (corners: number[], radius: number): Corners =>
+  corners.length > 0 ? { radius, ...(corners.length < 4 && { roundAt: corners }) } : {}
+
 /** Of a box whose upper left corner is at 0, 0. */
 export function boxOutline({ w, h }: Size, corners: Corners): PathSegment[] {
   const [first = 0, second = 0, third = 0, last = 0] = radiiOf(corners)

@@ -71,7 +71,12 @@ test('amounts with a currency count in a sum, and look as they were written', as
   await space.run('write_file', { path: 'b.xlsx', content })
   const other = readFileSync(space.path('b.xlsx'))
   expect(xlsxText(other)).toContain('\n950\n1200\n5\n99.5\n2254.5\nPHP 8.2\n7.5')
-  for (const look of ['&quot;CHF &quot;0.00', '&quot;USD &quot;#,##0', '0.00&quot; kr&quot;', '&quot;$&quot;#,##0.0&quot; CAD&quot;'])
+  for (const look of [
+    '&quot;CHF &quot;0.00',
+    '&quot;USD &quot;#,##0',
+    '0.00&quot; kr&quot;',
+    '&quot;$&quot;#,##0.0&quot; CAD&quot;',
+  ])
     expect(looks(other)).toContain(look)
 })
 

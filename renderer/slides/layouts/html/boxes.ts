@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
-import type { Corners } from '../../../../shared/slides/corners'
+import { type Corners, roundedAt } from '../../../../shared/slides/corners'
 import type { Dash } from '../../../../shared/slides/deck'
 import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
@@ -121,11 +121,11 @@ export function strokeAlphaOf(opacity: number): { strokeAlpha?: number } {
 }
 
 /** An edge of its own ends square, and so does the box at it. */
-function besideEdges({ radius, roundAt = [0, 1, 2, 3] }: Corners, edges: Border[]): Corners {
+function besideEdges({ radius = 0, roundAt = [0, 1, 2, 3] }: Corners, edges: Border[]): Corners {
   const left = roundAt.filter(
     corner => !edges.some(({ side }) => [corner, (corner + 3) % 4].includes(sides.indexOf(side))),
   )
-  return left.length > 0 ? { radius, ...(left.length < 4 && { roundAt: left }) } : {}
+  return roundedAt(left, radius)
 }
 
 function ringAround(box: Box, style: Style, opacity: number, { radius = 0, ...corners }: Corners): Layer {

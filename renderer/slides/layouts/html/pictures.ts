@@ -1,4 +1,4 @@
-import type { Corners } from '../../../../shared/slides/corners'
+import { type Corners, roundedAt } from '../../../../shared/slides/corners'
 import type { Crop } from '../../../../shared/slides/deck'
 import type { Box, ImageElement, Size } from '../../../../shared/slides/elements'
 import { twoDecimals } from '../../../../shared/slides/paths'
@@ -116,19 +116,13 @@ function shownPart(placed: Box, area: Box, clip: Box): (Box & { crop?: Crop }) |
 }
 
 /** What lies in a corner of a round frame is round there. */
-function cornersIn({ radius, roundAt, ...clip }: Clip, shown: Box): Corners {
-  const [corners, own] = [clip, shown].map(({ x, y, w, h }) => [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ])
-  const shared = [0, 1, 2, 3].filter(
-    at =>
-      (!roundAt || roundAt.includes(at)) &&
-      corners?.[at]?.every((side, i) => Math.abs(side - (own?.[at]?.[i] ?? 0)) < 1),
-  )
-  return radius && shared.length > 0 ? { radius, ...(shared.length < 4 && { roundAt: shared }) } : {}
+function cornersIn({ radius = 0, roundAt = [0, 1, 2, 3], ...clip }: Clip, shown: Box): Corners {
+  const isShared = (side: (box: Box) => number) => Math.abs(side(clip) - side(shown)) < 1
+  const [left, right] = [isShared(({ x }) => x), isShared(rightOf)]
+  const [top, bottom] = [isShared(({ y }) => y), isShared(bottomOf)]
+  const shared = [top && left, top && right, bottom && right, bottom && left]
+  const corners = roundAt.filter(corner => shared[corner])
+  return radius > 0 ? roundedAt(corners, radius) : {}
 }
 
 /** Its own, or those of the frame in which it is `shown`. */

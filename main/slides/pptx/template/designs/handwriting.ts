@@ -1,9 +1,8 @@
-import type { Box } from '../../../../../shared/slides/elements'
 import { speaks } from '../../../../../shared/slides/names'
 import { namesLogo } from '../../../../../shared/slides/old-pictures'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { Leaf } from './leaves'
-import { overlaps } from './places'
+import { overlaps, withMargin } from './places'
 
 /**
  * What somebody wrote by hand on one slide, as "this one!", with the arrow that leads from there. It is drawn in strokes,
@@ -18,7 +17,7 @@ export function handwriting(leaves: Leaf[], others: Leaf[][], { cx }: TemplatePa
   const strokes = leaves.filter(leaf => isInStrokes(leaf) && !leaf.told)
   // An arrow has a head, in strokes of its own.
   for (const leaf of found)
-    found.push(...strokes.filter(one => !found.includes(one) && overlaps(one.box, around(leaf.box, 0.015 * cx))))
+    found.push(...strokes.filter(one => !found.includes(one) && overlaps(one.box, withMargin(leaf.box, 0.015 * cx))))
   return found.map(leaf => leaves.indexOf(leaf))
 }
 
@@ -32,5 +31,3 @@ function isWritten(leaf: Leaf): boolean {
   const wide = box.w / box.h / told.length
   return isInStrokes(leaf) && strokes >= 0.6 * letters && wide > 0.2 && wide < 0.8
 }
-
-const around = ({ x, y, w, h }: Box, by: number): Box => ({ x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by })

@@ -5,7 +5,7 @@ import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import { inkOf, schemeColors } from '../../../../../shared/slides/used-colors'
 import type { Leaf } from './leaves'
 import type { OwnSlides } from './own-slides'
-import { frameOf, isAt, overlaps } from './places'
+import { frameOf, isAt, overlaps, withMargin } from './places'
 import { layoutOf } from './read-designs'
 
 interface Head {
@@ -56,12 +56,12 @@ function headsOnSlide({ slide, parts = [] }: NamedDesign, { read, size }: Sheets
   const heads = parts.length === 2 ? parts.flatMap(([order = -1]) => leaves[order] ?? []) : []
   return heads.map(head => {
     // Such as the bar behind it, or a tick before it.
-    const around = leaves.filter(({ kind, box }) => kind === 'drawn' && overlaps(grown(head.box, 0.02 * size.cx), box))
+    const around = leaves.filter(
+      ({ kind, box }) => kind === 'drawn' && overlaps(withMargin(head.box, 0.02 * size.cx), box),
+    )
     return { words: head.words, inks: [head, ...around].flatMap(leaf => inksOf(leaf, scheme)), top: head.box.y }
   })
 }
-
-const grown = ({ x, y, w, h }: Leaf['box'], by: number) => ({ x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by })
 
 /** Its own fill, and that of its first words. */
 function inksOf({ paint }: Leaf, scheme: Map<string, string>) {

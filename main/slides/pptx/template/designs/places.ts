@@ -42,6 +42,13 @@ export const overlaps = (one: Box, other: Box) =>
   one.y + one.h > other.y + 5e4 &&
   other.y + other.h > one.y + 5e4
 
+export const withMargin = ({ x, y, w, h }: Box, by: number): Box => ({
+  x: x - by,
+  y: y - by,
+  w: w + 2 * by,
+  h: h + 2 * by,
+})
+
 /** In points of our page. */
 export function extentOf({ w, h }: Box, size: TemplateParts['size']): Size {
   const scale = pageLike(size).h / size.cy

@@ -1,10 +1,11 @@
 import { childOf, type XmlElement } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
+import { together } from '../../../../../shared/slides/strokes'
 import type { TemplateParts } from '../../../../../shared/slides/template'
 import type { DesignPlace, NamedDesign } from '../../../../../shared/slides/template-designs'
 import type { Leaf } from './leaves'
 import type { OwnSlides } from './own-slides'
-import { frameOf, inPoints, overlaps, sidesOf } from './places'
+import { frameOf, inPoints, overlaps, sidesOf, withMargin } from './places'
 
 /** Of the page, and of its width and height. */
 const leastArea = 0.12
@@ -55,12 +56,7 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
   const page = { x: 0, y: 0, w: cx, h: cy }
   const boxes = [...own, ...leaves.flatMap(({ isPlaced, box }) => (isPlaced ? box : []))]
   const [lefts, rights] = [boxes.map(({ x }) => x), boxes.map(({ x, w }) => x + w)]
-  const places = boxes.map(({ x, y, w, h }) => ({
-    x: x - gap * cx,
-    y: y - gap * cx,
-    w: w + 2 * gap * cx,
-    h: h + 2 * gap * cx,
-  }))
+  const places = boxes.map(box => withMargin(box, gap * cx))
   // A chart that reaches a little further out than the title was set by eye, and a table has its words inside its edge.
   const inLine = ({ box, kind }: Leaf) => {
     if (kind === 'table') return box
@@ -69,7 +65,9 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
   }
   const all = leaves.flatMap(leaf => (leaf.isPlaced || leaf.isAtFoot ? [] : (shared(inLine(leaf), page) ?? [])))
   // An ornament at the other end of the page has nothing to do with it.
-  const [drawn = []] = closeTogether(all, 0.1 * cx).toSorted((one, other) => areaOf(other) - areaOf(one))
+  const [drawn = []] = together(all, (one, other) => overlaps(one, withMargin(other, 0.1 * cx))).toSorted(
+    (one, other) => areaOf(other) - areaOf(one),
+  )
   const sides = (from: 'x' | 'y', length: 'w' | 'h') => [
     Math.min(...drawn.map(box => box[from])),
     Math.max(...drawn.map(box => box[from] + box[length])),
@@ -87,17 +85,6 @@ function roomOn(leaves: Leaf[], own: Box[], { cx, cy }: TemplateParts['size']): 
     }),
   )
   return free.toSorted((one, other) => other.w * other.h - one.w * one.h)[0]
-}
-
-function closeTogether(boxes: Box[], near: number): Box[][] {
-  const groups: Box[][] = []
-  for (const box of boxes) {
-    const around = { x: box.x - near, y: box.y - near, w: box.w + 2 * near, h: box.h + 2 * near }
-    const touching = groups.filter(group => group.some(one => overlaps(one, around)))
-    for (const group of touching) groups.splice(groups.indexOf(group), 1)
-    groups.push([box, ...touching.flat()])
-  }
-  return groups
 }
 
 const areaOf = (boxes: Box[]) => boxes.reduce((sum, { w, h }) => sum + w * h, 0)
