@@ -72,6 +72,8 @@ test('each part of a finished slide has the icon that its new words ask for wher
     [517, 137, 46, '#FFFFFF'],
   ]
   expect(await iconsFor(['ArrowUUpLeft', 'delivery truck'])).toEqual([[first, second], []])
+  const codeOf = async (icon: string) => (await drawnFor([icon, icon], template)).drawn[0]?.code
+  expect(await codeOf('cursor-click-light')).toBe(await codeOf('cursor-click'))
   expect(await iconsFor(['truck'])).toEqual([[], [expect.stringContaining('needs 2 icons')]])
   expect(await iconsFor(['owlery', 'truck'])).toEqual([[first, second], [expect.stringContaining('"owlery"')]])
 })

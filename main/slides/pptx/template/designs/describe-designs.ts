@@ -81,7 +81,7 @@ export function describeDesigns(
       '  What these designs say now stands in quotes, and none of it stays.',
     (isOfSlides || ends.length > 0) && '  Where the old cover names the company, the new one does, too.',
     usable.some(asksForIcons) &&
-      '  Where a design has icons, give its slide new ones, one for each part, by what they show: icons: ["truck", "users", "chart-line-up"] (as Phosphor names them).',
+      '  Where a design has icons, give its slide new ones, one for each part, by what they show: icons: ["truck", "users", "chart-line-up"] (as Phosphor names them; they are drawn in the style and colour of the old ones).',
     voices &&
       `  What somebody said goes on ${JSON.stringify(voices.name)}, with a picture that you draw or have: its people give such words this page.`,
     quote &&
