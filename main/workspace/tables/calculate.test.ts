@@ -118,3 +118,9 @@ test.each([
   ]
   expect(tableFile(rows, { commands }, region).toString()).toBe(text)
 })
+
+test.each(['en-US', 'de-DE'])('separated values call no other program or server when they are opened in %s', region => {
+  const rows = [["=cmd|'/c a,b'!A1"], ['=IF(1,WEBSERVICE(A1))']]
+  const lines = tableFile(rows, { commands: false }, region).toString().trim().split('\n')
+  for (const line of lines) expect(line).toMatch(/^"?'=/)
+})

@@ -1,6 +1,6 @@
 import { fieldsOf, isRecord, jsonIn, valueText } from '../../../shared/basics/values'
 import { tablesIn } from '../../../shared/tables/read-tables'
-import { withoutWaysOut } from '../sheets/formulas/ways-out'
+import { leadsOut } from '../sheets/formulas/ways-out'
 
 /**
  * Rows as a .csv file for Excel. It takes one without a byte-order mark for one in the system's old encoding, and opens
@@ -11,12 +11,12 @@ export function tableFile(rows: string[][], { commands }: { commands: boolean },
   const hasCommas = !commands && numbers.format(1.5) === '1,5'
   const separator = hasCommas || (!commands && /-(?:CH|LI)$/.test(numbers.resolvedOptions().locale)) ? ';' : ','
   const written = (cell: string) => {
-    const own = hasCommas && /^-?\d+\.\d+$/.test(cell) ? cell.replace('.', ',') : cell
+    const isUnsafe = !commands && /^[=+@-]/.test(cell) && leadsOut(cell) // with an apostrophe before it, it is a text
+    const own = isUnsafe ? `'${cell}` : hasCommas && /^-?\d+\.\d+$/.test(cell) ? cell.replace('.', ',') : cell
     return own.includes(separator) || /["\r\n]/.test(own) ? `"${own.replaceAll('"', '""')}"` : own
   }
   const text = `${rows.map(row => row.map(written).join(separator)).join('\n')}\n`
-  if (commands) return Buffer.from(text)
-  return Buffer.from(`${/[^\x00-\x7f]/.test(text) ? '\ufeff' : ''}${withoutWaysOut(text)}`)
+  return Buffer.from(!commands && /[^\x00-\x7f]/.test(text) ? `\ufeff${text}` : text)
 }
 
 /** The table that a value is: lists of cells, objects with the same fields, or lines with separators. Else none. */
