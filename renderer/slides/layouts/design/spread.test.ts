@@ -68,6 +68,8 @@ test('a few points are as large and as far apart as on the slides of the house, 
   expect(spreadIn(['W'.repeat(22).concat(' ', 'w'.repeat(22))], [true], undefined, 400)?.scale).toBe(1.1)
   expect(spreadIn(['**Tickets**', ...points], [false, true])).toMatchObject({ scale: 1, isEven: true })
   expect(spreadIn(['They are cheap.', ...points], [false, true])?.isEven).toBeFalsy()
+  // Its lists tell how large the points are, and not the line over them.
+  expect(spreadIn(['They are cheap.', ...points], [false, true], { size: 16, apart: 0 })?.scale).toBeCloseTo(16 / 14)
   // A house that has such a head over smaller points does so on purpose.
   expect(spreadIn(['**Tickets**', ...points], [false, true], undefined, 600, true)?.isEven).toBeFalsy()
 })

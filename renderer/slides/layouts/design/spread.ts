@@ -83,7 +83,8 @@ export function spreadWords(
   )
   const own = body.map(({ look: { levels } }) => levels[0]?.size ?? size)
   // A house without lists has none to go by. Under a bold head, points are as large as that instead.
-  const usual = lists?.size ?? (body.every(hasPointsUnderHead) ? 0 : smallest)
+  const ofPoints = lists && lists.size * Math.min(...body.map(overPoints))
+  const usual = ofPoints ?? (body.every(hasPointsUnderHead) ? 0 : smallest)
   const largest = Math.min(24, most, ...caps, Math.max(usual, Math.min(...own)))
   const isFitting = (scale: number) =>
     scale >= 1 && scale * size < largest + 0.01 && leads(scale) && fits({ scale, apart: 0 })
@@ -122,6 +123,13 @@ function hasPointsUnderHead({ at, look: { levels, isFirstOverRest } }: PlacedWor
   const [head, ...points] = at(0).paras
   const isHead = !!head && !head.level && head.runs.every(({ bold }) => bold)
   return !isFirstOverRest && !levels[0]?.mark && !!levels[1]?.mark && isHead && points.every(({ level }) => level === 1)
+}
+
+/** How large the lines over points are beside these, where only the second level has marks. */
+function overPoints({ at, look: { levels } }: PlacedWords): number {
+  const [first, second] = levels
+  const areUnder = !first?.mark && !!second?.mark && at(0).paras.some(({ level }) => level === 1)
+  return areUnder ? Math.max(1, first ? first.size / second.size : 1) : 1
 }
 
 /** On a bar, a heading needs air above and below. */
