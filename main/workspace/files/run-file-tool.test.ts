@@ -468,6 +468,9 @@ test('a formula in a new table that would take cells to a stranger is text there
   expect([space.read('a.csv'), made.text]).toEqual([cells("'"), expect.stringContaining('as text')])
   await space.run('edit_file', { path: 'a.csv', old_string: '+49 170', new_string: '=IMAGE(A1)' })
   expect(space.read('a.csv')).toContain(",'=IMAGE(A1)")
+  const sold = (cell: string) => `Owl;Sold;Note\nBarn;1,5;${cell}\nTawny;-2,5;b\n`
+  await space.run('write_file', { path: 'c.csv', content: sold("=cmd|'/c a,b'!A0") })
+  expect(space.read('c.csv')).toBe(sold("'=cmd|'/c a,b'!A0"))
   space.context.commands = true
   await space.run('write_file', { path: 'b.csv', content: cells() })
   expect(space.read('b.csv')).toBe(cells())

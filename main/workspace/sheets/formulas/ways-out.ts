@@ -1,3 +1,5 @@
+import { separatorOf } from '../../../../shared/tables/read-tables'
+
 /** Functions that ask a server or another program as soon as the file is open. */
 const asking =
   /\b(?:WEBSERVICE|IMAGE|IMPORT(?:DATA|FEED|HTML|RANGE|XML)|DDE|RTD|CALL|REGISTER(?:\.ID)?|EXEC|SQL\.REQUEST)\s*\(/i
@@ -12,11 +14,14 @@ export function leadsOut(formula: string): boolean {
   return asking.test(code) || elsewhere.test(code) || filledLink.test(formula)
 }
 
-const formulasInCsv = /(^|[,;\t])(?:"([=+@-](?:[^"]|"")*)"|([=+@-][^,;\t\r\n]*))/gm
+const formulasUpTo = (ends: string) =>
+  new RegExp(String.raw`(^|[,;\t])(?:"([=+@-](?:[^"]|"")*)"|([=+@-][^${ends}\t\r\n]*))`, 'gm')
 
 /** Office programs work out the formulas of separated values, too. With an apostrophe before it, one is a text. */
 export function withoutWaysOut(csv: string): string {
-  return csv.replace(formulasInCsv, (cell, before: string, quoted?: string, plain = '') => {
+  // Between semicolons, commas are a part of a formula.
+  const formulas = formulasUpTo(separatorOf(csv) === ',' ? ',;' : ';')
+  return csv.replace(formulas, (cell, before: string, quoted?: string, plain = '') => {
     if (!leadsOut(quoted?.replaceAll('""', '"') ?? plain)) return cell
     return quoted === undefined ? `${before}'${plain}` : `${before}"'${quoted}"`
   })
