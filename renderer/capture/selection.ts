@@ -42,7 +42,7 @@ export function dropped({ mode }: Drag, selection: Region, page: Size): Region {
   return mode === 'draw' && selection.w < 4 && selection.h < 4 ? { x: 0, y: 0, ...page } : selection
 }
 
-/** With which the keyboard begins. */
+/** Where a selection begins that is made with the keyboard. */
 export const middleOf = ({ w, h }: Size): Region => ({
   x: Math.round(w / 4),
   y: Math.round(h / 4),

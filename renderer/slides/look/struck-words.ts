@@ -20,7 +20,9 @@ export function linesThrough(words: Box, text: TextElement, { els }: LaidSlide):
     const isLevel = boxOf(line).h === 0
     const letters = isBent ? inner : words
     const foot = bottomOf(letters) + (isBent || isLevel ? 0 : 2)
-    const onWords = pointsOn(d).filter(({ x, y }) => x > letters.x && x < rightOf(letters) && y > letters.y && y < foot)
+    const onWords = pointsAlong(d).filter(
+      ({ x, y }) => x > letters.x && x < rightOf(letters) && y > letters.y && y < foot,
+    )
     return onWords.length >= leastLength
   })
 }
@@ -43,7 +45,7 @@ function strokeOf(element: SlideElement): { d: string; isBent?: boolean } | unde
 const mostPoints = 3000
 
 /** One for each point of the page. */
-function pointsOn(d: string): DOMPoint[] {
+function pointsAlong(d: string): DOMPoint[] {
   const path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
   path.setAttribute('d', d)
   const length = Math.min(mostPoints, Math.ceil(path.getTotalLength()))
