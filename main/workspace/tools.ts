@@ -1,16 +1,16 @@
-import { within } from '../../shared/pacing/within'
 import { translate } from '../../shared/texts/translate'
 import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
 import { failedCall } from '../../shared/tools/tool-failure'
 import { mediaListText, type ToolFamily, type ToolRun, type Turn } from '../chat'
-import { answeringFolders, type Program } from '../shell'
+import type { Program } from '../shell'
 import { approverOf, fileContextOf, type SlidesHelp, shellContextOf } from './call-context'
 import { WorkReview } from './checks/work-review'
 import { runCommandTask } from './commands/command-task'
 import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
 import { runCommand, runCommandToolDef } from './commands/run-command'
 import type { TaskRegistry } from './commands/shell-task'
+import { silentFolders, unlessSilent } from './disk/silent-folders'
 import { fileToolDefs } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
 import { makeFile, makeFileToolDef } from './files/make/make-file'
@@ -94,7 +94,8 @@ async function runCall({ program, registry, slides, known }: Means, turn: Turn, 
   const silent = await silentFolders(turn)
   if (silent) return silent
   if (isFileTool(name)) {
-    return unlessSilent(runFileTool(name, args, { ...fileContextOf(program, turn, call, slides), known }), turn)
+    const context = { ...fileContextOf(program, turn, call, slides), known }
+    return unlessSilent(context, context => runFileTool(name, args, context))
   }
   return runCommand(args, {
     ...approverOf(turn, call),
@@ -125,27 +126,6 @@ export function monitorTools({ platform }: Program, registry: TaskRegistry): Too
       }
     },
   }
-}
-
-const lookAgainMs = 10_000
-
-/** A network drive may also go while work on it is under way, which then never ends. */
-async function unlessSilent(work: Promise<ToolResult>, turn: Turn): Promise<ToolResult> {
-  for (;;) {
-    const result = (await within(lookAgainMs, work, () => null)) ?? (await silentFolders(turn))
-    if (result) return result
-  }
-}
-
-async function silentFolders({ roots, signal }: Turn): Promise<ToolResult | null> {
-  const answering = await answeringFolders(roots, signal)
-  const folders = roots.filter(folder => !answering.includes(folder))
-  if (folders.length === 0) return null
-  const text = translate(
-    'Error: 打开的文件夹没有反应：{0}。它所在的网络驱动器可能断开了，请告诉用户',
-    folders.join(', '),
-  )
-  return failedCall(text, translate('文件夹没有反应'))
 }
 
 function brokenArguments(): ToolResult {
