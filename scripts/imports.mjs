@@ -27,7 +27,7 @@ const rooms = [
   ...chatRooms.map((room, i) => ({ in: room, may: [...forAreas, 'main/chat/*.ts', ...chatRooms.slice(0, i)] })),
   { in: 'main/*/', may: forAreas },
   { in: 'renderer/kit/', may: ['shared/'] },
-  { in: 'renderer/documents/', may: ['shared/'] },
+  { in: 'renderer/documents/', may: ['shared/', 'renderer/kit/threads.ts'] },
   { in: 'renderer/media/', may: ['shared/'] },
   { in: 'renderer/state/', may: ['shared/', 'renderer/kit/', 'renderer/documents/', 'renderer/media/'] },
   { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },
