@@ -35,6 +35,7 @@ import { placeVisual } from './placed-visual'
 import { withRoomOfEmpty } from './room-of-empty'
 import { areNearlyEmpty } from './spread'
 import { risenNotes } from './under-tables'
+import { underLongerTitle } from './under-title'
 import { fieldsUnderWords, withWordsOnTop } from './under-words'
 import { type Filled, hasMarksOf, isLike, type OnDesign, wordsInPlaces } from './words-in-places'
 
@@ -150,7 +151,11 @@ function filledSlide(
     const standIn = { t: 'image' as const, ...look.outer, src: `${inPlace}${i}` }
     return there.find(element => element.t === 'image') ?? (there.length > 0 ? standIn : undefined)
   })
-  const risen = new Map([...risenNotes(placed, context), ...besideNumbers(texts, places, context)])
+  const risen = new Map([
+    ...risenNotes(placed, context),
+    ...besideNumbers(texts, places, context),
+    ...underLongerTitle(texts, context),
+  ])
   for (const [look, { up }] of risen) {
     const text = texts.get(look)
     if (text) text.y -= up
@@ -238,7 +243,7 @@ const littleRoom =
   'its chart is tiny, as this design has only little places for words — leave out design, or choose one with more room'
 
 const tooFewWords =
-  'its columns have so few words that half of the slide or more is empty — say more in each, or choose cards or a table for them'
+  'its columns have so few words that half of the slide or more is empty — say more in each, or draw something below them (html beside design and places)'
 
 /** A line right over it says what a chart shows. */
 function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolean {
