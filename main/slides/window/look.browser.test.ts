@@ -505,6 +505,17 @@ test('words of a design that lie on others are told also beside another fault of
   ])
 })
 
+test('a bar alone may be drawn on a design, but not on a page', async () => {
+  const template = templateOf(960, 540)
+  const kinds = ['title', 'content'] as const
+  template.designs = [{ name: 'Page', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 400 })) }]
+  const html = '<div style="position:absolute;left:20px;top:300px;width:6px;height:40px;background:#c40"></div>'
+  const places = [{ text: 'Owls by night, and bats by day' }]
+  const design: SlideSpec = { layout: 'design', design: 'Page', title: 'Birds', places, html }
+  const told = (await lay([design, { layout: 'html', html, footer: false }], template)).warnings
+  expect(told.filter(text => text.includes('nothing on it'))).toEqual([expect.stringMatching(/^slide 2 \(html\)/)])
+})
+
 test("a box of the model's that covers the end of a template's shape is told, and one across a hairline isn't", async () => {
   const told = async (drawn: string) => {
     const template = { ...templateOf(960, 540), master: { part: 'm', rels: {}, xml: sheet('sldMaster', [drawn]) } }

@@ -33,7 +33,8 @@ export async function importHtmlSlides(
     const design = slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined
     const there = design?.frame.theme
     const shown = there && colorDistance(there.bg, theme.bg) > 60 ? there : theme
-    const read = (html: string, room?: Box) => importHtmlSlide(html, { theme: shown, page, room }, !!designs, m)
+    const read = (html: string, room?: Box) =>
+      importHtmlSlide(html, { theme: shown, page, room, isOnDesign: !!design }, !!designs, m)
     const { html } = slide.layout === 'html' || slide.layout === 'design' ? slide : {}
     const inPlaces = slide.layout === 'design' && design ? await importInPlaces(slide, design, page, read) : undefined
     const whole = html ? await read(html).catch(failed) : { els: [], warnings: [] }
@@ -93,7 +94,7 @@ function failed(error: unknown): ImportedSlide {
 
 async function importHtmlSlide(
   written: string,
-  { theme, page, room }: { theme: DeckTheme; page: Box; room?: Box },
+  { theme, page, room, isOnDesign }: { theme: DeckTheme; page: Box; room?: Box; isOnDesign: boolean },
   inTemplate: boolean,
   m: TextMeasurer,
 ): Promise<ImportedSlide> {
@@ -112,7 +113,7 @@ async function importHtmlSlide(
     centreInBoxes(html.body)
     const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
     const els = readPage(html, reading)
-    return { els, warnings: [...reading.warnings, ...faultsOf(els, page)] }
+    return { els, warnings: [...reading.warnings, ...faultsOf(els, page, isOnDesign)] }
   } finally {
     frame.remove()
   }
@@ -121,10 +122,11 @@ async function importHtmlSlide(
 /** Lines have so much above their letters, at the least. */
 const airAbove = 3
 
-function* faultsOf(els: SlideElement[], page: Box): Generator<string> {
+function* faultsOf(els: SlideElement[], page: Box, isOnDesign: boolean): Generator<string> {
   const content = els.filter(element => element.t === 'text' || element.t === 'image' || element.t === 'math')
   const outside = strayIn(content, page, airAbove)
   if (outside) yield `it runs off the page of ${page.w} × ${page.h} px: ${outside} — keep everything inside`
-  if (content.length === 0 && !els.some(({ t }) => t === 'draw' || t === 'path'))
-    yield 'nothing on it could be read (no words, no pictures) — check the HTML'
+  // On a design, which has words of its own, a bar or a box is enough.
+  const isDrawn = els.some(({ t, name }) => t === 'draw' || t === 'path' || (isOnDesign && name !== 'Background'))
+  if (content.length === 0 && !isDrawn) yield 'nothing on it could be read (no words, no pictures) — check the HTML'
 }
