@@ -344,6 +344,8 @@ export interface NamedDesign {
   hasBlankRow?: boolean
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
+  /** What people put by hand below the words of a layout, and where: "x 40–920, y 330–470". */
+  below?: { at: string; arePictures: boolean }
   /** Its people gave the slide no title, and there is room for one over all that it shows. */
   hasRoomForTitle?: boolean
   /** Of such a slide: what is drawn there as long, or as large, as its numbers said. */

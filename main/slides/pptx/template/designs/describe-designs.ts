@@ -127,11 +127,19 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
     ...(design.shows ?? []).map(({ said }) => `its picture ${JSON.stringify(ellipsize(said, 40))} stays`),
     ...describePicked(design),
     ...describeJudged(design),
+    ...describeBelow(design),
     ...describeOnlyFor(design),
     ...(standsOnLayout(design) ? ['its cards stay: fill them all'] : []),
   ].join(' · ')
   const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
   return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places
+}
+
+function describeBelow({ below }: NamedDesign): string[] {
+  const what = below?.arePictures ? 'pictures' : 'something'
+  return below
+    ? [`below a few points its people have ${what}, at ${below.at}: draw there, too (html beside design and places)`]
+    : []
 }
 
 function describeMarks(discs: DesignPlace[]): string[] {

@@ -10,7 +10,7 @@ import { markPlaces } from './mark-places'
 import type { OwnSlides } from './own-slides'
 import { extentOf, frameOf, isAt, overlaps } from './places'
 import { isForContent, layoutOf } from './read-designs'
-import { usedRoom } from './used-room'
+import { usedBelow, usedRoom } from './used-room'
 
 /** With what the house's own slides show in their layouts' places for pictures, where that is part of the page. */
 export function withHousePictures(
@@ -44,7 +44,8 @@ export function withHousePictures(
     ]
     const all = { ...design, places: [...design.places.map(withPicture), ...drawnOn] }
     const room = isForContent(layout.root) ? usedRoom(all, layout.shapes, { read, size }) : []
-    return { ...all, places: [...all.places, ...room] }
+    const below = usedBelow(all, layout.shapes, { read, size })
+    return { ...all, places: [...all.places, ...room], ...(below && { below }) }
   })
 }
 

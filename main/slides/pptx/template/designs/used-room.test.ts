@@ -9,7 +9,10 @@ const size = { cx: 12192000, cy: 6858000 }
 /** What is told of a layout with a text at its left, on which each slide has these things. */
 const roomBeside = (...slides: string[][]) => roomWith([placeholder('body', [40, 120, 400, 340])], ...slides)
 
-function roomWith(texts: string[], ...slides: string[][]) {
+const roomWith = (texts: string[], ...slides: string[][]) =>
+  designWith(texts, ...slides)?.places.flatMap(({ beside }) => beside ?? [])
+
+function designWith(texts: string[], ...slides: string[][]) {
   const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [], { after: '<p:txStyles/>' }) }
   const places = [placeholder('title', [40, 20, 880, 60]), ...texts]
   const layout = { part: 'layout', rels: {}, xml: sheet('sldLayout', places, { name: 'Text' }) }
@@ -19,7 +22,7 @@ function roomWith(texts: string[], ...slides: string[][]) {
     return { part: `slide${i}`, layout: 'layout', rels: {}, xml }
   })
   const [design] = withHousePictures(readDesigns(sheets, size), sheets, new OwnSlides(sheets, filled, size))
-  return design?.places.flatMap(({ beside }) => beside ?? [])
+  return design
 }
 
 test('beside the texts of a layout there is free room where the slides on it have pictures or drawings of their own', () => {
@@ -48,4 +51,19 @@ test('under a picture and its text there is free room where the slides have a ta
   const ornament = block([0, 290, 30, 40])
   expect(roomWith(photo, [table, ornament])).toEqual(['x 40–920, y 300–480'])
   expect(roomWith(photo, [block([40, 300, 880, 180])])).toEqual([])
+})
+
+test('what people have by hand below the points of a layout is told, and not what lies on a chart there', () => {
+  const columns = [40, 500].map((x, i) => placeholder('obj', [x, 120, 420, 340]).replace('type="obj"', `$& idx="${i}"`))
+  const below = (...slides: string[][]) => designWith(columns, ...slides)?.below
+  const photographs = [picture('one', [40, 330, 420, 130]), picture('two', [500, 330, 420, 130])]
+  const strip = words('Owls first', [40, 400, 880, 50])
+  expect(below(photographs)).toEqual({ at: 'x 40–920, y 330–460', arePictures: true })
+  expect(below(photographs, [strip])).toEqual({ at: 'x 40–920, y 400–450', arePictures: false })
+  const chart = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name=""/><p:nvPr><p:ph idx="1"/></p:nvPr></p:nvGraphicFramePr>${xfrm([40, 120, 880, 340]).replaceAll('a:xfrm', 'p:xfrm')}</p:graphicFrame>`
+  expect([below([chart, strip]), below(photographs, []), below([words('Source: owls', [40, 490, 880, 20])])]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
 })

@@ -42,6 +42,41 @@ export function usedRoom(
   return [{ kind: 'room', order: -1, letters: 0, box, beside }]
 }
 
+/** Where people put pictures or a box by hand below the words of a layout's columns, which reach down to there. */
+export function usedBelow(
+  { part, places }: NamedDesign,
+  shapes: XmlElement[],
+  { read, size }: Pick<OwnSlides, 'read' | 'size'>,
+): NamedDesign['below'] {
+  const columns = places
+    .filter(({ kind }) => kind === 'content' || kind === 'text')
+    .flatMap(({ order }) => frameOf(childOf(shapes[order], 'p:spPr', 'a:xfrm')) ?? [])
+    .filter(({ h }) => h > 0.3 * size.cy)
+  const drawn = read.flatMap(({ slide, leaves }) => {
+    if (slide.layout !== part) return []
+    // What lies on a chart or a table belongs to it.
+    const others = leaves.filter(({ kind, isPlaced }) => isPlaced && kind !== 'words')
+    const isBelow = ({ isPlaced, isAtFoot, box }: Leaf) =>
+      !isPlaced &&
+      !isAtFoot &&
+      box.y < 0.88 * size.cy &&
+      columns.some(({ x, y, w, h }) => box.y > y + 0.4 * h && box.x < x + w && box.x + box.w > x) &&
+      !others.some(other => overlaps(other.box, box))
+    return [leaves.filter(isBelow)]
+  })
+  const boxes = drawn.map(all => spanOf(all.map(({ box }) => box)))
+  const box = boxes.reduce((common, one) => common && one && shared(common, one), boxes[0])
+  if (!box || box.w < 0.5 * size.cx || box.h < 0.07 * size.cy) return undefined
+  return { at: sidesOf(inPoints(box, size)), arePictures: drawn.flat().every(({ kind }) => kind === 'picture') }
+}
+
+function spanOf(boxes: Box[]): Box | undefined {
+  if (boxes.length === 0) return undefined
+  const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
+  const [right, end] = [Math.max(...boxes.map(box => box.x + box.w)), Math.max(...boxes.map(box => box.y + box.h))]
+  return { x, y, w: right - x, h: end - y }
+}
+
 /** Texts in a row over it or under it are captions, with which a drawing there has to be in line. */
 function columnsAt(room: Box, texts: Box[], size: TemplateParts['size']): string[] {
   const isAlong = ({ x, y, w }: Box) =>
