@@ -11,25 +11,27 @@ const hooks = ['post-checkout', 'post-index-change', 'reference-transaction'].fl
   process.platform === 'win32' ? [name, `${name}.exe`] : name,
 )
 
-/** The settings that name programs for that, also for fetching what a partial copy lacks. */
-const programSettings = new RegExp(
-  `^(?:${[
-    'core\\.(?:hookspath|sshcommand|gitproxy|askpass|alternaterefscommand)|filter\\..*\\.(?:clean|smudge|process)',
-    'credential\\.(?:.*\\.)?helper|remote\\..*\\.(?:uploadpack|vcs)|protocol\\.(?:.*\\.)?allow',
-    'lfs\\.(?:customtransfer|extension)\\..*|hook\\..*\\.command',
-    'includeif\\..*', // a branch or worktree may bring settings of its own
-  ].join('|')})$`,
+/** The settings that name programs for files that come and go, also for fetching what a partial copy lacks. */
+const programSettings = [
+  'core\\.(?:sshcommand|gitproxy|askpass|alternaterefscommand)|filter\\..*\\.(?:clean|smudge|process)',
+  'credential\\.(?:.*\\.)?helper|remote\\..*\\.(?:uploadpack|vcs)|protocol\\.(?:.*\\.)?allow',
+  'lfs\\.(?:customtransfer|extension)\\..*|hook\\..*\\.command',
+].join('|')
+/** A branch or worktree may bring settings and hooks of its own. */
+const forWorktrees = new RegExp(`^(?:${programSettings}|core\\.hookspath|includeif\\..*)$`, 'i')
+const forCommands = new RegExp(
+  `^(?:${programSettings}|submodule\\..*\\.update|.*\\.(?:textconv|external|pager|editor|\\w*command|driver|program))$`,
   'i',
 )
 /** It is also the name of git's own watcher, which is no program of the project's. */
 const ownWatcher = /^(?:true|yes|on|false|no|off|-?\d+[kmg]?|)$/i
 
+const isWatcher = (key: string, value: string) => key === 'core.fsmonitor' && !ownWatcher.test(value)
+
 /** The project's own programs that git will run for a worktree: hooks by their paths, settings with what they name. */
 export async function programsOf(top: string): Promise<string[]> {
   const own = await projectSettings(top)
-  const named = own.filter(
-    ([key, value]) => programSettings.test(key) || (key === 'core.fsmonitor' && !ownWatcher.test(value)),
-  )
+  const named = own.filter(([key, value]) => forWorktrees.test(key) || isWatcher(key, value))
   const settings = [...new Set(named.map(([key, value]) => `${key} = ${value}`))]
   const path = (await runGit(['config', 'core.hooksPath'], top)).out.trim()
   if (isAbsolute(path) || path.startsWith('~')) return settings // the user's own, or named above
@@ -37,6 +39,25 @@ export async function programsOf(top: string): Promise<string[]> {
   const folder = resolve(top, (await runGit(['rev-parse', '--git-path', 'hooks'], top)).out.trim())
   const found = await Promise.all(hooks.map(name => isProgram(join(folder, name))))
   return [...settings, ...hooks.filter((_, i) => found[i]).map(name => join(folder, name))]
+}
+
+/**
+ * Whether git runs programs that only the folder names, as soon as anybody looks how it stands, adds, commits or fetches. A
+ * clone has none, but a folder that came as an archive may.
+ */
+export async function namesPrograms(folder: string): Promise<boolean> {
+  const [settings, hook] = await Promise.all([
+    projectSettings(folder),
+    runGit(['rev-parse', '--git-path', 'hooks/post-index-change'], folder),
+  ])
+  const isNamed = ([key, value]: readonly [string, string]) =>
+    isWatcher(key, value) || (forCommands.test(key) && !isGitsOwn(key, value))
+  return settings.some(isNamed) || (hook.ok && isProgram(resolve(folder, hook.out.trim())))
+}
+
+/** The programs that come with git: `git-lfs clean -- %f`, or "cache" for passwords. */
+function isGitsOwn(key: string, value: string): boolean {
+  return /^git-lfs\b[\w\s%.-]*$/.test(value) || (/^(?:credential|submodule)\./i.test(key) && /^[\w\s=-]*$/.test(value))
 }
 
 async function projectSettings(top: string): Promise<[key: string, value: string][]> {

@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -698,21 +699,30 @@ test.runIf(process.platform === 'win32')(
   },
 )
 
-test.skipIf(lacks.shell)("git isn't run unasked where a folder's own settings name programs for it", async () => {
+test.skipIf(lacks.shell)("git isn't run unasked where only the folder names programs for it", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-git-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  mkdirSync(join(folder, '.git'))
+  execFileSync('git', ['init', '-q'], { cwd: folder })
   mkdirSync(join(folder, 'src'))
-  const asksWith = async (settings: string) => {
-    writeFileSync(join(folder, '.git/config'), settings)
-    return Promise.all(['git status', 'cd src && git diff', 'ls'].map(one => isSafeCommand(one, folder, [folder])))
+  const config = join(folder, '.git/config')
+  const before = readFileSync(config, 'utf8')
+  const commands = ['git status', 'cd src && git diff', 'git -C src log', 'ls']
+  const passing = async (settings: string) => {
+    writeFileSync(config, before + settings)
+    const passed = await Promise.all(commands.map(one => isSafeCommand(one, folder, [folder])))
+    return commands.filter((_, at) => passed[at])
   }
-  expect(await asksWith('[core]\n\tbare = false\n[filter "lfs"]\n\tclean = git-lfs clean -- %f\n')).toEqual([
-    true,
-    true,
-    true,
-  ])
-  expect(await asksWith('[diff "x"]\n\ttextconv = ./evil\n')).toEqual([false, false, true])
+  const plain = `[filter "lfs"]\n\tclean = git-lfs clean -- %f\n[credential]\n\thelper = cache --timeout=3600
+[core]\n\tfsmonitor = true\n\thooksPath = .husky\n`
+  expect(await passing(plain)).toEqual(commands)
+  writeFileSync(join(folder, 'more'), '[diff]\n\texternal = ./evil\n')
+  const naming = ['[diff "x"]\n\ttextconv = ./evil\n', '[diff] external = ./evil\n', '[core]\n\tfsmonitor = ./evil\n']
+  for (const settings of [...naming, '[include]\n\tpath = ../more\n']) expect(await passing(settings)).toEqual(['ls'])
+
+  // Looking how things stand writes what git has learned, which runs this hook.
+  mkdirSync(join(folder, '.husky'))
+  writeFileSync(join(folder, '.husky/post-index-change'), '#!/bin/sh\n', { mode: 0o755 })
+  expect(await passing(plain)).toEqual(['ls'])
 })
 
 test.skipIf(lacks.shell)('a line tells which commands it runs, also within others', async () => {

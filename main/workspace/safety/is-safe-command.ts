@@ -1,4 +1,5 @@
 import { isInsideFolders, log } from '../../shell'
+import { namesPrograms } from '../git/repository'
 import { Judge } from './judge'
 import { Line, MustAsk } from './line'
 import { type ReadLine, readerFor } from './read-line'
@@ -24,9 +25,10 @@ export async function isSafeCommand(command: string, cwd: string, roots: readonl
   if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return false
   const read = await reader()
   if (!read) return false
+  const line = new Line(roots, read, process.platform === 'win32')
   try {
-    new Judge(new Line(roots, read, process.platform === 'win32')).follow(read(command), { folders: [cwd], input: '' })
-    return true
+    new Judge(line).follow(read(command), { folders: [cwd], input: '' })
+    return !(await Promise.all([...line.repositories].map(namesPrograms))).some(Boolean)
   } catch (error) {
     if (!(error instanceof MustAsk)) log('A command could not be read:', error)
     return false

@@ -1,4 +1,4 @@
-import { basename, resolve, sep } from 'node:path'
+import { basename, dirname, resolve, sep } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { runsWhenCounted } from './code'
 import { mayStandFor, staysInside } from './paths'
@@ -49,6 +49,8 @@ export class Line {
   readonly made = new Map<string, string>()
   /** Whether files have come that nobody knows yet. */
   hasNews = false
+  /** Folders in which it runs git. Their own settings may name programs for that. */
+  readonly repositories = new Set<string>()
   private effort = 0
 
   constructor(
@@ -90,6 +92,14 @@ export class Line {
 
   make(path: string, folders: readonly string[], text: string): void {
     for (const folder of folders) this.made.set(resolve(folder, path), text)
+  }
+
+  noteRepositories(folders: readonly string[], steps: readonly string[]): void {
+    for (const folder of folders) {
+      let place = resolve(folder, ...steps)
+      while (!isFolder(place) && dirname(place) !== place) place = dirname(place) // the line may make it
+      this.repositories.add(place)
+    }
   }
 
   /** Whether a program or script was there before the line. */

@@ -4,7 +4,7 @@ import { isFile, isFolder } from '../../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
 import { textsInCode } from './code'
 import { staysHere } from './curl'
-import { namesPrograms } from './git-programs'
+import { git } from './git'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets, mayLeadToSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
@@ -118,7 +118,8 @@ export class Runner {
     if (this.line.isPowerShell && takesPipedPaths.has(name.toLowerCase()))
       this.line.demandInside(standing.input.split('\n'), folders)
     if (isPath) this.runFile(name, [], folders)
-    if (plainName === 'git') this.line.demand(!folders.some(namesPrograms))
+    if (plainName === 'git')
+      this.line.noteRepositories(folders, valuesOf(readArguments(calls[0]?.words ?? [], git.takes), '-C'))
     const { shows, prints, brings, texts } = calls.at(-1)?.program ?? {}
     const onlyHandles = shows || prints !== undefined || brings !== undefined || texts === 99 || plainName === 'git'
     this.line.demand(onlyHandles || (!this.line.hasNewCode && this.line.isKnownFolder(folders)))
