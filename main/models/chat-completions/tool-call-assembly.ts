@@ -57,15 +57,22 @@ export class ToolCallAssembly {
     this.cards.close()
   }
 
-  /** Some services give all calls of an answer the same index: then a name with a new id, or with none, begins the next. */
+  /**
+   * Some services give all calls of an answer the same index: then a name with a new id, or with none, begins the next.
+   * So does the whole name of another tool, where a call without arguments never gets any.
+   */
   private openCall(index: number, { id, function: part }: CallDelta): OpenCall {
     const open = this.calls.findLast(call => call.index === index)
     const isOther = open?.sentId ? id && id !== open.sentId : !id && part?.arguments
     const isNext = open && isOther && part?.name && jsonIn(open.arguments) !== undefined
-    if (open && !isNext) return open
+    if (open && !isNext && !this.isOtherTool(open.name, part?.name)) return open
     const call = { index, id: '', name: '', arguments: '', shown: false }
     this.calls.push(call)
     return call
+  }
+
+  private isOtherTool(open: string, next: unknown): boolean {
+    return typeof next === 'string' && next !== open && this.cards.has(open) && this.cards.has(next)
   }
 
   private add(call: OpenCall, { id, function: part, extra_content }: CallDelta): void {
