@@ -60,6 +60,7 @@ export const failures = {
   busy: failure(503, 'Service unavailable.'),
   gateway: failure(504, 'Gateway time-out.'),
   noChat: failure(502, 'This model is not supported by the chat endpoint.'),
+  login: { status: 200, body: '<!doctype html>\n<html><h1>Log in to the Wi-Fi</h1></html>' },
   page: { status: 502, body: '<html><head><title>502</title></head><body><h1>Bad Gateway</h1></body></html>' },
 }
 

@@ -188,5 +188,5 @@ export async function textOf(incoming: IncomingMessage): Promise<string> {
 }
 
 function send(reply: ServerResponse, status: number, body: string): void {
-  reply.writeHead(status, { 'Content-Type': 'application/json' }).end(body)
+  reply.writeHead(status, { 'Content-Type': body.startsWith('<') ? 'text/html' : 'application/json' }).end(body)
 }

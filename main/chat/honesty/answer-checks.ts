@@ -2,7 +2,7 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
-import { clipForLog, isHtmlPage } from '../../models'
+import { clipForLog } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
@@ -152,12 +152,6 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
   if (generated) return generated
   if (blocked.test(result.finish ?? '')) {
     return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
-  }
-  if (isHtmlPage(result.raw)) {
-    const message = translate(
-      '这个地址返回的是一个网页，不是模型的回答。看看服务的接口地址对不对（通常以 /v1 结尾）；连着要登录的 Wi-Fi 时，先登录。',
-    )
-    return emptyEnd('other', message, raw.slice(0, 600))
   }
   if (result.finish === 'damaged') return emptyEnd('network', damagedText(), '')
   return emptyEnd('empty', emptyText(turn, result.finish), raw.slice(0, 600) || translate('（返回为空）'))

@@ -55,9 +55,11 @@ test('a turn that has only looked around and tells nothing is not done', async (
 })
 
 test('a network that wants a login answers with its page, and the user hears so', async () => {
-  const chat = await startChat()
-  const [last] = (await chat.ask('#line <!doctype html><h1>Log in</h1>')).slice(-1)
-  expect(last).toMatchObject({ type: 'error', message: expect.stringMatching(/^这个地址返回的是一个网页/) })
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  for (const script of ['#error login', '#say I will look. #call look {} #then #error login']) {
+    const [last] = (await chat.ask(script)).slice(-1)
+    expect(last).toMatchObject({ type: 'error', message: expect.stringMatching(/^这个地址返回的是一个网页/) })
+  }
 })
 
 test('a service that wants to know the tools of earlier calls is told them in the last round too', async () => {

@@ -146,6 +146,17 @@ test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
     ],
   ],
   [
+    'all under one index, the first without arguments',
+    [
+      [{ index: 0, id: 'x', function: { name: 'a', arguments: '' } }],
+      [{ index: 0, id: 'y', function: { name: 'read_file', arguments: '{"n":2}' } }],
+    ],
+    [
+      ['x', 'a', ''],
+      ['y', 'read_file', '{"n":2}'],
+    ],
+  ],
+  [
     'all under one id, with an index that is a text',
     [
       [{ index: '0', id: 'x', function: { name: 'a', arguments: '' } }],
@@ -228,12 +239,11 @@ test('an answer in one piece is read under any name, and a web page is not', asy
   const as = async (type: string, body: string) => {
     const response = new Response(body, { headers: { 'Content-Type': type } })
     const { result, error } = await ask('', { fetch: async () => response })
-    return error instanceof Error ? error.message : result.content
+    return error ?? result.content
   }
   expect(await as('application/json', whole)).toBe('hi')
   expect(await as('text/plain', whole)).toBe('hi')
-  expect(await as('application/json', page)).toBe(`接口返回的内容无法解析：${page}`)
-  expect(await as('text/html', page)).toBe('')
+  for (const type of ['application/json', 'text/html']) expect(await as(type, page)).toEqual(new HttpError(200, page))
 })
 
 test.each<[string, string[], TurnEvent[]]>([

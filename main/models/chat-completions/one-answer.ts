@@ -1,5 +1,6 @@
 import { jsonIn } from '../../../shared/basics/values'
 import type { RequestUsage } from '../../../shared/chat/usage'
+import { assertNoPage } from '../errors/http-error'
 import { normalizeUsage } from '../service/request-usage'
 import { errorIn, isRefusal } from './chat-completions-answer'
 import { contentText } from './content-pieces'
@@ -24,6 +25,7 @@ interface Chunk {
  * Throws `HttpError` for a refusal inside. `hearNews` gets what our relay tells of the user's account.
  */
 export function answerIn(body: string, hearNews: (news: unknown) => void): OneAnswer {
+  assertNoPage(body)
   const whole = jsonIn(body)
   const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
   const answer: OneAnswer = { text: '', usage: null }

@@ -11,6 +11,7 @@ afterAll(() => setLanguage('zh'))
 const said = (status: number, message: string) => new HttpError(status, JSON.stringify({ error: { message } }))
 const relay = (status: number, type: string, message = '') =>
   new HttpError(status, JSON.stringify({ error: { type, message } }))
+const hotelPage = '<!DOCTYPE html>\n<html><h1>Guests: authentication needed</h1></html>'
 const named = (name: string) => Object.assign(new Error('it took too long'), { name })
 
 test.each<[Error, string, string, boolean]>([
@@ -18,6 +19,7 @@ test.each<[Error, string, string, boolean]>([
   [said(429, 'Rate limit reached'), 'quota', 'Rate limited', true],
   [new HttpError(429, 'Too many requests per day', 1_500_000), 'quota', 'in about 25 minutes', true],
   [new HttpError(429, 'Too many requests per day', 7_300_000), 'quota', 'in about 3 hours', true],
+  [said(429, 'Rate limit exceeded: free-models-per-day.'), 'quota', 'again tomorrow', true],
   [said(500, 'The server is overloaded'), 'server', 'The model service ran into', true],
   [said(500, 'Internal error'), 'server', 'The model service ran into', false],
   [new HttpError(503, ''), 'server', 'The model service ran into', true],
@@ -31,6 +33,10 @@ test.each<[Error, string, string, boolean]>([
   [said(400, 'The total length of all messages is too long.'), 'context', 'The conversation is longer', false],
   [said(400, 'Invalid model: large'), 'model', "The server can't find", false],
   [said(400, 'The supported API model names are a or b, but you passed c.'), 'model', "The server can't find", false],
+  [said(400, 'The model `m` has been decommissioned and is no longer supported.'), 'model', 'find “M”', false],
+  [new HttpError(200, hotelPage), 'other', 'sign in there first', false],
+  [new HttpError(511, hotelPage), 'other', 'sign in there first', false],
+  [new HttpError(403, hotelPage), 'other', 'before it reached the model service', false],
   [said(451, ''), 'filter', "The provider's content moderation", false],
   [said(403, '预扣费额度失败'), 'balance', 'deeper thinking holds back more', false],
   [said(402, '余额不足'), 'balance', 'switch providers and try again.', false],

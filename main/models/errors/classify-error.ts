@@ -4,8 +4,8 @@ import type { ChatErrorInfo, ChatErrorKind } from '../../../shared/chat/turn-eve
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
-import { AddressError, HttpError, serverErrorText } from './http-error'
-import { describeRequestError, errorMessage, technicalReason } from './provider-errors'
+import { AddressError, HttpError, isHtmlPage, isStrayPage, serverErrorText } from './http-error'
+import { describeRequestError, errorMessage, strayPageText, technicalReason } from './provider-errors'
 import { contextOverflowPattern, type RefusalKind, refusalKind } from './refusal-kind'
 
 /** What the user is told of the request that failed. */
@@ -107,6 +107,7 @@ const serverTrouble = () => translate('模型服务暂时出了问题，稍后�
 
 /** The first that fits counts. */
 const sureRules: Rule[] = [
+  { kind: 'other', when: isStrayPage, message: strayPageText },
   {
     kind: 'vision',
     when: ({ text }) => picturesRefused.test(text),
@@ -145,6 +146,15 @@ const rules: Rule[] = [
     },
   },
   {
+    kind: 'other',
+    refusal: 'access',
+    when: ({ body }) => isHtmlPage(body),
+    message: () =>
+      translate(
+        '这次请求没有到模型服务那里，被一个网页挡了回来：多半是公司网络的上网过滤，或者服务前面的防火墙。换一个网络再试，或者请管理员放行。',
+      ),
+  },
+  {
     kind: 'auth',
     refusal: 'access',
     when: ({ status, text }) => status === 401 || /api.?key|token|unauthorized|authentication/i.test(text),
@@ -159,7 +169,12 @@ const rules: Rule[] = [
   {
     kind: 'quota',
     refusal: 'busy',
-    message: ({ wait }) => (wait > minuteMs ? waitText(wait) : translate('请求太频繁被限流了，稍等几秒再试。')),
+    message: ({ wait, text }) => {
+      if (wait > minuteMs) return waitText(wait)
+      return !wait && /per.?day|daily|每[天日]/i.test(text)
+        ? translate('这个服务今天的请求次数用完了，明天才能再用。不想等就先换一个模型。')
+        : translate('请求太频繁被限流了，稍等几秒再试。')
+    },
   },
   {
     kind: 'model',

@@ -43,7 +43,17 @@ export function assertNoLoginWanted({ status, headers }: Pick<Response, 'status'
 }
 
 /** What came instead of an answer is a page: that of the service itself, or of a network that wants a login. */
-export const isHtmlPage = (text: string) => /^\s*<(?:!doctype html|html)\b/im.test(text)
+export const isHtmlPage = (text: string) => /^\s*</.test(text) && /^\s*<(?:!doctype html|html)\b/im.test(text)
+
+/** Such pages mostly come as a success. Taken for an empty answer, they would end a task as if it were done. */
+export function assertNoPage(text: string): void {
+  if (isHtmlPage(text)) throw new HttpError(200, text)
+}
+
+/** A page that nobody has asked for, by its status: 511 is the one meant for networks that want a login. */
+export function isStrayPage({ status, body }: Pick<HttpError, 'status' | 'body'>): boolean {
+  return status === 511 || (status === 200 && isHtmlPage(body))
+}
 
 /** The readable part of an error's body. */
 export function serverErrorText(body: string): string {

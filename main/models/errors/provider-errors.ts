@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import { HttpError, serverErrorText } from './http-error'
+import { HttpError, isStrayPage, serverErrorText } from './http-error'
 import { contextOverflowPattern, refusalKind } from './refusal-kind'
 
 /** What a failed request to a model service says, and what can be done about it. */
@@ -53,8 +53,15 @@ export function describeRequestError(error: unknown): string {
     const message = errorMessage(error)
     return networkReasons.find(([pattern]) => pattern.test(message))?.[1]() ?? message
   }
+  if (isStrayPage(error)) return strayPageText()
   const text = serverErrorText(error.body)
   return translate('{0}（{1}）{2}', reasonOf(error), error.status, text && translate('：{0}', text))
+}
+
+export function strayPageText(): string {
+  return translate(
+    '这个地址返回的是一个网页，不是模型的回答。看看服务的接口地址对不对（通常以 /v1 结尾）；连着要登录的 Wi-Fi 时，先登录。',
+  )
 }
 
 function reasonOf(error: HttpError): string {

@@ -128,13 +128,14 @@ const signs: Sign[] = [
   },
   {
     kind: 'missing',
-    statuses: [404, 405, 501],
+    statuses: [404, 405, 410, 501],
     pattern: anyOf(
       /\bnot ?found|model.?not.?found|no such|(does not|doesn't|not) exist|未找到|不存在|无可用渠道|no available channel/,
       /(invalid|unsupported|unknown) (url|path|endpoint|route|model)\b|no route|不支持[该此]?(接口|模型)/,
       /not support(ed)? (by |in |on |for )?(this |the )?(api|endpoint|interface|operation|chat)\b/,
       /(api|endpoint|interface|model) (\S+ )?is not (supported|available)/,
       /is not a valid model id|supported api model names are/,
+      /\bmodel\b.{0,60} (decommissioned|retired|discontinued|no longer (available|supported))/,
     ),
   },
   // In the middle of an answer it comes without a status.

@@ -3,7 +3,7 @@ import type { ListedModel } from '../../../shared/channels/chat'
 import type { ModelCaps, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { errorIn } from '../chat-completions/chat-completions-answer'
-import { assertNoLoginWanted, assertNotMoved, HttpError } from '../errors/http-error'
+import { assertNoLoginWanted, assertNoPage, assertNotMoved, HttpError } from '../errors/http-error'
 import { describeRequestError } from '../errors/provider-errors'
 import type { ModelCall } from '../model-call'
 import { authHeaders, joinApiUrl, messagesHeaders, messagesModelsUrl } from '../service/service-address'
@@ -29,6 +29,7 @@ async function read(fetch: ModelCall['fetch'], url: string, headers: Record<stri
   const text = await response.text()
   assertNoLoginWanted(response, text)
   if (!response.ok) throw new HttpError(response.status, text)
+  assertNoPage(text)
   const { error, success } = fieldsOf(jsonIn(text))
   if (error) throw errorIn({ error })
   if (success === false) throw new HttpError(400, text)

@@ -79,13 +79,16 @@ test.each([
 })
 
 test.each([
-  ['30', 30_000],
-  ['Thu, 01 Jan 1970 00:02:00 GMT', 60_000],
-  ['soon', 0],
-  ['', 0],
-])('"Retry-After: %s" asks for %i ms', async (stated, expected) => {
+  ['30', 'Try again in 2 hours.', 30_000],
+  ['Thu, 01 Jan 1970 00:02:00 GMT', '', 60_000],
+  ['soon', '', 0],
+  ['', 'Please try again in 7m12.5s. Have a look at our plans.', 432_500],
+  ['', 'Please retry after 53 seconds.', 53_000],
+  ['', 'Please try again in 250ms.', 250],
+  ['', 'Try again later.', 0],
+])('"Retry-After: %s" beside "%s" asks for %i ms', async (stated, body, expected) => {
   vi.spyOn(Date, 'now').mockReturnValueOnce(60_000)
-  const answer = new Response('', { status: 429, headers: { 'retry-after': stated } })
+  const answer = new Response(body, { status: 429, headers: { 'retry-after': stated } })
   expect((await refusalOf(answer, 'https://service.test', {})).retryAfter).toBe(expected)
 })
 

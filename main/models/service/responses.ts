@@ -1,7 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import { dropStaleSignIn, isAccountRelay } from '../../account'
 import { bodyWithin, withoutKeys } from '../../shell'
-import { assertNoLoginWanted, assertNotMoved, HttpError } from '../errors/http-error'
+import { assertNoLoginWanted, assertNoPage, assertNotMoved, HttpError } from '../errors/http-error'
 
 const largestError = 1_000_000
 
@@ -16,7 +16,7 @@ export async function refusalOf(
   const bytes = await bodyWithin(largestError, response).catch(() => null)
   const body = new TextDecoder().decode(bytes ?? undefined)
   assertNoLoginWanted(response, body)
-  return new HttpError(response.status, body, waitIn(response.headers))
+  return new HttpError(response.status, body, waitIn(response.headers) || waitInWords(body))
 }
 
 /** "Retry-After", which is a number of seconds or a date. */
@@ -26,8 +26,18 @@ function waitIn(headers: Headers): number {
   return Math.max(0, ms) || 0
 }
 
+const units: Record<string, number> = { ms: 1, milli: 1, s: 1000, m: 60_000, h: 3_600_000 }
+
+/** Many services say it in their message only: "try again in 7m12.5s", "retry after 53 seconds". */
+function waitInWords(body: string): number {
+  const stated = /(?:retry|again) (?:in|after) ((?:\d[\d.]* ?[hms][a-z]* ?)+)/i.exec(body)?.[1] ?? ''
+  const parts = [...stated.toLowerCase().matchAll(/(\d[\d.]*) ?(ms|milli|[hms])/g)]
+  return parts.reduce((sum, [, count, unit = '']) => sum + Number(count) * (units[unit] ?? 0), 0) || 0
+}
+
 /** An answer that should be JSON. */
 export function parseAnswer(text: string): unknown {
+  assertNoPage(text)
   try {
     return JSON.parse(text)
   } catch {

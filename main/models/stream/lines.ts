@@ -2,6 +2,7 @@ import { jsonIn } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult } from '../../../shared/tools/tool'
+import { assertNoPage } from '../errors/http-error'
 
 /** Characters of an answer that are kept for the log. */
 const rawLimit = 65_536
@@ -31,6 +32,7 @@ export async function* linesOf(response: Response, result: Pick<StepResult, 'raw
       if (last) isOver = /^data: *(\[DONE\]|{"type": *"message_stop")/.test(last)
       yield cut
     }
+    assertNoPage(result.raw)
     yield [...lines.push(decoder.decode()), lines.end()]
   } finally {
     reader?.cancel().catch(() => {}) // it has broken off already
