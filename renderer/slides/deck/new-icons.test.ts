@@ -137,6 +137,29 @@ test('things that stood on one floor make room for icons that do, and are no lar
   ])
 })
 
+test('new icons below each other have one axis, and keep the edge at which old ones of several widths began or ended', async () => {
+  const middlesFor = async (...old: [x: number, w: number][]) => {
+    const parts = old.flatMap(([x, w], i) => [
+      block([x, 140 + 100 * i, w, 40], '225544'),
+      words('Owls', [200, 140 + 100 * i, 300, 40]),
+    ])
+    const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...parts])
+    const orders = { parts: [[2], [4], [6]], gone: [1, 3, 5], oldIcons: [1, 3, 5] }
+    const places = [0, 2, 4, 6].map(order => ({
+      kind: order ? ('text' as const) : ('title' as const),
+      order,
+      letters: 40,
+    }))
+    const designs = [{ name: 'slide 1', part: 'm/obj', slide: 's1', ...orders, places }]
+    const own = { ...template, slides: [{ part: 's1', layout: 'm/obj', rels, xml }], designs }
+    const { drawn } = await drawnFor(trucks, own)
+    return drawn.map(({ x, w }) => Math.round(x + w / 2))
+  }
+  expect(await middlesFor([60, 20], [60, 40], [60, 50])).toEqual([80, 80, 80])
+  expect(await middlesFor([100, 20], [80, 40], [70, 50])).toEqual([100, 100, 100])
+  expect(await middlesFor([72, 20], [60, 40], [58, 50])).toEqual([82, 82, 82])
+})
+
 test('where old icons were pictures, new ones have their colour, also on a pale ground, and the size of what these showed', async () => {
   const xml = sheet('sld', [
     placeholder('title', [40, 20, 880, 60], 'Two'),

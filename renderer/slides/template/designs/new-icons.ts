@@ -12,6 +12,7 @@ import {
   middleAcross,
   middleDown,
   middleOf,
+  rightOf,
   spanOf,
 } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
@@ -108,7 +109,7 @@ export function drawNewIcons(
   for (const [part, outline] of newIcons.entries()) {
     const [icon] = byPart[part] ?? []
     const y = icon && (stand && !icon.plate ? bottomOf(icon.box) - size : down(icon) - size / 2)
-    const at = icon && { x: across(icon) - size / 2, y: y ?? 0, w: size, h: size }
+    const at = icon && { x: (middleInColumn(icon, old, size) ?? across(icon)) - size / 2, y: y ?? 0, w: size, h: size }
     const written = at && rootOf(iconXml(outline, at, { color: icon.color, heavier }, context.k))
     if (written) tree.append(written)
   }
@@ -122,6 +123,23 @@ function middleOnPlate(old: OldIcon[], middle: (box: Box) => number, most: numbe
     const usual = plate ? middle(plate) + offset : middle(box)
     return Math.abs(usual - middle(box)) < most ? usual : middle(box)
   }
+}
+
+/**
+ * Below each other, old icons were each as wide as it took. New ones have one axis there, and begin or end where all of these
+ * did.
+ */
+function middleInColumn({ box, plate }: OldIcon, old: OldIcon[], size: number): number | undefined {
+  const column = old.flatMap(one => (!one.plate && one.box.x < rightOf(box) && rightOf(one.box) > box.x ? one.box : []))
+  const isOneFor = (levelOf: (box: Box) => number, slack = 1) => {
+    const levels = column.map(levelOf)
+    return Math.max(...levels) - Math.min(...levels) < slack
+  }
+  if (plate || isOneFor(middleAcross)) return undefined
+  const half = size / withAir / 2
+  if (isOneFor(({ x }) => x)) return box.x + half
+  if (isOneFor(rightOf)) return rightOf(box) - half
+  return isOneFor(middleAcross, size / 2) ? medianOf(column.map(middleAcross)) : undefined
 }
 
 /** On its own plate, a flat one is as large as a high one. Elsewhere it has no more room than that takes. */
