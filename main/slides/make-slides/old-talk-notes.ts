@@ -4,7 +4,6 @@ import type { LaidSlide } from '../../../shared/slides/elements'
 import { namesHouse } from '../../../shared/slides/names'
 import { isSecret } from '../../../shared/slides/old-talk'
 import { runsText } from '../../../shared/slides/paragraphs'
-import { isEmpty } from '../deck/fitting-places'
 import { type LoadedTemplate, usualFooter } from '../pptx'
 
 /** What new slides have of the talk that was given with their template, as far as nobody but the user can tell. */
@@ -16,7 +15,7 @@ export function keptOfOldTalk(laid: readonly LaidSlide[], deck: DeckSpec, templa
     number &&
       `the template has ${JSON.stringify(number)} on its slides: if that is the number of one old document, tell the user, who can change it in PowerPoint's slide master`,
     ...footer(laid, deck, template),
-    ...keptPictures(deck, template),
+    ...keptPictures(laid, deck, template),
   ].flatMap(note => note || [])
 }
 
@@ -34,31 +33,33 @@ function footer(laid: readonly LaidSlide[], deck: DeckSpec, { parts }: LoadedTem
 }
 
 /** Nobody but the model knows whether the new talk is about what they show. */
-function keptPictures({ slides }: DeckSpec, { parts, pictures, gone }: LoadedTemplate): string[] {
+function keptPictures(laid: readonly LaidSlide[], { slides }: DeckSpec, { parts, pictures }: LoadedTemplate): string[] {
+  const { designs = [] } = parts
+  const said = new Map(
+    [
+      ...pictures.told.map(({ part, onCover, thing }) => [part, onCover ?? thing] as const),
+      ...designs.flatMap(({ places }) => places.map(({ housePicture, prompt }) => [housePicture, prompt] as const)),
+      ...designs.flatMap(({ shows = [] }) => shows.map(one => [one.picture, one.said] as const)),
+    ].filter(([, what]) => what),
+  )
   // By these, the model can leave one out that has no place.
   const numberOf = (picture: string) => {
     const at = pictures.told.findIndex(({ part, where }) => where && part === picture)
     return at < 0 ? '' : ` (without it: "-p${at + 1}" after the template's id)`
   }
   const kept = slides.flatMap((slide, i) => {
-    const design = slide.layout === 'design' && parts.designs?.find(({ name }) => name === slide.design)
-    if (!design) return []
-    const places = design.places.filter(({ kind }) => kind !== 'title')
-    const inPlaces = places.flatMap(({ housePicture, prompt }) =>
-      housePicture && prompt ? { said: prompt, picture: housePicture } : [],
+    const own = JSON.stringify(slide)
+    const stay = laid[i]?.els.flatMap(one =>
+      one.t === 'image' && !own.includes(one.src) ? one.src.replace(/^tpl:/, '') : [],
     )
-    const replaced = places.flatMap(({ housePicture }, at) =>
-      housePicture && !isEmpty(slide.places?.[at] ?? {}) ? housePicture : [],
-    )
-    const isCover = !!design.slide && design.slide === parts.slides[0]?.part
-    const onCover = pictures.told.flatMap(({ part, onCover }) =>
-      isCover && onCover ? { said: onCover, picture: part } : [],
-    )
-    const all = [...(design.shows ?? []), ...inPlaces, ...onCover]
-    const shown = all.filter(({ picture }) => !gone.includes(picture) && !replaced.includes(picture))
-    const names = new Map(shown.map(({ said, picture }) => [picture, JSON.stringify(said) + numberOf(picture)]))
-    const drawn = design.onlyFor === 'drawings' ? ['the drawings at the parts'] : []
-    return [...names.values(), ...drawn].map(name => `${name} on slide ${i + 1}`)
+    const names = stay?.flatMap(picture => {
+      const what = said.get(picture)
+      return what ? JSON.stringify(what) + numberOf(picture) : []
+    })
+    const design = designs.find(({ name }) => slide.layout === 'design' && name === slide.design)
+    const drawn = design?.onlyFor === 'drawings' ? ['the drawings at the parts'] : []
+    const all = [...new Set(names), ...drawn]
+    return all.length > 0 ? `${all.join(', ')} on slide ${i + 1}` : []
   })
   return kept.length > 0
     ? [

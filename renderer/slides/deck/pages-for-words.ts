@@ -20,5 +20,6 @@ function holdsOnlyWords({ name, places }: NamedDesign): boolean {
   return !isForMore && words.length > 0 && words.length < 4 && words.every(({ kind }) => /^(title|text)$/.test(kind))
 }
 
-/** The first that its designer wrote anything in. */
-const promptOf = ({ places }: NamedDesign) => places.find(({ prompt }) => prompt)?.prompt ?? ''
+/** The first that its designer wrote anything in. That of a picture says what this shows. */
+const promptOf = ({ places }: NamedDesign) =>
+  places.find(({ prompt, housePicture }) => prompt && !housePicture)?.prompt ?? ''

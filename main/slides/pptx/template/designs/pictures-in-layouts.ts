@@ -23,7 +23,7 @@ export function withHousePictures(
     const layout = layoutOf(design, sheets)
     if (!layout) return design
     // The first is the one that the model sees. A last page may have its own in the place of those that slides tell of.
-    const shownAt = (order: number) => {
+    const shownAt = (order: number): Pick<DesignPlace, 'housePicture' | 'prompt'> => {
       const box = frameOf(childOf(layout.shapes[order], 'p:spPr', 'a:xfrm'))
       const [first] = read.flatMap(({ slide, leaves }, i) =>
         slide.layout === design.part
@@ -32,10 +32,11 @@ export function withHousePictures(
             )
           : [],
       )
-      return first && house.partOfPage(first.leaf, first.i)
+      const housePicture = first && house.partOfPage(first.leaf, first.i)
+      return { housePicture, ...(housePicture && { prompt: first.leaf.told || undefined }) }
     }
     const withPicture = (place: DesignPlace) =>
-      place.kind === 'picture' ? { ...place, housePicture: shownAt(place.order) } : place
+      place.kind === 'picture' ? { ...place, ...shownAt(place.order) } : place
     const drawnOn = [
       ...photographOn(layout, size),
       ...(design.places.some(({ kind }) => kind === 'room') ? photographBeside(layout, { read, size }) : []),
