@@ -298,6 +298,8 @@ export interface NamedDesign {
   saysMore?: boolean
   /** They stand above and below a line in turn, or each has a place on a map. */
   isFixed?: boolean
+  /** The marks that are drawn at them count them, as I, II and III do. */
+  isCounted?: boolean
   /** They stand in several rows, which fewer would leave uneven. */
   isGrid?: boolean
   /**
@@ -372,11 +374,12 @@ export const isWinding = ({ isGrid, isChain }: NamedDesign) => !!isGrid && !!isC
 export const standsOnLayout = ({ isForm, parts = [], places }: NamedDesign) =>
   !!isForm && parts.length > 0 && places.every(({ order, isOfLayout }) => isOfLayout || !parts.flat().includes(order))
 
-/** No part can take the place of another, as each has a picture of what its words name, or leads to the next. */
+/** No part can take the place of another: each has a picture of what its words name, is counted, or leads to the next. */
 export const isInOrder = (design: NamedDesign) =>
   !!design.things ||
   !!design.signs ||
   !!design.isFixed ||
+  !!design.isCounted ||
   !!design.isLinked ||
   isWinding(design) ||
   design.places.some(({ person }) => person)
@@ -426,6 +429,8 @@ export interface DesignPlace {
   isForMessage?: boolean
   /** What the talk is about, typed by hand at the foot of a slide with several parts. */
   isFoot?: boolean
+  /** Of a figure: it is no larger than the words beside it. */
+  isPlain?: boolean
   /** A picture that is hardly more than a stamp, or letters that few can read. */
   isSmall?: boolean
   /** The size of such letters, in points of our page. */

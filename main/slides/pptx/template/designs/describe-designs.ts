@@ -339,6 +339,7 @@ function describePlace(place: DesignPlace, among = Infinity): string {
     area,
     isCount,
     isSmall,
+    isPlain,
     points,
     isLine,
     isNeeded,
@@ -368,5 +369,5 @@ function describePlace(place: DesignPlace, among = Infinity): string {
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
   // What the old slide says of whom to ask is needed again, to the letter.
   const told = ellipsize(prompt, saysContact.test(prompt) ? 200 : 40)
-  return [kinds[kind], prompt && JSON.stringify(told), room].filter(Boolean).join(' ')
+  return [kinds[isPlain ? 'text' : kind], prompt && JSON.stringify(told), room].filter(Boolean).join(' ')
 }

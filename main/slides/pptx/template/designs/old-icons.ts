@@ -1,6 +1,7 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import { areStrokesOfOne, isDetail, isWithin, together } from '../../../../../shared/slides/strokes'
 import type { TemplateParts } from '../../../../../shared/slides/template'
+import { countingMarks } from './counting-marks'
 import { isAsLarge } from './icon-places'
 import type { Leaf } from './leaves'
 import { isVerdict } from './verdicts'
@@ -14,7 +15,8 @@ const largestIcon = 0.12
  * among `leaves`.
  */
 export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: TemplateParts['size']): number[] {
-  const drawings = smallDrawings(leaves, largestIcon * cx)
+  const small = smallDrawings(leaves, largestIcon * cx)
+  const drawings = without(small, countsAmong(small, leaves))
   const plates = platesAmong(drawings, leaves)
   const icons = drawings.flatMap(drawing => iconOn(plates, drawing, leaves, cx))
   const isElsewhere = (icon: Icon) => slides.some(slide => isDrawnOn(slide, icon, leaves, 0.003 * cx))
@@ -39,6 +41,13 @@ export function iconsOfOldWords(leaves: Leaf[], slides: Leaf[][], { cx }: Templa
   const alike = [...bare, ...signs].filter(standsLike(gone, leaves, 0.01 * cx))
   return [...new Set([...[...gone, ...beside].flatMap(({ orders }) => orders), ...alike.flat()])]
 }
+
+/** Marks that count its parts are drawn on this slide. */
+export const showsCounts = (leaves: Leaf[], { cx }: TemplateParts['size']) =>
+  countsAmong(smallDrawings(leaves, largestIcon * cx), leaves).length > 0
+
+const countsAmong = (drawings: number[][], leaves: Leaf[]) =>
+  countingMarks(drawings, drawing => drawing.flatMap(order => leaves[order] ?? []))
 
 function isDrawnOn(slide: Leaf[], { outline, box: own, orders }: Icon, leaves: Leaf[], slack: number): boolean {
   const parts = orders.flatMap(order => leaves[order] ?? [])
@@ -223,7 +232,7 @@ function baseOf(drawing: number[], leaves: Leaf[]): number[] {
   return drawing.filter(order => [leafOf(order)].flat().some(isLayer))
 }
 
-const without = (all: number[], some: number[]) => all.filter(one => !some.includes(one))
+const without = <One>(all: One[], some: One[]) => all.filter(one => !some.includes(one))
 
 const areaOf = ({ box: { w, h } }: Leaf) => w * h
 

@@ -93,6 +93,32 @@ test('a picture beside such parts, with its caption on it, has a place, and what
   expect([pictureOn(), pictureOn(shown([600, 200, 300, 255]))]).toEqual([['needed'], ['hut.jpg']])
 })
 
+test('strokes that count the parts stay with them as they are, and numbers as small as other words are no figures', () => {
+  const strokesAt = (y: number, count: number) => {
+    const strokes = [...Array(count).keys()].map(i => {
+      const [first, ...others] = [0, 8, 8, 0].map((x, at) => `<a:pt x="${16 * i + x}" y="${at < 2 ? 0 : 48}"/>`)
+      return `<a:moveTo>${first}</a:moveTo>${others.map(corner => `<a:lnTo>${corner}</a:lnTo>`).join('')}<a:close/>`
+    })
+    return shape(
+      `${xfrm([48, y, 16 * count - 8, 48])}<a:custGeom><a:pathLst><a:path>${strokes.join('')}</a:path></a:pathLst></a:custGeom>${fill('225544')}`,
+    )
+  }
+  const formWith = (...counts: number[]) => {
+    const rows = counts.flatMap((count, i) => [
+      strokesAt(120 + 100 * i, count),
+      words('Barn owls', [132, 120 + 100 * i, 290, 48], 26),
+      words('They fly without a sound', [435, 120 + 100 * i, 400, 48], 20),
+      words(`${3 * i + 3}`, [850, 120 + 100 * i, 60, 48], 20),
+    ])
+    const list = [words('More owls', [40, 120, 800, 300])]
+    return formsOn([list, rows, list, list, list])
+  }
+  const [counted] = formWith(1, 2, 3)
+  expect([counted?.isCounted, counted?.gone]).toEqual([true, undefined])
+  expect(describeDesigns(formWith(1, 2, 3)).join()).toMatch(/text "3" \(\d+\)\)$/)
+  expect(formWith(2, 3, 5)[0]?.isCounted).toBeUndefined()
+})
+
 test('a page that shows the colours of a house is no design that a model hears of', () => {
   const tiles = ['#1E4D3A', '#F5B81F', '#B8532F'].flatMap((color, i) => [
     words(`Owl ${color}`, [40 + 300 * i, 120, 280, 160]),

@@ -8,7 +8,7 @@ import { alongLine, byDates, withTheirStops } from './along-line'
 import { drawnAtParts } from './drawn-at-parts'
 import type { ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf } from './leaves'
-import { isMiddleIn } from './old-icons'
+import { isMiddleIn, showsCounts } from './old-icons'
 import { onlyFor } from './only-for'
 import { isOfOneSize, signsAmong } from './ornaments'
 import { inRows, reachIntoEachOther, withTheirList } from './parts-in-rows'
@@ -80,6 +80,7 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
     ...(signs.length > 0 && { signs: signs.map(leaf => leaves.indexOf(leaf)) }),
     ...(things && { things }),
     ...(isGrid && { isGrid }),
+    ...(showsCounts(leaves, size) && { isCounted: true }),
     ...onlyFor(
       parts.map(leavesOf),
       leaves.filter((_, order) => !design.gone?.includes(order)),

@@ -110,6 +110,13 @@ export function uprightLetters({ w, h }: Box, size: number): NonNullable<DesignP
 /** Longer than a word or two, so that somebody might write it in two. */
 export const isLongLine = (box: Box, size: number, letters: number) => letters > 16 && letterRows(box, size).lines === 1
 
+/** Marks the numbers that are no larger than most words of their slide, as those of pages in a list. */
+export function withPlainNumbers(places: ReadPlace[]): ReadPlace[] {
+  const sizes = places.flatMap(({ kind, size }) => (kind === 'text' ? size : [])).toSorted((one, other) => one - other)
+  const usual = sizes[Math.floor((sizes.length - 1) / 2)] ?? 0
+  return places.map(place => (place.kind === 'figure' && place.size <= usual ? { ...place, isPlain: true } : place))
+}
+
 /** Marks the pictures that are like stamps, and texts in letters that few can read: on pages with little else, sooner. */
 export function withSmallOnes(places: ReadPlace[], page: Record<'cx' | 'cy', number>): ReadPlace[] {
   const title = places.find(({ kind }) => kind === 'title')?.size ?? 0

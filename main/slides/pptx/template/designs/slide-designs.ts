@@ -15,7 +15,16 @@ import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import type { OwnSlides } from './own-slides'
 import { inParts } from './parts-alike'
-import { extentOf, isLongLine, lettersIn, lineOf, mostInTitle, type ReadPlace, withSmallOnes } from './places'
+import {
+  extentOf,
+  isLongLine,
+  lettersIn,
+  lineOf,
+  mostInTitle,
+  type ReadPlace,
+  withPlainNumbers,
+  withSmallOnes,
+} from './places'
 import { withPeople } from './portraits'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
@@ -129,7 +138,7 @@ export function designsOn(
         : placeOf(leaf, order, size, isKept(leaf) ? slide.rels[leaf.picture ?? ''] : pictures.partOfPage(leaf, i)),
     )
     const roundChart = roundChartOn(slide)
-    const places = withPeople(found, size).map(place =>
+    const places = withPlainNumbers(withPeople(found, size)).map(place =>
       place.kind === 'chart' && roundChart ? { ...place, roundChart, extent: extentOf(place.box, size) } : place,
     )
     const largest = titleAmong(places, size)

@@ -1,6 +1,6 @@
 import type { Leaf } from './leaves'
+import { type Point, spanOfPoints, strokesIn } from './outline-strokes'
 
-type Point = readonly [across: number, down: number]
 type Line = readonly [from: Point, to: Point]
 
 /** A tick or a cross: what these say of the two sides of a comparison suits every other one. */
@@ -50,19 +50,13 @@ function distanceTo([[fromX, fromY], [toX, toY]]: Line, [x, y]: Point): number {
 
 /** At its corners and between them. */
 function pointsAlong(outline: string): Point[] {
-  const strokes = outline.split('a:moveTo').slice(1)
-  const points = strokes.flatMap(stroke => {
-    const corners = [...stroke.matchAll(/x=\\"(-?\d+)\\" y=\\"(-?\d+)\\"/g)].map(
-      ([, x, y]) => [Number(x), Number(y)] as const,
-    )
-    const ends = stroke.includes('a:close') ? [...corners.slice(1), ...corners.slice(0, 1)] : corners.slice(1)
+  const points = strokesIn(outline).flatMap(({ corners, isClosed }) => {
+    const ends = isClosed ? [...corners.slice(1), ...corners.slice(0, 1)] : corners.slice(1)
     return ends.flatMap(([x, y], i) => {
       const [fromX, fromY] = corners[i] ?? [x, y]
       return [0, 0.25, 0.5, 0.75, 1].map(share => [fromX + share * (x - fromX), fromY + share * (y - fromY)] as const)
     })
   })
-  const [across, down] = [points.map(([x]) => x), points.map(([, y]) => y)]
-  const [left, top] = [Math.min(...across), Math.min(...down)]
-  const [w, h] = [Math.max(...across) - left, Math.max(...down) - top]
+  const { x: left, y: top, w, h } = spanOfPoints(points)
   return w > 0 && h > 0 ? points.map(([x, y]) => [(x - left) / w, (y - top) / h]) : []
 }
