@@ -18,7 +18,7 @@ import {
 } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { lacks } from '../../tests/lacks'
-import { pdfOf } from '../../tests/services/pdf'
+import { pdfOf, pdfOfDrawings } from '../../tests/services/pdf'
 import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
 import { extractText } from './extract-text'
@@ -421,6 +421,14 @@ test('numbers in a workbook have no more digits than Excel shows', () => {
 
 test('characters that a browser wrote into a PDF as parts of others are whole again', () => {
   expect(withWholeCharacters('⽇⼆⻋⽅⻘ ⻓⻔ 二 A')).toBe('日二车方青 长门 二 A')
+})
+
+test('ligatures, dashes and quotes are read where LaTeX drew its letters as pictures', async () => {
+  const font = `/Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /CharProcs << >> /Encoding << >>`
+  const widths = `/FirstChar 0 /LastChar 127 /Widths [${'0.5 '.repeat(128)}]`
+  const text = 'BT /F1 11 Tf 60 760 Td (Groups 1\x153 di\x1ber: \x10\x1cgures\x11, \x1dat e\x1bects) Tj ET'
+  const page = pdfOfDrawings([text], 792, `/Resources << /Font << /F1 << ${font} ${widths} >> >> >>`)
+  expect(await extractText('a.pdf', new Uint8Array(page))).toContain('Groups 1–3 differ: “figures”, flat effects')
 })
 
 test.each([

@@ -87,15 +87,28 @@ const wholeCharacters = [
   ...'车辶辶辶邑钅長镸长门 阝雨青韦页风飞食 飠饣 马骨鬼鱼鸟卤麦黄黾斉齐歯齿竜龙龜亀龟',
 ]
 
+/** What LaTeX's fonts have at places that no text uses. */
+const latexCharacters: Record<string, string> = {
+  '\x10': '“',
+  '\x11': '”',
+  '\x15': '–',
+  '\x16': '—',
+  '\x1b': 'ff',
+  '\x1c': 'fi',
+  '\x1d': 'fl',
+  '\x1e': 'ffi',
+  '\x1f': 'ffl',
+}
+
 /**
  * Browsers write a part of characters ("⻋") into a PDF where its drawing is that of a whole one ("车"): nobody would find
- * it, and no name copied from there would match.
+ * it, and no name copied from there would match. Where LaTeX drew the letters as pictures, a PDF tells no more of them
+ * than their place in the font: "different" lost its "ff", and "1–3" was 13.
  */
 export function withWholeCharacters(text: string): string {
-  return text.replace(
-    /[\u2e80-\u2fd5]/g,
-    part => wholeCharacters[part.charCodeAt(0) - 0x2e80]?.trim() || part.normalize('NFKC'),
-  )
+  return text
+    .replace(/[\u2e80-\u2fd5]/g, part => wholeCharacters[part.charCodeAt(0) - 0x2e80]?.trim() || part.normalize('NFKC'))
+    .replace(/[\x10-\x1f]/g, place => latexCharacters[place] ?? place)
 }
 
 async function pageText(pdf: PDFDocumentProxy, number: number, fields: FormField[]): Promise<string> {
