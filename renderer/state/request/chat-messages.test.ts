@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   type AnswerMessage,
   type Attachment,
@@ -12,6 +12,7 @@ import { sentNotePattern } from '../../../shared/model-texts/sent-note'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { type Settings, settingsDefaults } from '../../../shared/settings/settings'
+import { setLanguage } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tools/tool'
 import { buildChatMessages, messagesLeftOut } from './chat-messages'
 import { userMessageContent } from './user-content'
@@ -399,6 +400,15 @@ test('the model can name a file that its sub-agent has made', () => {
   const agent = { ...call('agent', { kind: 'agent', name: 'Writer' } as ToolMeta), sub } as MessagePart
   const { said } = build([sent('write'), answered('All done.', agent), sent('shorter')])
   expect(said.join()).toContain('做出了 w1「Letter.pdf」')
+})
+
+test('figures of a PDF are told by its pages, and not as slides', async () => {
+  onTestFinished(() => setLanguage('zh'))
+  await setLanguage('en')
+  const figures = [{ id: 'i1', label: 'Table 2', page: 7 }]
+  const cut = call('pdf_figures', { kind: 'pdf', op: 'figures', file: 'a.pdf', figures } as ToolMeta)
+  const { said } = build([sent('cut'), answered('Done.', cut), sent('thanks')])
+  expect(said.join()).toContain('i1 Table 2 (Page 7)')
 })
 
 test('of the many files that a workflow changes, the model is told some and the number of the others', () => {

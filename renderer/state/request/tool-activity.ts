@@ -150,7 +150,7 @@ const pdf: Line<PdfToolMeta> = ({ meta, outcome, error }) => {
   const { figures = [] } = meta
   if (figures.length === 0) return translate('从 PDF「{0}」没找到图', file)
   const list = figures.map(
-    ({ id, label, page }) => `${id} ${theirs(label)}${translate('（{0}）', translate('第 {0} 页', page))}`,
+    ({ id, label, page }) => `${id} ${theirs(label)}${translate('（{0}）', translate('第 {0} 页@@pdf', page))}`,
   )
   return translate('从 PDF「{0}」截出 {1} 张图：{2}', file, figures.length, list.join(translate('，')))
 }
