@@ -127,7 +127,7 @@ const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
 /**
  * A number with its currency or unit: "$1,200", "18.6 Mio. €", "7.5年". Its unit is short, or that of other cells too. A
  * short word may stand before sums and shares, as in "from $1,200": elsewhere it says when or where, as in "after 3 days".
- * No date, and nothing that says more after a comma: "15 %, at most $900".
+ * No date, no formula, and nothing that says more after a comma: "15 %, at most $900".
  */
 function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const letters = lettersIn(cell)
@@ -137,8 +137,11 @@ function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const isSum = /[\p{Sc}%]|\p{Lu}{3}/u.test(cell)
   const isCounted = letters <= 8 || (hasSharedUnit && letters <= 20)
   const saysMore = /, \p{L}.*\p{Nd}/u.test(cell)
-  return isNumber.test(cell) && isCounted && !isDate(cell) && !saysMore && (!isSaid || isSum)
+  return isNumber.test(cell) && isCounted && !isDate(cell) && !isFormula.test(cell) && !saysMore && (!isSaid || isSum)
 }
+
+/** "1 + (1 | g)", "2 + x", but not "$20 + VAT" */
+const isFormula = /\p{Nd}.* [+|] (?:\(|\p{L}(?!\p{L}))/u
 
 /** "May 2027", "5月20日", "3.6.2027", "12–14 April", "June 3" */
 function isDate(cell: string): boolean {

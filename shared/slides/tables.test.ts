@@ -61,6 +61,8 @@ test('amounts are known with their units in any language, and stand clear of the
     [['✓', '–', '£14'], 'c'],
     [['02 17 32 47', '05 35', '05 20 35'], 'l'],
     [['15 %, höchstens 900 €', '20 %, höchstens 700 €', '160 € je Dach'], 'l'],
+    [['1 + (1 | g)', '2 + x', '1 + (1 | g1) + (1 | g2)'], 'l'],
+    [['$20 + VAT', '2 h + 30 min', '12 | 14'], 'r'],
   ]
   const table = {
     cols: columns.map(() => 90),
