@@ -66,6 +66,9 @@ test('a proxy counts once it is applied', () => {
     fireEvent.click(screen.getByText('应用'))
     expect(settings().proxy.url).toBe(readable)
   }
+  fill('代理地址', 'http://me:Zug#1/a?@b@proxy:80')
+  fireEvent.click(screen.getByText('应用'))
+  expect(settings().proxy.url).toBe('http://me:Zug%231%2Fa%3F@b@proxy:80')
 })
 
 test('folders are allowed once each; backups are cleared after a question', async () => {

@@ -14,7 +14,7 @@ const examples = ['http://127.0.0.1:7890', 'socks5://127.0.0.1:1080']
 export function ProxySettingsPage() {
   const { mode, url } = useSettings(settings => settings.proxy)
   const [text, setText] = useState(url) // it counts once it is applied: half an address leads nowhere
-  const address = narrowText(text)
+  const address = withPlainLogins(narrowText(text))
   const apply = () => {
     if (!isReadable(address)) return showToast(translate('看不懂这个地址：照例子那样写'), 'error')
     patchSettings('proxy', { url: address })
@@ -50,6 +50,14 @@ export function ProxySettingsPage() {
         </SettingRow>
       )}
     </SettingsSection>
+  )
+}
+
+/** Passwords are typed as they are: some signs in them would end the address. */
+function withPlainLogins(address: string): string {
+  return address.replace(
+    /((?:^|[;\s])(?:\w+=)?(?:\w+:\/\/)?)([^;\s]*)(?=@)/g,
+    (_, start: string, login: string) => start + login.replace(/[#?/\\]/g, encodeURIComponent),
   )
 }
 
