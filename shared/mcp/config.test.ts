@@ -33,5 +33,16 @@ test('keys are hidden wherever they stand', () => {
   expect(maskArguments('--api-key k --token=t next --path /a --dsn pg://me:p@ss@db/x'.split(' ')).join(' ')).toBe(
     '--api-key ••• --token=••• next --path /a --dsn pg://me:•••@db/x',
   )
+  const handedOn = [
+    '--header',
+    'Authorization: Bearer k',
+    '--header=X-Api-Key:k',
+    '-e',
+    'GITHUB_TOKEN=k',
+    'mcp/token:1',
+  ]
+  expect(maskArguments(handedOn)).toEqual([
+    ...['--header', 'Authorization: •••', '--header=X-Api-Key:•••', '-e', 'GITHUB_TOKEN=•••', 'mcp/token:1'],
+  ])
   expect(maskUrlSecrets('https://a.test:8/mcp?city=1&API_Key=k%20#x')).toBe('https://a.test:8/mcp?city=1&API_Key=•••#x')
 })

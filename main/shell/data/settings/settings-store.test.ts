@@ -6,6 +6,7 @@ import { FakePlatform } from '../../../../desktop/fake'
 import type { ProviderEntry } from '../../../../shared/models/providers'
 import type { McpServerConfig } from '../../../../shared/settings/settings'
 import { lacks } from '../../../../tests/lacks'
+import { withoutKeys } from '../../log'
 import { SettingsStore } from './settings-store'
 
 let dir: string
@@ -73,6 +74,8 @@ test('a key in an address or among arguments is sealed too, and the rest stays r
   const reopened = new SettingsStore(dir)
   reopened.openKeys(secrets)
   expect(reopened.current).toMatchObject({ providers, mcp: { servers } })
+  // A service may repeat one when it refuses it.
+  expect(withoutKeys('Invalid: key-of-a, key-of-b, key-of-c, key-of-d')).toBe('Invalid: …, …, …, …')
 })
 
 test('keys stay readable for as long as the key store is closed', async () => {

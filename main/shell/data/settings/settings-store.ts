@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Secrets } from '../../../../desktop'
+import { secretsWithin } from '../../../../shared/mcp/secrets'
 import { registerModelCaps } from '../../../../shared/models/model-kinds'
 import { mergeSettings } from '../../../../shared/settings/merge-settings'
 import type { Settings } from '../../../../shared/settings/settings'
@@ -96,7 +97,7 @@ export class SettingsStore {
     registerModelCaps(this.settings.providers)
     const keys: string[] = []
     mapKeys(this.settings, (key, place) => {
-      if (place !== '/proxy/url') keys.push(key) // the log cuts logins from addresses
+      if (place !== '/proxy/url') keys.push(key, ...secretsWithin(key)) // the log cuts logins from addresses
       return key
     })
     keepOutOfLog(keys)
