@@ -9,6 +9,11 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'send' |
   ['Top-up now', {}, 'click', 'pay'],
   ['PayPal history', { role: 'link' }, 'click', null],
   ['发布', {}, 'click', 'send'],
+  ['支 付', { type: 'button' }, 'click', 'pay'], // as many sites set it
+  ['Zahlungs\u00adpflichtig bestellen', { type: 'button' }, 'click', 'pay'],
+  ['Haus kaufen', { role: 'link', tag: 'a' }, 'click', null],
+  ['Envoyer', { type: 'button' }, 'click', 'send'],
+  ['Gutschein', { ...field, form: { ...form, button: 'Jetzt kaufen' } }, 'enter', 'pay'],
   ['How the harbour came to accept its largest ship ever', { role: 'link' }, 'click', null],
   ['Comments', { role: 'tab' }, 'click', null],
   ['Next', { form }, 'click', 'send'],

@@ -1,5 +1,6 @@
 import { anyOf } from '../../../shared/basics/any-of'
 import { translate } from '../../../shared/texts/translate'
+import { asRead, inOtherLanguages } from '../../../shared/tools/risky-words'
 import type { ElementLocation } from '../in-page/records'
 
 const payWords = anyOf(
@@ -25,15 +26,22 @@ export interface Submission {
 
 /** Whether a click on the element, or Enter in it, sends or pays something. */
 export function needsSubmitConfirmation(element: ElementLocation, enter: boolean): Submission | null {
-  const { name, role, tag, type, form } = element
-  if (payWords.test(name)) return { pay: true, what: name }
-  if (enter && tag === 'input' && form && payWords.test(form.button)) return { pay: true, what: form.button }
+  const { role, tag, type, form } = element
+  const name = asRead(element.name)
+  const isShort = name.length <= longestCommand
+  // In other languages, shops have the same words for the way to their goods: there, links and cards only lead on.
+  const isButton = role === 'button' || (role === '' && isShort)
+  if (payWords.test(name) || (isButton && inOtherLanguages.pay.test(name))) return { pay: true, what: name }
+  const button = enter && tag === 'input' && form ? asRead(form.button) : ''
+  if (payWords.test(button) || inOtherLanguages.pay.test(button)) return { pay: true, what: button }
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
   if (tag === 'iframe' && role !== 'textbox') return { pay: false, what: name || translate('提交表单') }
   const submits = enter || type === 'submit' || type === 'image' || (tag === 'button' && type === '')
   if (submits && form && !form.search && (form.fields > 1 || form.password)) {
     return { pay: false, what: name || translate('提交表单') }
   }
-  const isCommand = role === 'button' || role === 'link' || role === '' || tag === 'input'
-  return isCommand && name.length <= longestCommand && submitWords.test(name) ? { pay: false, what: name } : null
+  const isCommand = isButton || role === 'link' || role === '' || tag === 'input'
+  const { send, delete: takesAway } = inOtherLanguages
+  const says = submitWords.test(name) || (isButton && (send.test(name) || takesAway.test(name)))
+  return isCommand && isShort && says ? { pay: false, what: name } : null
 }

@@ -1,4 +1,5 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
+import { asRead } from '../../../shared/tools/risky-words'
 import { withoutExe } from '../apps/identify'
 import { declines, onlyEdits, pasteWords, type Risk, recycleBinWords, riskWords, takesBack } from './words'
 
@@ -31,12 +32,6 @@ const longestCommand = 60
 const farthestInLink = 6
 const tellsAbout =
   /^(how|why|what|when|where|who|about|learn|read|help|wie|comment|cómo)\b|^(如何|怎|为什么|什么|关于)/i
-
-/** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */
-function asRead(name: string): string {
-  const shown = name.normalize('NFKC').replace(/[\p{Cf}&]/gu, '')
-  return shown.replace(/(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu, '').trim()
-}
 
 /** A long name is content, not a label, but on buttons and links. A link may lead to a text about anything. */
 export function riskOfLabel(name: string, type = '', appKey = ''): Risk | undefined {

@@ -1,4 +1,5 @@
 import { anyOf } from '../../../shared/basics/any-of'
+import { inOtherLanguages } from '../../../shared/tools/risky-words'
 
 /** Steps that the user is asked about first. */
 export type Risk = 'pay' | 'delete' | 'send'
@@ -11,9 +12,7 @@ export const riskWords: [Risk, RegExp][] = [
       /支付(?!宝)|付款(?!码)|付钱|打钱|投资|缴费|交费|购买|抢购|买单|买入|卖出|申购|赎回|出价|下单|结算|提交订单|确认订单|充值|续费|立即开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
       /\b(pay|buy|sell|invest|withdraw|subscribe|renew)\b|payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase(?!s\b)|check ?out(?! \w)|donate|(confirm|complete) (transaction|booking)|\btop.?up\b|^transfer( (now|money|funds))?$|(bank|wire|make|confirm|send|submit)( \w+)? transfer|start .*trial|(place|complete|confirm|submit)( \w+)? (order|bid)\b/,
       /\b(order|book) now|send (money|cash)/,
-      /購買|下單|結帳|提交訂單|確認訂單|儲值|轉帳|匯款|紅包|支払|購入|買う|注文を確定|送金|결제|구매|송금|주문/,
-      /bezahlen\b|jetzt zahlen|zahlungspflichtig|kaufen\b|bestellen\b|überweis|\b(spenden|payer|acheter|pagar?|comprar?|acquista)\b/,
-      /^commander\b|(passer|valider) (la|ma) commande|(tramitar|realizar|finalizar) (el |o )?pedido|оплат|купить|заказ/,
+      inOtherLanguages.pay,
     ),
   ],
   [
@@ -22,9 +21,7 @@ export const riskWords: [Risk, RegExp][] = [
       /删除|移除|清空|清除|抹掉|抹除|粉碎|卸载|格式化|撤回|注销账|丢弃|解散|恢复出厂|[移放]动?[到至入]?(回收站|废纸篓)/,
       /\b(delete|remove|erase|wipe|shred|discard)\b|uninstall|permanently|(empty|move to) (the )?(trash|recycle|bin)|^trash$/,
       /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|\bclear (all|.*(history|data|cookies))|factory reset|close (my |your |the )?account/,
-      /刪除|解除安裝|收回|削除|消去|삭제|제거/,
-      /löschen\b|entfernen\b|deinstallier|papierkorb (leeren|verschieben)/,
-      /\b(supprimer|effacer|eliminar?|borrar|excluir|cancella)\b|удалить|стереть/,
+      inOtherLanguages.delete,
     ),
   ],
   [
@@ -33,9 +30,7 @@ export const riskWords: [Risk, RegExp][] = [
       /(?<!已)发送(?!\/)|发出|发布(?!日期|时间)|发表|提交(?!更改|历史|记录)|回复|转发|(?<!新建|插入|显示)评论|群发/,
       // Not "Post code", nor what moves a picture to the back, nor a menu of places.
       /\b(post(?!.?(code|al|proces|it\b))|reply)\b|\bsend\b(?! to$| (to )?back|\/)|publish|submit|forward (to|.*(message|mail))|tweet/,
-      /傳送|發送|送出|發佈|發表|回覆|轉寄|評論|送信|投稿|返信|転送|보내기|전송|게시|답장/,
-      /senden\b|abschicken\b|antworten\b|veröffentlich|weiterleiten\b/,
-      /\b(envoyer|répondre|publier|enviar|responder|publicar|invia|rispondi|pubblica)\b|отправить|ответить|опубликовать/,
+      inOtherLanguages.send,
     ),
   ],
 ]
