@@ -133,7 +133,7 @@ function pageAnswer({ html, path }: FolderPage): Answer {
     // Where a page names no language, browsers may give Chinese its Japanese shapes.
     ...(/\p{Script=Han}/u.test(html) && !/[\u3040-\u30ff\uac00-\ud7af]/.test(html) && { 'Content-Language': 'zh-CN' }),
   }
-  const body = withStyle(withPlainSizes(withPlainPaths(html)), facesFor(html))
+  const body = withStyle(withPlainSizes(withPlainPaths(html)), [headings, ...facesFor(html)].join('\n'))
   return { status: 200, headers, body: isLetter(path) ? onPaper(body) : body }
 }
 
@@ -145,10 +145,13 @@ function onPaper(html: string): string {
   return withStyle(html, 'body { max-width: 17cm; margin: 0 auto; padding: clamp(20px, 8vw, 2cm) }')
 }
 
-/** What the page itself says counts more. */
+/** What the page itself says counts more. Before its doctype, a style would have it drawn by the rules of old. */
 function withStyle(html: string, style: string): string {
-  return style ? html.replace(/^\s*(?:<!doctype[^>]*>)?/i, start => `${start}<style>${style}</style>`) : html
+  return html.replace(/^(?:\s|<!--.*?-->|<\?.*?>)*(?:<!doctype[^>]*>)?/is, start => `${start}<style>${style}</style>`)
 }
+
+/** On paper none stands alone at the foot of a page. */
+const headings = 'h1, h2, h3, h4, h5, h6 { break-after: avoid }'
 
 /** Those of printed Chinese, which only Windows has, and what stands for them elsewhere: browsers take a plain one. */
 const printedFaces: [names: string[], standIns: string[]][] = [
@@ -166,8 +169,8 @@ const printedFaces: [names: string[], standIns: string[]][] = [
   ],
 ]
 
-function facesFor(html: string): string {
-  const rules = printedFaces.flatMap(([names, standIns]) =>
+function facesFor(html: string): string[] {
+  return printedFaces.flatMap(([names, standIns]) =>
     names
       .filter(name => html.includes(name))
       .map(name => {
@@ -175,7 +178,6 @@ function facesFor(html: string): string {
         return `@font-face { font-family: "${name}"; src: ${files.join(', ')} }`
       }),
   )
-  return rules.join('\n')
 }
 
 /** What follows "#" in an address stays in the browser. */

@@ -193,6 +193,14 @@ test('a scan that is too heavy for an upload is made light, with all its pages',
   ])
 })
 
+test('no heading stands alone at the foot of a printed page', async () => {
+  const space = spaceWith({})
+  const html = `<!-- Notes --><!doctype html><style>@page { size: 100mm; margin: 0 } body { margin: 0 } h2 { background: red; height: 20mm; margin: 0 }</style>
+    <div style="height: 79mm"></div><h2></h2><p style="margin: 0; height: 20mm; background: blue; break-inside: avoid">`
+  const colours = await coloursIn(await space.run('write_file', { path: 'a.pdf', content: html }))
+  expect(colours).toMatchObject([{ red: 0 }, { red: 20, blue: 20 }])
+})
+
 test('the same HTML becomes a Word file that Word takes, with its styles, lists, tables and pictures', async () => {
   const space = spaceWith({
     'a.png': await plain('red').png().toBuffer(),

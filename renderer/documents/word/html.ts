@@ -45,8 +45,7 @@ export function docxToPrint(bytes: Uint8Array): string {
     ${letterhead && `@page :first { margin-top: ${above}pt } header { min-height: ${Math.max(0, top - above)}pt }`}
     .docx-page { font: ${styles.defaultSize / 2}pt/1.4 Calibri, Carlito, Arial, sans-serif }
     .docx-page > * { content-visibility: visible }
-    tr, img { break-inside: avoid }
-    h1, h2, h3, h4, h5, h6 { break-after: avoid }`
+    tr, img { break-inside: avoid }`
   const content = `${letterhead && `<header>${letterhead}</header>`}${body ? page().blocks(body) : ''}`
   return `<!doctype html><style>${style}</style><article class="docx-page">${content}</article>`
 }
