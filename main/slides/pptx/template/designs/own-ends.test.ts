@@ -97,6 +97,26 @@ test('a cover and a last page that people set on the slides themselves are desig
   ])
 })
 
+test("the addresses of a company's offices stay on its last page, also for who asks for its layout, and those of people don't", () => {
+  const lastWith = (...heads: string[]) => {
+    const fields = heads.map((head, i) =>
+      words([head, 'Barn Road 12', `308${i} Owlham`].join('</a:t></a:r></a:p><a:p><a:r><a:t>'), [
+        40 + 300 * i,
+        400,
+        280,
+        80,
+      ]),
+    )
+    return endsOf(page('Owls'), page('Visit us', '', [placeholder('body', undefined, 'Ann Lee'), ...fields]))
+  }
+  const [last] = lastWith('Owlham', 'New Owlham', 'Barn')
+  expect([last?.end, last?.places.length, last?.says?.length]).toEqual(['last', 2, 3])
+  const layout = { name: 'Contact', part: 'layout', places: last?.places ?? [] }
+  expect(withOwnEnds([last ?? []].flat(), [layout], []).map(({ slide }) => slide)).toEqual(['s5', 's5'])
+  expect(lastWith('Ann Lee', 'Bo Reed')).toEqual([])
+  expect(lastWith('Owlham')).toEqual([])
+})
+
 test('over a bare layout, a cover may say much in few words, and the name that is typed into its logo stays', () => {
   const group = (at: At, ...shapes: string[]) =>
     `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr>${xfrm(at)}</p:grpSpPr>${shapes.join('')}</p:grpSp>`

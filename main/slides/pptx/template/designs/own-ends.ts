@@ -6,6 +6,7 @@ import type { NamedDesign } from '../../../../../shared/slides/template-designs'
 import { groundPicture, leastLogos } from './house-pictures'
 import { type Chain, inheritedBy, markOf, said } from './inherited'
 import { type Leaf, treeOf } from './leaves'
+import { officeAddresses } from './office-addresses'
 import type { OwnSlides } from './own-slides'
 import { frameOf, isOn, numberIn } from './places'
 import { countDrawn } from './slide-designs'
@@ -32,7 +33,7 @@ export function readOwnEnds(
     const saysFarewell = own.leaves.some(({ words }) => isFarewell(words))
     // Dates or steps that are drawn beside its thanks are how they end a talk: the bare layout would leave them out.
     const isClosing = isOnlyOne && (addsToTitle(own.leaves, own.chain) || (!!form?.parts && saysFarewell))
-    if (i > 0 && (isClosing || isForContacts(form ?? design, own.leaves)))
+    if (i > 0 && (isClosing || isForContacts(form ?? design, own.leaves) || officeAddresses(own.leaves).length > 0))
       return { ...(form ?? design), end: 'last' as const }
     const staying = (order: number) => design.places.every(place => place.order !== order)
     const said = own.leaves.filter(({ kind }, order) => kind !== 'words' || !staying(order))
@@ -102,7 +103,13 @@ export function withOwnEnds(ends: NamedDesign[], designs: NamedDesign[], sheets:
   const layouts = sheets.flatMap(sheet => sheet.layouts)
   const isForCover = ({ part }: NamedDesign) =>
     layouts.some(layout => layout.part === part && /<p:sldLayout\s[^<>]*\btype="title"/.test(layout.xml))
-  const isForEnd = ({ part, places: [title] }: NamedDesign) => part === last?.part && isFarewell(title?.prompt ?? '')
+  // The page may only add something to what its layout has for words.
+  const isFuller = ({ places }: NamedDesign) =>
+    !!last?.says &&
+    places.length === last.places.length &&
+    last.places.every(({ kind, isOfLayout }) => kind === 'title' || isOfLayout)
+  const isForEnd = (design: NamedDesign) =>
+    design.part === last?.part && (isFarewell(design.places[0]?.prompt ?? '') || isFuller(design))
   const ownOf = (design: NamedDesign) => (isForCover(design) && cover) || (isForEnd(design) && last)
   return [
     ...ends,

@@ -11,6 +11,7 @@ import { isLabelInDrawing } from '../drawing-labels'
 import { handwriting } from './handwriting'
 import { HousePictures, type ReadSlide } from './house-pictures'
 import { isOnMost, type Leaf, leavesOf, treeOf } from './leaves'
+import { officeAddresses } from './office-addresses'
 import { iconsOfOldWords } from './old-icons'
 import { isOfOneSize, isOnOwnPlate, isOrnament } from './ornaments'
 import type { OwnSlides } from './own-slides'
@@ -88,9 +89,11 @@ export function designsOn(
       (last > 0 && isOrnament(leaf, leaves, slide.rels))
     // Among what a slide says, as over a column, it is a word like others.
     const isOuter = i === 0 || i === read.length - 1
+    const offices = i === read.length - 1 ? officeAddresses(leaves) : []
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words'
-        ? (house.has(leaf.words) && (isOuter || isInMargin(leaf, size))) ||
+        ? offices.includes(leaf) ||
+          (house.has(leaf.words) && (isOuter || isInMargin(leaf, size))) ||
           (onAll.has(leaf.words) && isInMargin(leaf, size)) ||
           (isOuter && (pictures.isInLogo(leaf, i) || isLabelInDrawing(leaf, leaves, others, size)))
         : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
