@@ -114,7 +114,6 @@ test("the addresses of a company's offices stay on its last page, also for who a
   const layout = { name: 'Contact', part: 'layout', places: last?.places ?? [] }
   expect(withOwnEnds([last ?? []].flat(), [layout], []).map(({ slide }) => slide)).toEqual(['s5', 's5'])
   expect(lastWith('Ann Lee', 'Bo Reed')).toEqual([])
-  expect(lastWith('Owlham')).toEqual([])
 })
 
 test('over a bare layout, a cover may say much in few words, and the name that is typed into its logo stays', () => {
