@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os'
 import { Agent, buildConnector, type Dispatcher, fetch as request, WebSocket as Socket } from 'undici'
 import type { Net, RequestOptions } from '../api'
 import { basicLogin, dial, dialProxy, loginHeader } from './dial'
@@ -12,6 +13,8 @@ const agentOptions = {
   keepAliveTimeout: 30_000, // the steps of a turn follow each other; a new secure connection can cost half a second
 }
 const mostRedirects = 20
+/** Idle connections are kept for less, but no clock of theirs runs while the computer sleeps. */
+const asleepAfter = 5 * 60_000
 
 type Step = Pick<RequestOptions, 'method' | 'headers' | 'body' | 'signal'>
 
@@ -24,7 +27,17 @@ export function createNet(routes: Routes): Net {
   }
   routes.onChange(connectAnew)
 
+  let last = { at: Date.now(), addresses: ownAddresses() }
+  /** After a sleep or in another network, an idle connection may lead nowhere: a request would wait there for minutes. */
+  const leaveDeadConnections = () => {
+    const before = last
+    last = { at: Date.now(), addresses: ownAddresses() }
+    const hasMoved = before.addresses.some(address => !last.addresses.includes(address))
+    if (hasMoved || last.at - before.at > asleepAfter) connectAnew()
+  }
+
   async function ask(url: URL, { body, ...rest }: Step) {
+    leaveDeadConnections()
     const step = { ...rest, body: typeof body === 'function' ? whileWanted(body(), rest.signal) : body }
     const proxy = url.protocol === 'http:' ? await routes.to(url.hostname, false) : null
     if (!proxy || proxy.kind === 'socks5') return request(url, { ...step, ...howToAsk, dispatcher: agent })
@@ -65,6 +78,8 @@ export function createNet(routes: Routes): Net {
     webSocket: async (url, protocols = []) => new Socket(url, { protocols, dispatcher: agent }) as WebSocket,
   }
 }
+
+const ownAddresses = () => Object.values(networkInterfaces()).flatMap(list => list?.map(({ address }) => address) ?? [])
 
 const howToAsk = { redirect: 'manual', duplex: 'half' } as const
 

@@ -2,9 +2,11 @@ import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
+import { syncBuiltinESMExports } from 'node:module'
 import { type AddressInfo, connect, createServer as createDoor, type Socket } from 'node:net'
+import os from 'node:os'
 import { Readable } from 'node:stream'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import type { RequestOptions } from '../api'
 import { createNet } from './client'
@@ -155,6 +157,28 @@ describe('requests', () => {
     const login = `Basic ${Buffer.from('anna:p@ss#1').toString('base64')}`
     expect(await loginAt('/there')).toEqual({ url: 'http://far.test/there', login })
     expect(await loginAt('http://other.test/')).toEqual({ url: 'http://other.test/' })
+  })
+
+  it('take no connection from before a sleep or a change of network', async () => {
+    routes.choose({ mode: 'direct' })
+    let connections = 0
+    const count = () => connections++
+    server.on('connection', count)
+    const takesNew = async () => {
+      const before = connections
+      await (await net.fetch(`http://127.0.0.1:${port}/`)).text()
+      return connections > before
+    }
+    const settled = async () => [await takesNew(), await takesNew(), await takesNew()].at(-1)
+    expect(await settled()).toBe(false)
+    const elsewhere = vi.spyOn(os, 'networkInterfaces').mockReturnValue({})
+    syncBuiltinESMExports()
+    expect([await takesNew(), await settled()]).toEqual([true, false])
+    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+    expect([await takesNew(), await settled()]).toEqual([true, false])
+    for (const mock of [elsewhere, later]) mock.mockRestore()
+    syncBuiltinESMExports()
+    server.off('connection', count)
   })
 
   it('read no further in what they send once they are stopped', async () => {
