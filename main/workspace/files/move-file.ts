@@ -5,6 +5,7 @@ import { samePath } from '../../shell'
 import { approveWrite } from '../approve-action'
 import { isThere } from '../disk/is-there'
 import { withFoldersFor } from '../disk/with-folders'
+import { placesOfCopy } from '../safety/run-by-others'
 import { ToolInputError } from '../tool-failure'
 import { existingToolPath, newToolPath } from '../tool-path'
 import { copyItem, discard, markOfChange } from '../undo/backups'
@@ -15,7 +16,8 @@ import { changed, denied, type FileTool, type FileToolContext } from './file-too
 export const moveFile: FileTool = async (args, context) => {
   const { path, to } = await checkMove(args, context)
   const question = { title: translate('移动 {0}', path), detail: `→ ${to}` }
-  if (!(await approveWrite(context, question, [path, to]))) return denied({ op: 'move', path, to })
+  if (!(await approveWrite(context, question, [path, ...placesOfCopy(path, to)])))
+    return denied({ op: 'move', path, to })
   context.signal.throwIfAborted()
   await checkMove(args, context) // the question may have been open for long
   await moveItem(path, to, context)

@@ -2,7 +2,7 @@ import { basename, dirname, resolve, sep } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { runsWhenCounted } from './code'
 import { mayStandFor, staysInside } from './paths'
-import { isRunByOthers } from './run-by-others'
+import { isRunByOthers, placesOfCopy } from './run-by-others'
 import { anything, type Step, someName } from './script'
 import { Variables } from './variables'
 
@@ -83,6 +83,15 @@ export class Line {
   demandWritable(path: string, folders: readonly string[]): void {
     const places = folders.map(folder => resolve(folder, path))
     this.demand(!places.some(place => hiddenFolder.test(place) || isRunByOthers(place, this.roots)))
+  }
+
+  demandCopy(path: string, to: string, folders: readonly string[]): void {
+    this.demandInside([path, to], folders)
+    for (const folder of folders) {
+      const place = resolve(folder, to)
+      const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
+      for (const one of placesOfCopy(resolve(folder, path), place, isInto)) this.demandWritable(one, [folder])
+    }
   }
 
   setVariable(name: string, values: readonly string[]): void {

@@ -3,7 +3,11 @@ import { mkdirSync, symlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
+import { enginesFromPackages } from './engines.fixture'
+import { isSafeCommand } from './is-safe-command'
 import { isRunByOthers } from './run-by-others'
+
+enginesFromPackages()
 
 test.skipIf(lacks.git)('what others run by themselves is told from what somebody has them run', () => {
   const space = new Workspace({ '.git/HEAD': '', 'plain/notes.txt': '', 'sub/package.json': '{}' })
@@ -61,4 +65,17 @@ test('the open folder itself may lie anywhere', () => {
     false,
     true,
   ])
+})
+
+test('settings that come into a hidden folder by a copy, or with the folder that becomes one, count too', async () => {
+  const space = new Workspace({ 'stage/settings.json': '{}', 'stage/a.md': '', '.tool/a.md': '', 'docs/a.md': '' })
+  const { context, root, asked } = space
+  Object.assign(context, { mode: 'auto' })
+  for (const from of ['docs', 'stage']) await space.run('move_file', { from, to: `.${from}` })
+  expect(asked.map(({ detail }) => detail)).toEqual([expect.stringContaining(space.path('.stage'))])
+  if (lacks.shell) return
+  const asks = ['cp .stage/settings.json .tool', 'mkdir .new && cp .stage/settings.json .new', 'cp -r .stage/. .other']
+  const runs = ['cp docs/a.md .tool', 'cp .docs/a.md .tool/b.md', 'cp -r .docs .copy', 'mv .docs/a.md settings.json']
+  const safe = await Promise.all([...asks, ...runs].map(one => isSafeCommand(one, root, [root])))
+  expect(safe).toEqual([...asks.map(() => false), ...runs.map(() => true)])
 })

@@ -1,6 +1,6 @@
-import { basename, dirname, relative, sep } from 'node:path'
+import { basename, dirname, join, relative, sep } from 'node:path'
 import { isInsideFolders, realPathOf } from '../../shell/disk/folders'
-import { isFile, isFolder } from '../../shell/disk/look'
+import { isFile, isFolder, namesIn } from '../../shell/disk/look'
 
 /** Folders of version control. Their settings and hooks run as soon as anybody asks how a folder stands. */
 const repositories = /^(?:\.git|\.hg|\.svn|\.bzr|\.jj)$/i
@@ -54,6 +54,12 @@ export function isRunByOthers(path: string, roots: readonly string[]): boolean {
     (below.some(part => /^\.\w/.test(part)) && settings.test(below.at(-1) ?? '')) ||
     liesInRepository(dirname(place), root)
   )
+}
+
+/** Where something lands that is moved or copied `to` a place: settings come along in a folder, or into one. */
+export function placesOfCopy(path: string, to: string, isInto = isFolder(to)): string[] {
+  const names = isFolder(path) ? namesIn(path) : isInto ? [basename(path)] : []
+  return [to, ...names.filter(name => settings.test(name)).map(name => join(to, name))]
 }
 
 /** Windows reads "name. " and "name::$DATA" as "name". */

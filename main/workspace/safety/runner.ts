@@ -181,8 +181,12 @@ export class Runner {
         named.length === 0 && (brings === 'downloads' || hasOption(args, '-O --remote-name --remote-name-all'))
       for (const name of byAddress ? words.map(nameInAddress) : named) line.make(name, folders, anything)
     }
-    const isNew = brings === 'copies' && !words.every(word => line.isKnown(word, folders))
-    if (isNew) line.make(valuesOf(args, target)[0] ?? words.at(-1) ?? '', folders, anything)
+    if (brings === 'copies') {
+      const [named] = valuesOf(args, target)
+      const to = named ?? words.at(-1) ?? ''
+      for (const word of named === undefined ? words.slice(0, -1) : words) line.demandCopy(word, to, folders)
+      if (!words.every(word => line.isKnown(word, folders))) line.make(to, folders, anything)
+    }
   }
 
   private checkPaths(
