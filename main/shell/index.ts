@@ -1,4 +1,10 @@
-export { AttachmentStore, attachmentsIn, attachmentsOnCard, storeFile } from './data/attachments/attachment-store'
+export {
+  AttachmentStore,
+  attachmentsIn,
+  attachmentsOnCard,
+  isChanged,
+  storeFile,
+} from './data/attachments/attachment-store'
 export { type NamedFile, namedFilesOf } from './data/conversations/conversation-files'
 export { ConversationStore, conversationIdPattern } from './data/conversations/conversation-store'
 export { AgentRunStore, type SavedAgentRun } from './data/progress/agent-run-store'

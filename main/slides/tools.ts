@@ -19,10 +19,14 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
       const [deck, figure] = await Promise.all([import('./make-slides'), import('./figures/draw-figure')])
       const withDecks = offersSlides(turn)
       const context = contextOf(slides, turn)
-      const [prompt, look] = await Promise.all([
-        deck.slidesContextPrompt(context, { deckAdvice: withDecks, lookSkill: lookSkill(turn) }),
+      const [prompts, look] = await Promise.all([
+        Promise.all([
+          deck.slidesContextPrompt(context, { deckAdvice: withDecks, lookSkill: lookSkill(turn) }),
+          deck.changedDeck(context, path => turn.readDocumentFile(path)),
+        ]),
         withDecks ? deck.templateLook(context) : undefined,
       ])
+      const prompt = prompts.filter(Boolean).join('\n\n')
       return {
         tools: [...(withDecks ? [deck.makeSlidesToolDef] : []), figure.drawFigureToolDef],
         namesMedia: true,

@@ -100,6 +100,8 @@ export interface DeckRecord {
   spec: string
   /** Address of the PowerPoint file. */
   src?: string
+  /** Its length when it was made: the user may have changed it since, in another program. */
+  bytes?: number
   title: string
   /** How many there are. */
   slides: number
@@ -115,6 +117,8 @@ export interface MadeFile {
   name: string
   /** Its address. */
   src: string
+  /** Its length when it was made: the user may have changed it since, in another program. */
+  bytes?: number
   /** Address of the text that it was made of. A slide deck's PDF has none. */
   source?: string
 }

@@ -1,3 +1,4 @@
+export { changedDeck } from './changed-deck'
 export { slidesContextPrompt } from './context-prompt'
 export { makeSlidesToolDef } from './declaration'
 export { printDeck, runMakeSlides } from './run-make-slides'

@@ -75,7 +75,7 @@ export async function makeDeck(
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
   const edit = await withAllDrawnAnew(normalized.edit, shots, context)
   const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
-  decks.push({ id, spec, src: file.src, title, slides: slides.length, theme, previews })
+  decks.push({ id, spec, src: file.src, bytes: file.bytes, title, slides: slides.length, theme, previews })
   const misfits = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)]
   return {
     ...normalized,

@@ -5,6 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { Refusal } from '../../../shared/tools/tool-failure'
+import { isChanged } from '../../shell'
 import { type NormalizedDeck, normalizeDeck } from '../deck/deck'
 import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
@@ -32,10 +33,12 @@ export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise
 }
 
 /**
- * A deck that was made before, as a PDF with a slide a page. Null where not all of it can be drawn any more, as when a
- * picture was taken back: its file still has that.
+ * A deck that was made before, as a PDF with a slide a page. Null where its file has more: when a picture was taken back,
+ * it can't be drawn any more, and the user may have changed the file.
  */
-export async function printDeck({ id, title }: DeckRecord, context: SlidesContext): Promise<Uint8Array | null> {
+export async function printDeck(made: DeckRecord, context: SlidesContext): Promise<Uint8Array | null> {
+  if (isChanged(made, context.attachments)) return null
+  const { id, title } = made
   try {
     const deck = await readDeck({ from: id, title: title || translate('演示文稿') }, context)
     return deck.left.length > 0 ? null : await printMade(deck, context)

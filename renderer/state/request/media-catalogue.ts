@@ -143,17 +143,15 @@ function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
 /** Slide decks made so far, by agents too, to be changed or taken further. */
 export function collectSlideDecks(messages: Message[]): DeckRecord[] {
   return cardsOf<SlidesToolMeta>(messages, 'slides').flatMap(
-    ({ id, spec, src, title = '', slides = 0, theme, previews }) =>
-      id && spec
-        ? [{ id, spec, title, slides, ...(src && { src }), ...(theme && { theme }), ...(previews && { previews }) }]
-        : [],
+    ({ id, spec, src, bytes, title = '', slides = 0, theme, previews }) =>
+      id && spec ? [{ id, spec, src, bytes, title, slides, theme, previews }] : [],
   )
 }
 
 /** The same of letters, tables and other files. */
 export function collectMadeFiles(messages: Message[]): MadeFile[] {
-  return cardsOf<FileToolMeta>(messages, 'file').flatMap(({ id, name, src, source }) =>
-    id && name && src ? [{ id, name, src, ...(source && { source }) }] : [],
+  return cardsOf<FileToolMeta>(messages, 'file').flatMap(({ id, name, src, bytes, source }) =>
+    id && name && src ? [{ id, name, src, bytes, ...(source && { source }) }] : [],
   )
 }
 

@@ -16,7 +16,8 @@ const unfinishedName = /\..+\.tmp$/
 
 /**
  * Files that messages, tools and generated media refer to as `zivel-file://att/<stored name>`. A stored name always
- * holds the same bytes; only subtitles are replaced by their corrections.
+ * holds the same bytes; only subtitles are replaced by their corrections, and what was made for the user may be changed by
+ * them in another program.
  */
 export class AttachmentStore {
   private readonly dir: string
@@ -131,6 +132,16 @@ export async function storeFile(
   bytes: Uint8Array | Uint8Array[],
 ): Promise<string> {
   return attachmentUrl(await attachments.saveAttachment(name, bytes))
+}
+
+/** Whether the user has saved a file that was made for them from another program, so that it is no longer as it was made. */
+export function isChanged(
+  { src, bytes }: { src?: string; bytes?: number },
+  attachments: Pick<AttachmentStore, 'attachmentPathOfRef'>,
+): boolean {
+  const path = src && attachments.attachmentPathOfRef(src)
+  const size = path ? statsOf(path)?.size : undefined
+  return size !== undefined && bytes !== undefined && size !== bytes
 }
 
 /** The stored names of all attachments that a text refers to. */

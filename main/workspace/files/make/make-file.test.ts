@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { xlsxText } from '../../../../renderer/documents/sheets/xlsx'
 import type { MadeFile } from '../../../../shared/chat/chat'
 import type { FileToolMeta } from '../../../../shared/tools/tool-cards'
-import { AttachmentStore } from '../../../shell'
+import { AttachmentStore, storeFile } from '../../../shell'
 import { writeWorkbook } from '../../sheets/write-workbook'
 import { Workspace } from '../../workspace.fixture'
 import { makeFile } from './make-file'
@@ -18,7 +18,7 @@ function chat() {
     const { src = '' } = files.find(file => file.id === id) ?? {}
     return readFileSync(attachments.attachmentPathOfRef(src) ?? '')
   }
-  return { make, bytesOf, read: (id: string) => bytesOf(id).toString(), files, context }
+  return { make, bytesOf, attachments, read: (id: string) => bytesOf(id).toString(), files, context }
 }
 
 test('a letter is written, read, changed and taken into another format, and each version stays', async () => {
@@ -52,6 +52,21 @@ test('an attached Word file is given back with the mistakes gone, and can be cha
   for (const id of ['essay.docx', 'w2']) expect((await make({ from: id })).text).toMatch(/read from \d+ bytes/)
   expect((await make({ from: 'essay.docx', ...edits('nowhere in it', '') })).ok).toBe(false)
   expect(files).toHaveLength(2)
+})
+
+test('a letter that the user has changed in Word since is read and changed as it stands now', async () => {
+  const { make, bytesOf, attachments, files, context } = chat()
+  const letter = readFileSync('tests/documents/report.docx')
+  context.fileOfChat = async id => ({ bytes: bytesOf(id), ext: 'docx' })
+  context.extract = async () => 'as it stands'
+  const [src, source] = [
+    await storeFile({ attachments }, 'a.docx', letter),
+    await storeFile({ attachments }, 'a.html', Buffer.from('<p>As made')),
+  ]
+  for (const bytes of [letter.length, 9]) files.push({ id: `w${files.length + 1}`, name: 'a.docx', src, bytes, source })
+  expect((await make({ from: 'w1' })).text).toContain('As made')
+  expect((await make({ from: 'w2' })).text).toContain('as it stands')
+  expect((await make({ from: 'w2', edits: [{ find: 'Second', replace: 'Next' }] })).ok).toBe(true)
 })
 
 test('what new formulas come to in an attached Excel file is told, and that its dates are texts', async () => {

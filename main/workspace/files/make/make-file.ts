@@ -12,7 +12,7 @@ import type { FileToolMeta } from '../../../../shared/tools/tool-cards'
 import { functionTool, toolArgument } from '../../../../shared/tools/tool-declaration'
 import { Refusal } from '../../../../shared/tools/tool-failure'
 import type { FileChangeMeta } from '../../../../shared/workspace'
-import { type AttachmentStore, storeFile } from '../../../shell'
+import { type AttachmentStore, isChanged, storeFile } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { inOwnFolder } from '../../disk/own-folder'
 import { isOverlay } from '../../pages/edit-pdf'
@@ -72,7 +72,9 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
     args.track === true ||
     (/\.pdf$/i.test(own) && edits.some(isOverlay)) ||
     (/\.xlsx$/i.test(own) && /\.csv$/i.test(name)) // its formulas have results there
-  const text = isKept ? null : await textOf(made?.source ?? found?.source, context)
+  // Made anew, it would lose what the user has changed since in Word or Excel.
+  const isTheirs = !!made && /\.(?:docx|xlsx)$/i.test(own) && isChanged(made, context.attachments)
+  const text = isKept || isTheirs ? null : await textOf(made?.source ?? found?.source, context)
   // What the user has sent needs not be given back as it is. What was made, they may not find again.
   const isSent = !made && !from.includes('/')
   if (isCopy && (!nameIn(args) || (isSent && name === own))) {
@@ -163,7 +165,7 @@ async function keep(name: string, bytes: Uint8Array, content: string | undefined
   const isPrinted = content !== undefined && isMadeOfText(name)
   const source = isPrinted ? await storeFile(context, 'source.html', Buffer.from(content)) : src
   const id = `w${Math.max(0, ...files.map(file => Number(file.id.slice(1)))) + 1}`
-  const file: MadeFile = { id, name, src, ...(content !== undefined && { source }) }
+  const file: MadeFile = { id, name, src, bytes: bytes.length, ...(content !== undefined && { source }) }
   files.push(file)
-  return { ...file, bytes: bytes.length }
+  return file
 }
