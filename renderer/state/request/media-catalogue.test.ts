@@ -70,6 +70,15 @@ test('media keep their numbers, failed ones too, and new ones go on from what a 
   ])
 })
 
+test.each([
+  ['Use this as a reference', true],
+  ['参考这张图', true],
+  ['Put this photo on the slide about the reference population', undefined],
+  ['把这张照片放到参考人群那一页', undefined],
+])('"%s" sends an example of a style: %s', (words, look) => {
+  expect(collectMediaCatalogue([sent(words, 'a.png')])[0]?.look).toBe(look)
+})
+
 test('what was made from a video says so, also inside the work of a sub-agent', () => {
   const subtitles = tool({ kind: 'video', op: 'subs', id: 's1', src: 'x.srt', before: 'zivel-file://att/v.mp4' })
   const answer = newAnswerMessage('m', 'Service').variants[0]

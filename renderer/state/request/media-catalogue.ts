@@ -75,9 +75,9 @@ class Catalogue {
   }
 }
 
-/** Pictures sent with such words are examples of a style, not material. */
+/** Pictures sent with such words are examples of a style, not material. Papers speak of a "reference group", too. */
 const styleReferencePattern =
-  /参考(?!文献|资料)|风格|样式|模板|版式|配色|照着|仿照|模仿|类似|像这|同款|\b(style|looks? like|similar|reference|template|inspired by)\b/i
+  /参考(?!文献|资料|值|范围|人群|组|基因|序列)|风格|样式|模板|版式|配色|照着|仿照|模仿|类似|像这|同款|\b(style|looks? like|similar|reference(?! (list|number|population|group|value|range|genome|sequence|level|line)s?\b)|template|inspired by)\b/i
 
 function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
   const look = styleReferencePattern.test(text)
