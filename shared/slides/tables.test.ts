@@ -203,6 +203,9 @@ test('a sum is bold under a dark line, in the colour of the other words, or as a
   )
   const shows = ({ fill = '' } = {}) => contrast(fill, '#FFFFFF')
   expect(shows(picked)).toBeGreaterThan(1.08 * shows(ofSums))
+  // Also where a house fills no rows, and its sums are as bold.
+  const { surface } = deckThemes.clarity
+  expect(tableRowLook(table, 1, { ...deckThemes.clarity, table: { size: 18 } }).fill).toBe(surface)
   const bare = { total: '#F4EEE0', hasBareSums: true, hasBoldTotal: true }
   expect(looksIn({ lines: { rows: pale, overSums: dark }, ...bare })).toEqual(['#202020', undefined, true, undefined])
 })

@@ -180,14 +180,15 @@ function fillOfPicked(
   // So has a row what a house only has behind a column.
   if (!total && column && contrast(column.fill, bg) < 2) return column.fill
   if (total) return isBesideSums && !own?.hasBareSums ? strongerThan(total, bg) : total
-  // A house that fills no rows doesn't do so for its sums either.
-  if (hasBoldTotal || (size && !band && !between)) return usual
+  // A house that fills no rows doesn't do so for its sums either. Beside these, bold letters alone would pick out nothing.
+  const isBare = hasBoldTotal || (!!size && !band && !between)
+  if (isBare && !isBesideSums) return usual
   const [stripe = bg] = [band, between]
     .flatMap(fill => fill ?? [])
     .toSorted((one, another) => contrast(one, text) - contrast(another, text))
   const isToned = contrast(stripe, text) < contrast(bg, text)
   const stronger = isToned ? mixColor(stripe, bg, 1.7) : mixColor(text, stripe, 0.08)
-  return stripe !== bg || size ? stronger : surface
+  return stripe !== bg || (size && !isBare) ? stronger : surface
 }
 
 /** What a slide is about shows more than what its rows come to, which has a pale tone of the same colour. */
