@@ -507,6 +507,8 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'echo x > .git/hooks/pre-commit',
     'cp x .git/hooks/post-checkout',
     'git mv x .vscode/tasks.json',
+    'xmllint --noent a.xml',
+    `python3 -m timeit -s 'import os' 'os.remove("a")'`,
     'cp x .g*/hooks/post-checkout',
     'cd .[g]it/hooks && cp ../../x post-checkout',
     "sed -i 's/a/b/' .vscode/tasks.json",
@@ -699,6 +701,19 @@ test.runIf(process.platform === 'win32')(
     expect(judged).toEqual([...harmless.map(() => true), ...risky.map(() => false)])
   },
 )
+
+test.skipIf(lacks.shell)('no build empties a folder unasked that holds other things', async () => {
+  const { root } = new Workspace({ 'docs/guide.md': '', 'dist/types/a.d.ts': '' })
+  const judged = (commands: string[]) => Promise.all(commands.map(one => isSafeCommand(one, root, [root])))
+  const asks = ['npx vite build --outDir docs', 'vite build --outDir=docs/', 'cargo clean --target-dir docs']
+  const runs = [
+    'npx vite build --outDir dist',
+    'npx tsc --target es2022 --outDir new',
+    'cargo clean',
+    'tsc --outDir ./dist/types',
+  ]
+  expect(await judged([...asks, ...runs])).toEqual([...asks.map(() => false), ...runs.map(() => true)])
+})
 
 test.skipIf(lacks.shell)("git isn't run unasked where only the folder names programs for it", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-git-'))

@@ -75,6 +75,11 @@ export const takesPipedPaths = new Set(
 const network =
   /\w:\/\/|\b(?:tcp|udp\w*|rtm?s?p\w*|srtp|https?\w*|s?ftp|srt|tls|sctp|icecast|gophers?|mms\w*|zmq|smb):/i
 
+/** Many builders empty the folder for what they make. */
+const outputFolders = '--outDir --outdir --out-dir --out --output --output-dir --output-path --dist-dir --site-dir'
+const madeByBuilds =
+  /^\/tmp\/|(?:^|[\\/])[._]?(?:dist|buil[dt]|out|target|coverage|site|release|lib|esm?|cjs|www|test-results|te?mp)(?![a-z])[^\\/]*(?:[\\/]|$)/i
+
 const riskyTask = new RegExp(
   `(?<![a-z])(?:${[
     'deploy|publish|release|push|upload|ship(?![a-z])|destroy|drop|reset|wipe|purge|erase|nuke|uninstall|flush|fresh',
@@ -93,9 +98,11 @@ const table: KnownPrograms = [
   [
     `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du bc md5sum sha1sum sha224sum
     sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev base64 base32 iconv
-    xmllint jo csvcut csvlook`,
+    jo csvcut csvlook`,
     { shows: true, changes: '-o --output' },
   ],
+  // With these it puts in what other files hold, which the document names.
+  ['xmllint', { shows: true, changes: '-o --output', asks: '--noent --xinclude --noxincludenode --shell' }],
   // It writes to the second file.
   ['xxd', { takes: '-c -g -l -n -o -s', shows: true, only: args => plainWords(args).length < 2 }],
   ['cat type gc get-content import-csv head tail tac', { shows: true, prints: 'input', parts: '-c --bytes' }],
@@ -335,13 +342,13 @@ const table: KnownPrograms = [
     esbuild rolldown parcel tsup tsdown next nuxt astro remix ng storybook playwright cypress typedoc knip madge depcheck
     markdownlint commitlint size-limit tailwindcss postcss sass babel swc
     pytest py.test mypy ruff black isort flake8 pylint pyright bandit coverage tox nox sphinx-build mkdocs pre-commit
-    unittest doctest json.tool venv virtualenv py_compile compileall timeit cython pydoc
+    unittest doctest json.tool venv virtualenv py_compile compileall cython pydoc
     rspec rubocop phpunit phpstan shellcheck shfmt hadolint yamllint actionlint cloc tokei scc ctest ninja`,
     {
       tasks: true,
-      takes: '-k -t',
+      takes: `-k -t ${outputFolders}`,
       asks: '--emptyOutDir --basetemp --clear --pastebin --record --allow-remove-files',
-      only: args => !args.some(({ value }) => value.includes('://')),
+      only: (args, isThere) => !args.some(({ value }) => value.includes('://')) && !emptiesFolder(args, isThere),
     },
   ],
   ['make gmake', { tasks: true, asks: '--eval -E - install', takes: '-C -f -j', only: isPlainMake }],
@@ -392,8 +399,16 @@ const table: KnownPrograms = [
   ['composer: install update require show validate dump-autoload test'],
   [
     `cargo: build b check c test t run r clippy fmt doc bench tree metadata new init add update fetch search version
-    nextest clean expand audit`,
+    nextest expand audit`,
     { asks: '--config --git' },
+  ],
+  [
+    'cargo: clean',
+    {
+      asks: '--config',
+      takes: '--target --target-dir -p',
+      only: (args, isThere) => !emptiesFolder(args, isThere, '--target-dir'),
+    },
   ],
   [
     'go: build test run vet fmt mod get list version doc work tool generate clean',
@@ -502,6 +517,14 @@ function grep(asks = '', more = ''): Program {
     shows: true,
     prints: 'input',
   }
+}
+
+function emptiesFolder(
+  args: readonly Argument[],
+  isThere: (path: string) => boolean,
+  options = outputFolders,
+): boolean {
+  return valuesOf(args, options).some(folder => folder !== '' && !madeByBuilds.test(folder) && isThere(folder))
 }
 
 /** Neither `host:folder` nor an address. */
