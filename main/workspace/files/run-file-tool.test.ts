@@ -678,7 +678,6 @@ test('searches find names by pattern and lines by their text', async () => {
   const space = new Workspace({
     'src/App.TSX': 'const Needle = 1\n// another needle',
     'src/node_modules/x.tsx': 'needle',
-    'big.txt': `${'x'.repeat(1_600_000)}needle`,
     'gbk.txt': Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3),
     'configure.ac': 'AC_PREREQ',
     'config.mak.uname': 'AC_PREREQ',
@@ -739,6 +738,10 @@ test('searches find names by pattern and lines by their text', async () => {
   expect([await search({ query: 'nunez' }), await search({ query: 'Núñez' })]).toEqual([[taken], [taken]])
   expect([await search({ query: 'senor' }), await search({ query: 'señor' })]).toEqual(
     Array(2).fill([`${taken}:1: Señor`]),
+  )
+  space.write('big.txt', `${'x'.repeat(1_600_000)}needle`)
+  expect((await space.run('search_files', { query: 'xneedle' })).text).toMatch(
+    /没有找到.*\n没有搜索 1 个.*\n.*big\.txt$/,
   )
   expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })

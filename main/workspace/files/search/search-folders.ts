@@ -34,6 +34,8 @@ export interface SearchResult {
   scattered: string[]
   /** PDF and Office files on the way: their text has to be taken out first. */
   documents: string[]
+  /** Texts that are longer than what is searched of a file. */
+  tooLarge: string[]
   /** The time ran out. */
   late: boolean
   /** Some files have more than is listed. */
@@ -79,7 +81,15 @@ function searchOnce(request: SearchRequest): SearchResult {
 }
 
 class FolderSearch {
-  readonly result: SearchResult = { hits: [], searched: 0, scattered: [], documents: [], late: false, sums: [] }
+  readonly result: SearchResult = {
+    hits: [],
+    searched: 0,
+    scattered: [],
+    documents: [],
+    tooLarge: [],
+    late: false,
+    sums: [],
+  }
   private readonly query: string
   private readonly wantedName: string
   /** Null: the query is a part of a name or text. */
@@ -126,6 +136,10 @@ class FolderSearch {
     if (mode === 'name') return
     const text = readText(path, limits.bytes)
     if (text === null) return
+    if (text === tooLarge) {
+      this.result.tooLarge.push(path)
+      return
+    }
     this.result.searched++
     const plain = searchable(text)
     const isFound = plain.includes(this.query)
@@ -189,15 +203,17 @@ function partsWith(query: string, line: string): string[] {
 /** As much as shows whether a file is text. */
 const beginning = 8000
 
-/** Null when the file is too large, no text, or can't be read. */
-function readText(path: string, room: Buffer): string | null {
+const tooLarge = Symbol('too large')
+
+/** Null when the file is no text or can't be read. */
+function readText(path: string, room: Buffer): string | typeof tooLarge | null {
   let file: number | undefined
   try {
     file = openSync(path, constants.O_RDONLY)
     const start = readSync(file, room, 0, beginning, 0)
     if (looksBinary(room.subarray(0, start))) return null
     const length = start < beginning ? start : start + readSync(file, room, start, room.length - start, start)
-    return length === room.length ? null : decodeTextBytes(room.subarray(0, length))
+    return length === room.length ? tooLarge : decodeTextBytes(room.subarray(0, length))
   } catch {
     return null
   } finally {
