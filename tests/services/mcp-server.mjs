@@ -68,13 +68,16 @@ const tools = {
 const deep = Array(200)
   .fill('items')
   .reduce((inner, name) => ({ [name]: inner }), {})
-const oversized = [deep, { description: 'x'.repeat(300_000) }].map((inputSchema, i) => ({ name: `${i}`, inputSchema }))
+const unusable = [
+  ...[deep, { description: 'x'.repeat(300_000) }].map((inputSchema, i) => ({ name: `${i}`, inputSchema })),
+  { name: 'task', execution: { taskSupport: 'required' } },
+]
 
 const methods = {
   'tools/list'({ cursor = '0' }) {
     const page = Number(cursor)
     if (has('pages'))
-      return { tools: [{ name: `page${page}` }, 7, {}, ...oversized], ...(page < 34 && { nextCursor: `${page + 1}` }) }
+      return { tools: [{ name: `page${page}` }, 7, {}, ...unusable], ...(page < 34 && { nextCursor: `${page + 1}` }) }
     const nameOf = number => `${number}`.replace(/\d/g, digit => '零一二三四五六七八九'[digit])
     if (has('countless')) return { tools: Array.from({ length: 70_000 }, (_, i) => ({ name: nameOf(i) })) }
     return { tools: Object.entries(tools).map(([name, tool]) => ({ name, ...tool })) }

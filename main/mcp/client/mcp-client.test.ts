@@ -82,7 +82,7 @@ test.each([
   )
 })
 
-test('tools are read for 30 pages, without the entries that are none', async () => {
+test('tools are read for 30 pages, without the entries that are none and those that can’t be called', async () => {
   const { tools } = await startServers(practiceProgram('pages')).started()
   expect(tools.map(({ name }) => name)).toEqual(Array.from({ length: 30 }, (_, page) => `page${page}`))
   const { manager, started } = startServers(practiceProgram('countless'))

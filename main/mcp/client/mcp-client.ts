@@ -150,10 +150,14 @@ export class McpClient {
     return this.channel.request({ ...request, params: { ...request.params, _meta } })
   }
 
-  private toolOf({ name, title, description, inputSchema, annotations }: Fields): McpTool | null {
+  private toolOf({ name, title, description, inputSchema, annotations, execution }: Fields): McpTool | null {
     if (typeof name !== 'string' || name === '') return null
     if (!isWithin(inputSchema, deepestSchema) || JSON.stringify(inputSchema ?? {}).length > longestSchema) {
       log('mcp:', this.cfg.name, 'tool', name, 'left out: its schema is too large')
+      return null
+    }
+    if (fieldsOf(execution).taskSupport === 'required') {
+      log('mcp:', this.cfg.name, 'tool', name, 'left out: it only runs as a task, which Tavrin cannot start')
       return null
     }
     const hints = fieldsOf(annotations)
