@@ -296,6 +296,7 @@ test.skipIf(lacks.git)(
     const dirOf = (name: string) => join(folder, '.claude/worktrees', `agent-${team.find(name)?.id}`)
     expect(changed).toContain(`[It worked in an isolated git worktree: ${dirOf('Changer')}`)
     expect(others.join()).not.toContain('worktree')
+    expect(textsIn(team.requestsOf('Changer')[0], 'system')[0]).toContain("without the user's uncommitted changes")
     expect([existsSync(join(dirOf('Changer'), 'b.txt')), git(folder, 'status', '--porcelain')]).toEqual([true, ''])
     expect(git(folder, 'branch').trim().split('\n')).toHaveLength(2)
 

@@ -50,7 +50,7 @@ export class Workplace {
   describeWorktree(advice = ''): string {
     if (!this.worktree) return ''
     const { dir, branch } = this.worktree
-    return `You work in an isolated git worktree of the repository — ${dir}, on the branch ${branch} — not in the user's own files: make your changes there${advice || '.'}`
+    return `You work in an isolated git worktree of the repository — ${dir}, on the branch ${branch}, as last committed and without the user's uncommitted changes — not in the user's own files: make your changes there${advice || '.'}`
   }
 
   /**
