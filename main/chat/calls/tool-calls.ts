@@ -17,6 +17,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   // After a crash the model must know what it has already paid for.
   saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
   turn.claim = null
+  turn.hasSpoken = false
   turn.failedOffers.clear()
   bookCalls(turn, toolCalls)
   // The user may have to answer for the first one while the others wait: their cards must not be empty.

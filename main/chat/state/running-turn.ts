@@ -90,7 +90,7 @@ export class RunningTurn implements Turn {
   readonly repeats: RepeatGuard
   /** The families of which a call has failed in this step. */
   readonly failedOffers = new Set<ToolOffer>()
-  /** There are words of the answer that the user can read. */
+  /** There are words of the answer that the user can read. Those before a call only announce it. */
   hasSpoken = false
   /** The next words of the answer begin a new paragraph. */
   separateNext = false

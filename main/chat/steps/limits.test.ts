@@ -47,6 +47,8 @@ test('a turn that has only looked around and tells nothing is not done', async (
   })
   expect(textIn(await chat.ask('late'))).toBe('Found.')
   expect((await chat.ask('never')).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
+  const announced = await chat.ask(`#say I will look. ${search} #then #finish stop`)
+  expect(announced.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
   const looks = '#call more_tools {} #call search_chats {} #then #finish stop'
   expect((await chat.ask(looks)).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
   expect((await chat.ask(`${search} #call write_file {} #then #finish stop`)).at(-1)?.type).toBe('done')
