@@ -15,6 +15,11 @@ interface Chunk {
   error?: { code?: unknown } | null
   /** False beside a reason in the chunk itself, where a refusal is no `error`. */
   success?: unknown
+  /** Beside a `message` or `msg`. */
+  code?: unknown
+  message?: unknown
+  msg?: unknown
+  base_resp?: { status_code?: unknown } | null
   /** News of the user's account, from its own relay. */
   tavrin?: unknown
   usage?: unknown
@@ -184,9 +189,15 @@ export class ChatCompletionsAnswer {
   }
 }
 
-export const isRefusal = ({ error, success }: Pick<Chunk, 'error' | 'success'>) => Boolean(error) || success === false
+/** Some services refuse inside an answer that is a success, a few only by a code and words in its place. */
+export function isRefusal(chunk: Chunk): boolean {
+  const { error, success, code, message, msg, base_resp, choices, data, output, candidates } = chunk
+  if (error || success === false) return true
+  if (choices?.length || data || output || candidates) return false
+  const hasReason = typeof (message ?? msg) === 'string' && Boolean(code) && !/^(0|200|ok|success)$/i.test(String(code))
+  return hasReason || Number(base_resp?.status_code) > 0
+}
 
-/** Some services refuse inside an answer that is a success. */
 export function errorIn(chunk: Pick<Chunk, 'error'>): HttpError {
   const code = finiteNumber(chunk.error?.code) ?? 0
   return new HttpError(Math.max(code, 400), JSON.stringify(chunk))

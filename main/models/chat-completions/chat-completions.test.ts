@@ -91,9 +91,15 @@ test('refusals keep their status, also in the middle of an answer', async () => 
   expect((await read([{ error: { message: 'no', code: 'x1' } }])).error).toEqual(
     new HttpError(400, '{"error":{"message":"no","code":"x1"}}'),
   )
-  const bare = JSON.stringify({ code: 1234, msg: '该模型已下线', success: false })
-  const answered = await ask('', { fetch: async () => new Response(bare) })
-  expect(answered.error).toEqual(new HttpError(400, bare))
+  for (const refusal of [
+    { code: 1234, msg: '该模型已下线', success: false },
+    { code: 'Arrearage', message: 'Access denied.' },
+    { choices: null, base_resp: { status_code: 1008, status_msg: 'insufficient balance' } },
+  ]) {
+    const bare = JSON.stringify(refusal)
+    const answered = await ask('', { fetch: async () => new Response(bare) })
+    expect(answered.error).toEqual(new HttpError(400, bare))
+  }
 })
 
 test('twenty calls are put together from their pieces', async () => {

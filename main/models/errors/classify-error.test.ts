@@ -73,6 +73,7 @@ test.each([
   ['[{"error":{"message":"no"}}]', 'no'],
   ['{"error":{"code":7}}', '{"code":7}'],
   ['{"detail":"gone"}', 'gone'],
+  ['{"base_resp":{"status_code":1008,"status_msg":"no funds"}}', 'no funds'],
   ['<html><h1>Bad\n gateway</h1></html>', 'Bad gateway'],
   ['null', 'null'],
   ['', ''],

@@ -64,8 +64,8 @@ export function serverErrorText(body: string): string {
 
 function messageIn(body: string): unknown {
   try {
-    const [{ error, message, msg, detail }] = [JSON.parse(body)].flat() // some put it into a list
-    return error?.message || error?.msg || message || msg || detail || error
+    const [{ error, message, msg, detail, base_resp }] = [JSON.parse(body)].flat() // some put it into a list
+    return error?.message || error?.msg || message || msg || detail || error || base_resp?.status_msg
   } catch {
     return undefined // a web page, or a plain text
   }

@@ -2,7 +2,7 @@ import { fieldsOf, jsonIn, valueAt } from '../../../shared/basics/values'
 import type { ListedModel } from '../../../shared/channels/chat'
 import type { ModelCaps, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
-import { errorIn } from '../chat-completions/chat-completions-answer'
+import { errorIn, isRefusal } from '../chat-completions/chat-completions-answer'
 import { assertNoLoginWanted, assertNoPage, assertNotMoved, HttpError } from '../errors/http-error'
 import { describeRequestError } from '../errors/provider-errors'
 import type { ModelCall } from '../model-call'
@@ -30,9 +30,8 @@ async function read(fetch: ModelCall['fetch'], url: string, headers: Record<stri
   assertNoLoginWanted(response, text)
   if (!response.ok) throw new HttpError(response.status, text)
   assertNoPage(text)
-  const { error, success } = fieldsOf(jsonIn(text))
-  if (error) throw errorIn({ error })
-  if (success === false) throw new HttpError(400, text)
+  const answer = fieldsOf(jsonIn(text))
+  if (isRefusal(answer)) throw errorIn(answer)
   return text
 }
 
