@@ -715,6 +715,14 @@ test.skipIf(lacks.shell)('no build empties a folder unasked that holds other thi
   expect(await judged([...asks, ...runs])).toEqual([...asks.map(() => false), ...runs.map(() => true)])
 })
 
+test.skipIf(lacks.shell)("Python isn't run unasked where it would take the folder's files for its own", async () => {
+  const space = new Workspace({ 'a/json.py': '', 'b/enum/__init__.py': '', 'c/json/a.json': '', 'c/app.py': '' })
+  const look = `python3 -c "import json; print(json.load(open('a.json')))"`
+  const judge = (folder: string) => isSafeCommand(look, space.path(folder), [space.root])
+  expect(await Promise.all(['a', 'b', 'c'].map(judge))).toEqual([false, false, true])
+  expect(await isSafeCommand('python3 app.py', space.path('a'), [space.root])).toBe(true) // its own program
+})
+
 test.skipIf(lacks.shell)("git isn't run unasked where only the folder names programs for it", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-git-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
