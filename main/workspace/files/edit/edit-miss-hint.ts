@@ -9,9 +9,10 @@ export function editMissHint(text: string, wanted: string): string {
   return (
     hintOfSpaces(passage) ??
     hintOfPlace(passage, wantedLines.length) ??
+    hintOfLikeness(passage, wantedLines.length) ??
     translate(
       '没在文件里找到 old_string，文件里也没有相近的内容（文件共 {0} 行）。请先用 read_file 或 search_files 找到要改的那段的准确原文。',
-      lines.length,
+      lines.length - Number(text.endsWith('\n')),
     )
   )
 }
@@ -81,6 +82,35 @@ function hintOfPlace({ lines, file, wanted: all }: Passage, length: number): str
     found.name,
     found.text,
   )
+}
+
+/** No line is as it was: the one that is most like the longest of those that were wanted. */
+function hintOfLikeness({ lines, file, wanted }: Passage, length: number): string | null {
+  const [longest] = wanted.filter(isTelling).sort((a, b) => b.text.length - a.text.length)
+  if (!longest) return null
+  let best = { likeness: 0.5, index: -1 }
+  for (const { text, index } of file) {
+    const likeness = likenessOf(text, longest.text)
+    if (likeness > best.likeness) best = { likeness, index }
+  }
+  if (best.index < 0) return null
+  const offset = best.index - longest.index
+  const found = excerpt(lines, offset - 2, offset + length + 2)
+  return translate(
+    '没在文件里找到 old_string（需要逐字一致）。文件{0}附近最像，现在的内容是：\n{1}\n\n请按上面的原文重新写 old_string。',
+    found.name,
+    found.text,
+  )
+}
+
+/** How much of the longer of two texts is their common beginning and end. */
+function likenessOf(one: string, other: string): number {
+  const shorter = Math.min(one.length, other.length)
+  let start = 0
+  while (start < shorter && one[start] === other[start]) start++
+  let end = 0
+  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end++
+  return (start + end) / Math.max(one.length, other.length)
 }
 
 function normalised(lines: string[]): Line[] {
