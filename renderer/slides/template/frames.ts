@@ -30,7 +30,7 @@ import { overMark } from './old-slides/grounds/moving-mark'
 import { noteUnder } from './old-slides/tables/table-notes'
 import { tableLookOf } from './old-slides/tables/tables'
 import { withoutUsageNotes } from './old-slides/usage-notes'
-import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
+import { withPointsInLine, withUsualAir, withUsualEnd } from './old-slides/usual-room'
 import { isAllBold } from './old-slides/weight'
 import { isCentred } from './old-slides/words/centred-words'
 import { hasHeadedPoints } from './old-slides/words/headed-points'
@@ -178,7 +178,8 @@ async function usualPages(
   const { plate } = frame.body ?? {}
   const ground = await draw([...frame.under, ...(plate ? [plate] : [])])
   const even = inMiddleAsTitle(withinPanel(withEvenMargins(withLowerBody(frame, ground), ground), ground), page)
-  const placed = overMark(withUsualAir(even, examples.contents, oldSlides, page), moving)
+  const wide = withUsualEnd(even, examples.contents, oldSlides, ground)
+  const placed = overMark(withUsualAir(wide, examples.contents, oldSlides, page), moving)
   const content = { ...placed, isOnPanel: !!plate || isOnPanel(placed, ground), freeFrom: freeFrom(placed, ground) }
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   type At,
+  block,
   fill,
   picture,
   placeholder,
@@ -44,6 +45,19 @@ test('on layouts without a place for content, that goes as far as what people dr
   const { content } = await framesOf(narrow, slides)
   expect(content.sides).toEqual(near({ x: 30, w: 900 }))
   expect(content.body).toMatchObject(near({ y: 90 }))
+})
+
+test('boxes end where those on most slides do, though lines of words and titles are shorter', async () => {
+  const short = { obj: [placeholder('title', [40, 20, 600, 60]), placeholder('body', [40, 100, 480, 380])] }
+  const endWith = async (widths: number[], drawn: string[] = []) => {
+    const slides = widths.map((w, i) => ({ shapes: [title(`Owls ${i}`), words('They hunt', [40, 300, w, 90])] }))
+    const { sides, body } = (await framesOf(design('m', short, drawn), slides)).content
+    const { x = 0, w = 0 } = sides ?? body ?? {}
+    return x + w
+  }
+  expect(await endWith([880, 880, 880, 880, 500, 880])).toBeCloseTo(920)
+  expect(await endWith([880, 700, 500, 800, 600, 750])).toBeCloseTo(520)
+  expect(await endWith([880, 880, 880, 880, 500, 880], [block([800, 90, 160, 400])])).toBeCloseTo(520)
 })
 
 test('content stands where people draw it, also over a title at the foot of the page or beside one', async () => {

@@ -1,9 +1,12 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import type { Box } from '../../../../shared/slides/elements'
 import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
-import { bottomOf, boxOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, boxOf, isAlongSide, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
 import { movedTo } from '../settle/body-room'
+import { isFree } from '../settle/title-room'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide } from './example-slide'
 import { headingOf } from './words/headings'
@@ -14,9 +17,8 @@ import { headingOf } from './words/headings'
  */
 export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], page: Box): Box | undefined {
   const spans = contents.flatMap(slide => {
-    const pieces = oldSlides.find(({ part }) => part === slide.part)?.pieces ?? []
-    if (slide.layout.body || pieces.some(({ words }) => words.some(({ ph }) => /^(body|obj)$/.test(ph)))) return []
-    return contentOf(slide, pieces, page) ?? []
+    const isInPlace = piecesOf(slide, oldSlides).some(({ words }) => words.some(({ ph }) => /^(body|obj)$/.test(ph)))
+    return slide.layout.body || isInPlace ? [] : (contentOf(slide, oldSlides, page) ?? [])
   })
   const agreed = (read: (box: Box) => number, before = slack) => {
     const values = spans.map(read)
@@ -44,10 +46,13 @@ function withUsualTitle(contents: DesignedSlide[]): DesignedSlide[] {
   return alike.toSorted((one, other) => other.length - one.length)[0] ?? contents
 }
 
+const piecesOf = ({ part }: DesignedSlide, oldSlides: ExampleSlide[]) =>
+  oldSlides.find(slide => slide.part === part)?.pieces ?? []
+
 /** What a slide has besides its title and its feet. */
-function contentOf(slide: DesignedSlide, pieces: ExampleSlide['pieces'], page: Box): Box | undefined {
+function contentOf(slide: DesignedSlide, oldSlides: ExampleSlide[], page: Box): Box | undefined {
   const heading = headingOf(slide)
-  const drawn = pieces.flatMap(({ look, whole, words }) => {
+  const drawn = piecesOf(slide, oldSlides).flatMap(({ look, whole, words }) => {
     const isOther = words.some(word => word === heading || footTypes.includes(word.ph))
     const isKept = slide.looks.some(kept => kept === look || kept === whole)
     const box = isOther || isKept ? undefined : (whole ?? look)?.box
@@ -60,13 +65,34 @@ function contentOf(slide: DesignedSlide, pieces: ExampleSlide['pieces'], page: B
   return spanOf(drawn)
 }
 
+/** Boxes and tables end where those on most slides of the house do, though its lines of words may be shorter. */
+export function withUsualEnd(
+  frame: TemplateFrame,
+  contents: DesignedSlide[],
+  oldSlides: ExampleSlide[],
+  ground: Ground,
+): TemplateFrame {
+  const { title, body, sides = body, under } = frame
+  if (!title || !body || !sides || title.turn || isAlongSide(title)) return frame
+  const ends = contents.flatMap(slide => {
+    const content = contentOf(slide, oldSlides, ground.page)
+    return content ? Math.round(rightOf(content)) : []
+  })
+  const [end = 0, ...others] = commonest(ends)
+  const more = { ...boxOf(body), x: sides.x + sides.w, w: end - sides.x - sides.w }
+  const isFine = Math.abs(more.w) < slack || (more.w > 0 && isFree(more, under, ground))
+  return others.length >= Math.max(2, 0.4 * ends.length) && isFine
+    ? { ...frame, sides: { x: sides.x, w: end - sides.x } }
+    : frame
+}
+
 /** The same with its content as far below the title as most of the house’s slides have it. */
 export function withUsualAir(frame: TemplateFrame, contents: DesignedSlide[], oldSlides: ExampleSlide[], page: Box) {
   const { title, body } = frame
   if (!title || !body || title.turn || bottomOf(title) > body.y + 12) return frame
   const tops = contents.flatMap(slide => {
     const heading = headingOf(slide)?.box
-    const content = contentOf(slide, oldSlides.find(({ part }) => part === slide.part)?.pieces ?? [], page)
+    const content = contentOf(slide, oldSlides, page)
     const isUsual = !!heading && Math.abs(bottomOf(heading) - bottomOf(title)) < 0.05 * page.h
     return isUsual && content && content.y > heading.y ? content.y : []
   })

@@ -105,7 +105,8 @@ export function inLineWithTitle(
     .filter(one => rightOf(one) <= title.x && overlapOf({ ...one, x: title.x }, title).h > 0)
   if ([...rules, ...marks].some(({ x }) => Math.abs(x - body.x) < 5)) return undefined
   // A title may end before a logo, while the content goes as near to the right edge as to the left one.
-  const whole = { x: title.x, w: Math.max(rightOf(title), rightOf(body) + body.x - title.x) - title.x }
+  const even = Math.min(rightOf(body) + body.x, ground.page.w) - title.x
+  const whole = { x: title.x, w: Math.max(rightOf(title), even) - title.x }
   const { x, w } = rules.find(rule => isNear(rule.x)) ?? whole
   const shift = Math.abs(body.x - x)
   const more = { ...boxOf(body), x: rightOf(body), w: rightOf(title) - rightOf(body) }
