@@ -360,6 +360,19 @@ test("where a table's figures are from is written smaller than they are", () => 
   expect(sizeOf(named(laid, 'Caption'))).toBeLessThan(0.9 * ofTable)
 })
 
+test("a new table begins as high as a company's own", () => {
+  const [title, body] = [40, 140].map(y => ({ x: 40, y, w: 880, h: y === 40 ? 40 : 340 }))
+  const topWith = (top?: number) => {
+    const table = top ? { lines: {}, edges: { left: 40, right: 920, top } } : undefined
+    const theme = { ...pickDeckTheme({}), table }
+    const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [], theme }
+    const slide: SlideSpec = { layout: 'table', title: 'Sales', header: ['Owl', 'Sold'], rows: [['Barn', '120']] }
+    const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content }).slides
+    return laid?.els.flatMap(one => (one.t === 'table' ? one.y : []))
+  }
+  expect([undefined, 106, 150].map(topWith)).toEqual([[140], [106], [150]])
+})
+
 test('where columns have no room to spare, figures still keep clear of the words beside them', () => {
   const long = 'Owls that were heard in the barns of the valley '.repeat(4)
   const table: SlideSpec = {

@@ -31,7 +31,9 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   // A page that is wider than high has words in proportion to its height.
   const scale = context.page.h / 540
   const isLong = (slide.rows.length + 1) * 38 * scale > usual.h - remarked
-  const room = insideOutline(isLong ? upToTitle(usual, title, context) : usual, context)
+  const own = context.theme.table?.edges?.top
+  const isHigher = own !== undefined && own < usual.y
+  const room = insideOutline(isLong || isHigher ? upToTitle(usual, title, context) : usual, context)
   const { x, y } = room
   const most = room.h - remarked
   const inTemplate = !!context.frame && !isUpright(room)
@@ -49,8 +51,8 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
     : withFiguresAtEnds(withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most))
   const h = Math.min(tall.h, most)
   const remark = remarkUnderTable(slide.caption, w, context, Math.min(tall.size, 18))
-  // Not nearer to the title than the house's own.
-  const lower = limited((context.theme.table?.edges?.top ?? y) - y, 0, Math.min(40, most - h))
+  // As far from the title as the house's own.
+  const lower = limited((own ?? y) - y, 0, Math.min(40, most - h))
   const top = y + lower
   return { els: layers(title, { ...tall, x, y: top, h }, remark.at(x, top + h + card - free + remark.gap)) }
 }
