@@ -552,6 +552,9 @@ describe('a slide in HTML', () => {
     )
     expect(other - one).toBeCloseTo(140, 0)
     expect(one).toBeGreaterThan(10)
+    // Whoever gives a card some padding has placed its heading.
+    const set = await read(`<style>*{font:20px/20px Arial}div{padding:12px}</style>${card('a')}`)
+    expect(textsIn(set.els)[0]?.y).toBeCloseTo(12, -0.4)
   })
 
   test('tells once of each thing that it leaves out, and runs nothing', async () => {

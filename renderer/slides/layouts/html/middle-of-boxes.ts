@@ -26,12 +26,13 @@ export function centreInBoxes(body: HTMLElement): void {
   const highest = column * borderBox(body).h
   const filled: FilledBox[] = [...body.querySelectorAll<HTMLElement>('*')]
     .filter(element => !isSvg(element) && hasWords(element) && isClosed(element))
-    .map(element => ({
-      element,
-      box: borderBox(element),
-      spare: spareBelow(element, things),
-      hasHeading: !hasPlacedWords(element) && hasHeading(things.filter(({ node }) => element.contains(node))),
-    }))
+    .map(element => {
+      const isHeaded = !hasPlacedWords(element) && hasHeading(things.filter(({ node }) => element.contains(node)))
+      // Who keeps a heading so far from the top of its card has it there on purpose.
+      const isSet = isHeaded && lengthIn(getComputedStyle(element).paddingTop) > 0
+      const spare = isSet ? 0 : spareBelow(element, things)
+      return { element, box: borderBox(element), spare, hasHeading: isHeaded }
+    })
     .filter(({ box }) => box.h < highest)
   for (const one of filled) {
     const { element, box } = one
