@@ -315,7 +315,7 @@ export const elementTypes = [
 export type ElementType = (typeof elementTypes)[number]
 
 /** The colours of the theme that a canvas element may name instead of "#RRGGBB". */
-export const colorRoles = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg', 'onAccent'] as const
+export const colorRoles = ['accent', 'accent2', 'title', 'text', 'muted', 'surface', 'line', 'bg', 'onAccent'] as const
 export type ColorRole = (typeof colorRoles)[number]
 
 /** An element of a canvas slide of one type, or of one of several. Its colours are "#RRGGBB" or a `ColorRole`. */

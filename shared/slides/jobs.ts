@@ -8,8 +8,8 @@ export interface SlidesJobs {
   layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
   /** `parts`: only what has to be photographed for the file, on a transparent page. */
   show(job: { index: number; parts?: boolean }): ShownSlide
-  /** Where html may stand on a page with a title, in points. Null: nowhere. */
-  room(job: { template: TemplateParts }): Box | null
+  /** Where html may stand on a page with a title, in points, and the colour of that. Null: nowhere. */
+  room(job: { template: TemplateParts }): (Box & { titles?: string }) | null
   /** One of the template's own slides, by its path, as its people left it. */
   standing(job: { template: TemplateParts; slide: string }): void
   /** All slides below each other, to be printed. */

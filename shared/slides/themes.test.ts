@@ -93,15 +93,16 @@ test('marks get their place, colour and a face that holds them', () => {
   ])
 })
 
-test("a template's second colour is the one that a model was told, whatever its people mark what counts with", () => {
-  const theme = { ...pickDeckTheme({ style: { accent: '#3B7A57' } }), stress: '#AC472B' }
-  const told = { accent: '#3B7A57', accent2: '#C8A566' }
-  expect([colorsByName({ ...theme, told }), colorsByName(theme)].map(({ accent2 }) => accent2)).toEqual([
-    '#C8A566',
-    '#AC472B',
-  ])
-  // On a dark page, the first one can't be read, and its people write in the second.
-  const dark = pickDeckTheme({ style: { background: '#2B211C', accent: '#E0A030' } })
-  const onDark = (accent: string) => colorsByName({ ...dark, told: { accent, accent2: '#E0A030' } }).accent2
-  expect([onDark('#B5482A'), onDark('#7FC4E8')]).toEqual(['#E0A030', '#7FC4E8'])
+test("a template's colours by their names are those that a model was told, where a box in them shows", () => {
+  const told = { accent: '#FFC629', accent2: '#1F6F6B', title: '#23305C' }
+  const namesOn = (background: string, more: object = { told }) => {
+    const theme = pickDeckTheme({ style: { background, text: '#888888', accent: '#3B7A57', accent2: '#8C2F39' } })
+    const { accent, onAccent, accent2, title } = colorsByName({ ...theme, ...more })
+    return [accent, onAccent, accent2, title]
+  }
+  expect(namesOn('#FFFFFF')).toEqual(['#FFC629', '#141A22', '#1F6F6B', '#23305C'])
+  expect(namesOn('#FFC629')).toEqual(['#3B7A57', '#FFFFFF', '#1F6F6B', '#23305C'])
+  expect(namesOn('#101830')).toEqual(['#FFC629', '#141A22', '#1F6F6B', '#888888'])
+  // Without a second one, it's that in which its people mark what counts.
+  expect(namesOn('#FFFFFF', { stress: '#AC472B' })).toEqual(['#3B7A57', '#FFFFFF', '#AC472B', '#888888'])
 })

@@ -1,4 +1,4 @@
-import { colorDistance, contrast, hueDistance, isHexColor, luminance, mixColor } from './colors'
+import { colorDistance, contrast, isHexColor, luminance, mixColor } from './colors'
 import { type ColorRole, type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
 import type { HouseLook } from './house/house-look'
@@ -37,21 +37,24 @@ export interface DeckTheme extends HouseLook {
 }
 
 /**
- * The colours by the names that a model has for them. Those of a template are the two that it was told, unless the deck has
- * another main one: the second is then the one that it was told first, where words in it can be read. Without one, it's that
- * in which the template's people mark what counts.
+ * The colours by the names that a model has for them. Those of a template are the ones that it was told, wherever a box in
+ * them can be seen. Without a second one, it's that in which the template's people mark what counts.
  */
 export function colorsByName(theme: DeckTheme): Record<ColorRole, string> {
-  const { bg, told = {}, stress, accentOfData, accentOfShapes } = theme
-  const accent = accentOfData ?? (stress === theme.accent ? accentOfShapes : undefined) ?? theme.accent
-  const seen = (color: string | undefined, least: number) => (color && contrast(color, bg) >= least ? color : undefined)
-  // White words may stand on the first.
-  const first = seen(told.accent, 2)
-  const isTold = !!first && hueDistance(first, accent) < 0.06
-  const marked = stress === accent ? undefined : stress
-  const second = (isTold ? undefined : seen(told.accent, 3)) ?? seen(told.accent2, 1.3)
-  const other = isTold && colorDistance(first, theme.accent2) < 30 ? accent : theme.accent2
-  return { ...theme, accent: isTold ? first : accent, accent2: second ?? marked ?? other }
+  const { bg, text, told = {}, stress, accentOfData, accentOfShapes } = theme
+  // On a dark page, a dark box needs more to stand out than a yellow one on white.
+  const least = luminance(bg) < 0.2 ? 2 : 1.3
+  const seen = (color: string | undefined) => (color && contrast(color, bg) >= least ? color : undefined)
+  const own = accentOfData ?? (stress === theme.accent ? accentOfShapes : undefined) ?? theme.accent
+  const accent = seen(told.accent) ?? own
+  const others = [seen(told.accent2), stress, theme.accent2, own]
+  return {
+    ...theme,
+    accent,
+    accent2: others.find(color => color && colorDistance(color, accent) >= 30) ?? theme.accent2,
+    title: theme.titleColor ?? (told.title && contrast(told.title, bg) >= 3 ? told.title : text),
+    onAccent: accent === theme.accent ? theme.onAccent : wordsOn(accent, 2.7),
+  }
 }
 
 const faces = { head: sansFont, body: sansFont, mono: monoFont }

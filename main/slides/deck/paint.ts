@@ -14,6 +14,7 @@ export function hexColor(value: unknown): string | undefined {
 const roleOf = vocabulary<ColorRole>({
   accent: 'accent primary main',
   accent2: 'accent2 secondary',
+  title: 'title titles heading',
   text: 'text',
   muted: 'muted',
   surface: 'surface',

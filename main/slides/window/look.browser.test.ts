@@ -354,6 +354,18 @@ test("html in a design's place fills it with what can be edited, and is a pictur
   })
 })
 
+test("a company's pale main colour fills boxes as it is, and words in it, or white ones on it, can be read", async () => {
+  const template = templateOf(960, 540)
+  template.theme = themeXml.replace(/<a:accent1>.*?<\/a:accent1>/, '<a:accent1><a:srgbClr val="FFC629"/></a:accent1>')
+  const html = `<p style="margin:140px 0 20px;color:var(--accent)">On white</p>
+    <p style="background:var(--accent);color:#fff;padding:20px">On yellow</p>`
+  const { laid, texts, warnings } = await lay([{ layout: 'html', title: 'Owls', html }], template)
+  expect(laid.slides[0]?.els).toContainEqual(expect.objectContaining({ t: 'rect', fill: '#FFC629' }))
+  const [onWhite = '', onYellow = ''] = texts.filter(({ name }) => name === 'Text').map(({ color }) => color)
+  expect(Math.min(contrast(onWhite, '#FFFFFF'), contrast(onYellow, '#FFC629'))).toBeGreaterThan(3.5)
+  expect(warnings).toEqual([])
+})
+
 test('beside a high title, three points fill their page, and one is told to leave it empty', async () => {
   const template = templateOf(960, 540)
   const places = [placeholder('title', [40, 40, 240, 200]), placeholder('body', [340, 40, 580, 440])]

@@ -1,6 +1,6 @@
 import { colorsByName, type DeckTheme } from '../../../shared/slides/themes'
 
-const colorNames = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg'] as const
+const colorNames = ['accent', 'accent2', 'title', 'text', 'muted', 'surface', 'line', 'bg'] as const
 
 /** The deck's colours and typefaces as CSS variables: whatever a model draws may use them by their names. */
 export function deckNames(theme: DeckTheme): string {

@@ -99,9 +99,9 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   // Nobody chose black where white is clearer.
   const isLeftOver = luminance(color) < 0.02 && share(white, forWords) > 0.6
   if (!isLeftOver && (tone || share(color, size >= 20 ? 2.4 : forLargeWords) >= 0.85)) return tone ?? color
-  // In the grey of sources, what was written in a clearer colour would look switched off.
-  const isClearer = contrast(color, theme.bg) > contrast(theme.muted, theme.bg)
-  const ofTheme = [theme.accent, theme.accent2, ...(isClearer ? [] : [theme.muted]), theme.text, theme.onAccent]
+  // In the grey of sources, what was written in a strong colour or a clearer one would look switched off.
+  const isStronger = chroma(color) >= 40 || contrast(color, theme.bg) > contrast(theme.muted, theme.bg)
+  const ofTheme = [theme.accent, theme.accent2, ...(isStronger ? [] : [theme.muted]), theme.text, theme.onAccent]
   const others = [...ofTheme, '#FFFFFF', '#000000']
   const shares = [color, ...others].map(one => ({ one, share: share(one, ratio) }))
   const isGrey = (one: string) => chroma(one) < 40

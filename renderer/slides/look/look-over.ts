@@ -1,8 +1,10 @@
+import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, LayoutResult } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import type { DeckTheme } from '../../../shared/slides/themes'
+import { colorsByName, type DeckTheme } from '../../../shared/slides/themes'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
+import { white } from '../layouts/pieces/ink'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { tellOfCrossedWords } from './crossed-words'
 import { breakBetweenWords } from './east-asian-lines'
@@ -53,7 +55,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     await clearance.dropLostFeet(slide, deck)
     const groundNow = () => painter.on(theme, slide.els.filter(isUnderWords))
     const watched = { slide, theme, m, ground: await groundNow(), ...telling, written, clearance, groundNow }
-    if (written.layout === 'design') await lookOverDesign(watched)
+    if (written.layout === 'design') await lookOverDesign(watched, laid.theme)
     else await lookOverLayout(watched, laid.theme)
   }
   for (const [i, slide] of laid.slides.entries())
@@ -66,15 +68,16 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
 const isUnderWords = (one: LaidSlide['els'][number]) =>
   one.tpl ? !isWrittenInShape(one) : !['text', 'math', 'table', 'chart'].includes(one.t)
 
-/** Its looks are the template's, down to the last letter. Only lines may end badly. */
-async function lookOverDesign(looked: Watched): Promise<void> {
+/** `usual`: the theme of the deck. Its looks are the template's, down to the last letter. Only lines may end badly. */
+async function lookOverDesign(looked: Watched, usual: DeckTheme): Promise<void> {
   const { slide, theme, m, written, clearance, tell, isTold } = looked
   const isDrawnOn = isDrawnByHand(written)
+  const named = [usual, theme].flatMap(namedInks)
   breakWell(looked)
   for (const text of ownTexts(slide)) if (!isDrawnOn || text.inherits) breakBetweenWords(text, theme, m)
   breakBeforeDrawings(looked)
   suitPanels(looked)
-  if (isDrawnOn) makeLegible(looked, color => color === theme.text)
+  if (isDrawnOn) makeLegible(looked, color => named.includes(color))
   tellOfFaintWords(looked, { least: 1.6, isDrawn: isDrawnOn, instead: 'choose another design' })
   if (!isDrawnOn) {
     if (!isTold()) tellOfBrokenWords(looked)
@@ -83,6 +86,12 @@ async function lookOverDesign(looked: Watched): Promise<void> {
     if (touching) tell(`${touching} ${touches} — ${isLong(touching) ? 'shorten it, or ' : ''}choose another design`)
   }
   tellOfCrossedWords(looked)
+}
+
+/** What a page drawn by hand leaves to the theme. White is written on its main colours, which may be too pale for that. */
+function namedInks(theme: DeckTheme): string[] {
+  const { text, title, accent, accent2 } = colorsByName(theme)
+  return [text, title, accent, accent2, ...([accent, accent2].some(color => contrast(white, color) < 2) ? [white] : [])]
 }
 
 const touches = 'touches something that the template draws there'
@@ -95,6 +104,7 @@ async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> 
   const { slide, theme, m, written, clearance, tell, isTold, groundNow } = looked
   // There, the model is told. Only the title, the ends of lines and what it left to the theme are mended.
   const isFree = isDrawnByHand(written)
+  const named = namedInks(usual)
   if (shadePhotograph(looked)) looked.ground = await groundNow()
   if (!isFree) keepWordsWhole(looked)
   keepOnTone(looked)
@@ -103,7 +113,7 @@ async function lookOverLayout(looked: Watched, usual: DeckTheme): Promise<void> 
   keepUnderEdges(looked)
   if (!isFree) endBeforeDrawings(looked)
   suitPanels(looked)
-  makeLegible(looked, color => !isFree || color === usual.text)
+  makeLegible(looked, color => !isFree || named.includes(color))
   if (!isFree) {
     putOnPaper(looked)
     veilPhotograph(looked)

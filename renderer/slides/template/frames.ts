@@ -122,7 +122,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     moving: house.moving,
     numberAt: house.numberAt,
     count: titleCount(examples.contents) ?? countBeside(house.oldSlides, parts, page, usualOnes.content.num),
-    colors: mainColors(parts),
+    colors: { ...mainColors(parts), title: usualOnes.content.title?.color },
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(withWrittenBelow(marks, parts, layoutOf), slides, parts.media),
     bulletRoom: chosen.bulletRoom,

@@ -78,8 +78,8 @@ export interface HouseLook extends HouseHabits {
   isHeadLight?: boolean
   /** A bar that counts has it, as what a template's people mark by hand: where they mark much, it's the accent. */
   stress?: string
-  /** The two that a model knows a template by. */
-  told?: { accent?: string; accent2?: string }
+  /** Those that a model knows a template by. */
+  told?: { accent?: string; accent2?: string; title?: string }
   /** A template's own accent, where words need another tone of it: shapes have it as it is. */
   accentOfShapes?: string
   /** That of a template with colours only for data: its words and all other shapes have none. */

@@ -4,7 +4,9 @@ import { commonest } from '../../../../shared/basics/commonest'
 import { oneLine } from '../../../../shared/basics/values'
 import { elementPattern } from '../../../../shared/office/write-xml'
 import { wordsOfRuns } from '../../../../shared/office/xml'
+import { chroma, colorDistance } from '../../../../shared/slides/colors'
 import { type Box, usualPage } from '../../../../shared/slides/elements'
+import type { MainColors } from '../../../../shared/slides/main-colors'
 import { isSecret } from '../../../../shared/slides/old-talk'
 import { pageLike } from '../../../../shared/slides/template'
 import { fieldsOn } from '../../../../shared/slides/title-block'
@@ -78,11 +80,14 @@ async function read(
   return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted, without }, limitMs)), bytes }
 }
 
-/** For the model: one line, and one for each of its designs. `free`: where html may stand on a page with a title, in points. */
+/**
+ * For the model: one line, and one for each of its designs. `free`: where html may stand on a page with a title, in points,
+ * and the colour of its titles.
+ */
 export function describeTemplate(
   id: string,
   { name, parts, masters, colors, fonts, pictures, titleLetters }: LoadedTemplate,
-  free: Box | null = null,
+  free: (Box & { titles?: string }) | null = null,
 ): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
@@ -96,6 +101,7 @@ export function describeTemplate(
       ', ',
       colors.accent && `main colour ${colors.accent}`,
       colors.accent2 && `second ${colors.accent2}`,
+      isOfItsOwn(free?.titles, colors) && `titles ${free?.titles}`,
       colors.isPlain && 'for shapes and charts (its people write in black, white and grey)',
     ),
     faces && `typefaces: ${faces}`,
@@ -135,6 +141,10 @@ export function describeTemplate(
     .filter(Boolean)
     .join('\n')
 }
+
+/** Neither black, white or grey nor one of its main colours. */
+const isOfItsOwn = (title = '#000000', { accent, accent2 }: MainColors) =>
+  chroma(title) >= 30 && [accent, accent2].every(color => !color || colorDistance(color, title) > 30)
 
 /** What most of its slides say there, if that keeps them in the house. */
 function footForOwnPeople(parts: LoadedTemplate['parts']): string | undefined {

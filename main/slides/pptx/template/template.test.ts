@@ -258,6 +258,16 @@ test('the room for html is told, and that of a layout which has more of it', asy
   expect(withFree(500, 350)).toContain('x 500–850, y 200–450 (in "Title only": x 100–850, y 200–450)')
 })
 
+test.each([
+  ['#23305C', true],
+  ['#222222', false],
+  // As good as its main colour.
+  ['#4070C0', false],
+])('titles in %s are told of with the main colours: %s', async (titles, isTold) => {
+  const told = describeTemplate('t1', await readPptxTemplate(template(), ''), { x: 40, y: 100, w: 880, h: 300, titles })
+  expect(told.includes(`second #ED7D31, titles ${titles} · `)).toBe(isTold)
+})
+
 test('a picture that the model leaves out is gone from the slides, whose designs it finds as it was told of them', async () => {
   const page = (i: number) =>
     part(
