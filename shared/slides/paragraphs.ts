@@ -29,7 +29,10 @@ export function stressedByLine(text: string): string {
   return text.replace(/\*\*([^*]+)\*\*/g, (all, words: string) => (/[\r\n]/.test(words) ? byLine(words) : all))
 }
 
-/** No line ends within "140 000", "3 %", "€ 50", "8 km", "7 h 45" or before the colon of "Coût :". */
+/**
+ * No line ends within "140 000", "3 %", "€ 50", "8 km" or "7 h 45", nor before the colon of "Coût :" or the stroke of
+ * "day / night".
+ */
 export function withFirmSpaces(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
   const beforeOrAfterSign = /(?<=\p{Nd}) (?=[%‰°\p{Sc}](?!\p{Nd}))|(?<=\p{Sc}) (?=\p{Nd})/gu
@@ -39,6 +42,7 @@ export function withFirmSpaces(words: string): string {
     .replace(beforeUnit, '\u00a0')
     .replace(beforeMinutes, '\u00a0')
     .replace(besideFrenchSign, '\u00a0')
+    .replace(/(?<=\S) (?=\/ )/g, '\u00a0')
 }
 
 const beforeUnit = /(?<=\p{Nd}) (?=(?:[kcm]?m[²³]?|k?g|m?l|h|min|ha|[kMGT]?W|[kMGT]Wh|[MGT]B|[kM]€)(?![\p{L}\p{N}]))/gu
