@@ -1,7 +1,7 @@
-/** What the buttons of programs and web sites say before something is paid, deleted or sent. */
+/** Words that tell of what the user has to be asked about, or what nobody else may keep. */
 import { anyOf } from '../basics/any-of'
 
-/** Beside Chinese and English, for which each place has its own. */
+/** What buttons and fields say, beside Chinese and English, for which each place has its own. */
 export const inOtherLanguages = {
   pay: anyOf(
     /購買|下單|結帳|提交訂單|確認訂單|儲值|轉帳|匯款|紅包|支払|購入|買う|注文を確定|送金|결제|구매|송금|주문/,
@@ -18,6 +18,7 @@ export const inOtherLanguages = {
     /senden\b|abschicken\b|antworten\b|veröffentlich|weiterleiten\b/,
     /\b(envoyer|répondre|publier|enviar|responder|publicar|invia|rispondi|pubblica)\b|отправить|ответить|опубликовать/,
   ),
+  password: /密碼|パスワード|암호|비밀번호|пароль|passwort|kennwort|mot de passe|contraseña|\bsenha\b/i,
 }
 
 /** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */

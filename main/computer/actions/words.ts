@@ -91,10 +91,7 @@ export const recycleBinWords = anyOf(
 )
 export const pasteWords =
   /^(粘贴|貼上|貼り付け|붙여넣기|вставить|(paste|einfügen|coller|pegar|colar|incolla)(?!\p{L}))/iu
-export const passwordWords = anyOf(
-  /密码|密碼|口令|パスワード|암호|비밀번호|пароль/,
-  /pass(word|phrase|code)|passwort|kennwort|mot de passe|contraseña|\bsenha\b|\bpin\b(?! code)/,
-)
+export const passwordWords = anyOf(/密码|口令|pass(word|phrase|code)|\bpin\b(?! code)/, inOtherLanguages.password)
 export const showWords = anyOf(
   /显示|查看|复制|顯示|複製|表示|コピー|표시|복사|показать|копировать/,
   /\b(show|reveal|display|view|unmask|copy)\b|anzeigen|einblenden|kopieren|afficher|copier|mostrar?\b|copiar/,

@@ -59,6 +59,12 @@ const secrets = [
   'DE89370400440532013000',
   'Bike lock combination is 4-8-1-5',
   '输入 4921# 开门',
+  'Das WLAN-Passwort ist Sommer22',
+  'Kennwort: geheim',
+  'Le mot de passe du Wi-Fi est soleil99',
+  'La contraseña del portátil es Luna2024',
+  'A senha do Wi-Fi é praia2020',
+  'Wi-Fi のパスワードは sakura77',
 ]
 
 const facts = [
@@ -136,6 +142,8 @@ const facts = [
   '信用卡额度 200000',
   'Mail anna@example.com / 13800138000',
   '我们 2019 开门营业',
+  'Nutzt seit 2019 einen Passwortmanager',
+  'Hat 2021 sein Passwort vergessen und wohnt in Haus 12',
 ]
 
 test('passwords, keys and the numbers of documents, cards and accounts are told from harmless facts with numbers', () => {

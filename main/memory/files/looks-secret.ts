@@ -1,3 +1,5 @@
+import { inOtherLanguages } from '../../../shared/tools/risky-words'
+
 /** Whether a text holds a password, a key, or the number of a document, a card or an account. Memory never keeps these. */
 export function looksSecret(given: string): boolean {
   const text = given.normalize('NFKC')
@@ -42,7 +44,8 @@ function holdsLongToken(text: string): boolean {
 
 /** What opens a door, a phone or an account. */
 const password = [
-  /密码(?![学本]|管理)|密碼|口令|暗号|(验证|安全|解锁|开锁|开门|恢复|备用|门禁|pin ?)码/,
+  inOtherLanguages.password,
+  /密码(?![学本]|管理)|口令|暗号|(验证|安全|解锁|开锁|开门|恢复|备用|门禁|pin ?)码/,
   /\b(pass-?(word|code|phrase)|passwd|pwd|pin|puk|cv[vc]2?)s?\b( code| number)?/,
   /\b(door|gate|entry|entrance|access|alarm|lock|locker|unlock|safe|security|recovery|backup|login|garage) codes?\b/,
   /\bcombination\b(?! of)/,
@@ -59,12 +62,12 @@ const code = [
   .join('')
 
 const passwords = [
-  /(密码|口令|password|passwd|pwd)["'`*]*\s*[是为:：=]\s*\S/i,
+  new RegExp(`(密码|口令|password|passwd|pwd|${inOtherLanguages.password.source})["'\`*]*\\s*[是为は:：=]\\s*\\S`, 'i'),
   // After the English "is" a sentence may go on, so only what is no word counts.
   /\b(password|passwd|pwd|api[_ -]?key) is (?![a-z-]+[.,;]?(\s|$))\S/i,
   new RegExp(`(${password})["'\`*\\s:：=#]*${code}`, 'i'),
   new RegExp(
-    `(${password})[^\\n。.;；!?！？]{0,40}?(是|为|成了?|[:：=]|\\b(is|to|now)\\b( still| now| again)?)["'“「\\s]*${code}`,
+    `(${password})[^\\n。.;；!?！？]{0,40}?(是|为|成了?|は|\\sé\\s|[:：=]|\\b(is|to|now|ist|lautet|est|es)\\b( still| now| again)?)["'“「\\s]*${code}`,
     'i',
   ),
   new RegExp(`(${password})\\s*["'“「『\`][^\\n"'”」』\`]{3,40}["'”」』\`]`, 'i'),
