@@ -88,7 +88,9 @@ async function tryOut(
 
 function stateAfter({ failed }: Trial, error: unknown): ProbeState {
   const { status, body } = error instanceof HttpError ? error : { status: 0, body: '' }
-  return failed?.(status, body) ?? (status > 0 && status < 500 && !isBusy(error) ? 'no' : 'unknown')
+  // Neither a login page nor an empty account says anything of the model.
+  const isVerdict = status >= 400 && status < 500 && !['busy', 'money'].includes(refusalKind({ status, body }) ?? '')
+  return failed?.(status, body) ?? (isVerdict ? 'no' : 'unknown')
 }
 
 function probeErrorText(error: unknown): string {

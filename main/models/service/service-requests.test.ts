@@ -199,6 +199,18 @@ test('a check waits for a service that takes only so many requests in a time', a
   expect(result).toMatchObject({ chat: 'ok', stream: 'ok', tools: 'ok', vision: 'ok', notes: {} })
 })
 
+test('a check tells nothing of a model when the money runs out, or a network wants a login', async () => {
+  const { page, service, program } = await startChat()
+  const { net } = program.platform
+  const { fetch } = net
+  for (const refusal of [() => new Response('', { status: 402 }), () => new Response('<html>Log in</html>')]) {
+    let asked = 0
+    net.fetch = async (...request) => (asked++ < 2 ? fetch(...request) : refusal())
+    const result = await page.invoke('provider:probe', provider(service.baseURL), 'practice-large')
+    expect(result).toMatchObject({ chat: 'ok', stream: 'ok', tools: 'unknown', vision: 'unknown' })
+  }
+})
+
 test('a check leaves out what can’t be found out, and ends when nothing works', async () => {
   const { page, service } = await startChat()
   const plain = await page.invoke('provider:probe', provider(service.baseURL), 'practice-large')
