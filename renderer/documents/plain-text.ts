@@ -1,10 +1,9 @@
-import { decodeOlder, wideEncodingOf } from '../../shared/formats/older-encoding'
+import { decodeOlder, looksBinary } from '../../shared/formats/older-encoding'
 import { translate } from '../../shared/texts/translate'
 
 /** Fails for what is no text. With `isCut` the bytes may end inside a letter. */
 export function decodeText(bytes: Uint8Array, isCut = false): string {
-  if (!wideEncodingOf(bytes) && bytes.subarray(0, 8000).includes(0))
-    throw new Error(translate('这看起来是二进制文件，暂不支持'))
+  if (looksBinary(bytes)) throw new Error(translate('这看起来是二进制文件，暂不支持'))
   return decodeOlder(bytes, isCut)
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { translate } from '../../shared/texts/translate'
 import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
 
 /** Nobody reads more than this. */
@@ -12,7 +13,18 @@ interface CodeViewProps {
 
 export function CodeView({ text, lang = 'plaintext', line }: CodeViewProps) {
   const code = usePortions(text.slice(0, longestText))
-  return <ArtifactCodeView code={code} lang={lang} follow={false} wraps={lang === 'plaintext'} line={line} />
+  return (
+    <>
+      <CutHint text={text} />
+      <ArtifactCodeView code={code} lang={lang} follow={false} wraps={lang === 'plaintext'} line={line} />
+    </>
+  )
+}
+
+/** The end of a log is what many look for: nobody should take the end of what is shown for it. */
+export function CutHint({ text }: { text: string }) {
+  if (text.length <= longestText) return null
+  return <p className="pv-hint">{translate('只显示前 40 万字，要看后面的请用系统程序打开')}</p>
 }
 
 /** About as much as is coloured within a frame. */

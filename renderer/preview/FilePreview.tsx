@@ -1,6 +1,7 @@
 import { type ComponentType, useState } from 'react'
 import { fileExt, officeKind, textExtensions } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
+import { looksBinary } from '../../shared/formats/older-encoding'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { isPlayableInPage } from '../content/media/addresses'
@@ -92,7 +93,7 @@ const smallEnoughToTry = 2_000_000
 
 function isText(name: string, bytes: Uint8Array): boolean {
   const likely = textExtensions.has(fileExt(name)) || !name.includes('.') || bytes.length < smallEnoughToTry
-  return likely && !bytes.subarray(0, 8000).includes(0)
+  return likely && !looksBinary(bytes)
 }
 
 /** Null while the file is read. */

@@ -8,7 +8,7 @@ import { WebPage } from '../content/web/WebPage'
 import { type Entry, entriesIn } from '../documents/entries'
 import { decodeText, notebookText } from '../documents/plain-text'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
-import { CodeView, longestText } from './CodeView'
+import { CodeView, CutHint, longestText } from './CodeView'
 import type { FileViewProps } from './file-view'
 import { PreviewTools } from './PreviewTools'
 
@@ -83,11 +83,14 @@ function EntriesPage({ entries }: { entries: Entry[] }) {
 
 function MarkdownPage({ text }: { text: string }) {
   return (
-    <div className="pv-scroll">
-      <article className="doc-page md-page">
-        <Markdown text={text.slice(0, longestText)} idPrefix="preview" artifacts={false} />
-      </article>
-    </div>
+    <>
+      <CutHint text={text} />
+      <div className="pv-scroll">
+        <article className="doc-page md-page">
+          <Markdown text={text.slice(0, longestText)} idPrefix="preview" artifacts={false} />
+        </article>
+      </div>
+    </>
   )
 }
 

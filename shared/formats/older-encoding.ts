@@ -134,6 +134,11 @@ export function wideEncodingOf([first, second, third, fourth]: Uint8Array): 'utf
   return first === 0xff && second === 0xfe && !isWider ? 'utf-16le' : undefined
 }
 
+/** Text files hold no zero bytes, but for wide letters. */
+export function looksBinary(bytes: Uint8Array): boolean {
+  return !wideEncodingOf(bytes) && bytes.subarray(0, 8000).includes(0)
+}
+
 /** Text files of any age: UTF-8, else an older encoding. With `isCut` the bytes may end inside a letter. */
 export function decodeOlder(bytes: Uint8Array, isCut = false): string {
   const wide = wideEncodingOf(bytes)

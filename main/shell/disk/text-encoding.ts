@@ -52,11 +52,6 @@ function encodeWide(text: string, enc: 'utf-16le' | 'utf-16be'): Buffer {
   return enc === 'utf-16be' ? bytes.swap16() : bytes
 }
 
-/** Text files hold no zero bytes, but for wide letters. */
-export function looksBinary(bytes: Uint8Array): boolean {
-  return !wideEncodingOf(bytes) && bytes.subarray(0, 8000).includes(0)
-}
-
 function decodeUtf8(bytes: Uint8Array): string | null {
   try {
     return utf8.decode(bytes)
