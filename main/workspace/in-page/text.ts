@@ -4,7 +4,7 @@ import type { PagePicture, Run } from './records'
 
 export const pictures: PagePicture[] = []
 
-export const pictureElements = 'img, svg, canvas'
+export const pictureElements = 'img, svg, canvas, math'
 
 /** What stands on every page has been read on its own. */
 export const onEveryPage = new Set<Node>()
@@ -21,7 +21,7 @@ export function isInline(node: Node): boolean {
   if (!(node instanceof Element)) return true
   const { display, float } = getComputedStyle(node)
   if (node.matches('img') && float !== 'none') return true
-  if (!/^(?:inline|contents|ruby)/.test(display)) return false
+  if (!/^(?:inline|contents|ruby|math)/.test(display)) return false
   return node.matches(pictureElements) || [...node.children].every(child => !isShown(child) || isInline(child))
 }
 
@@ -125,7 +125,7 @@ export function targetsAt(nodes: readonly Node[]): number[] {
 }
 
 function pictureOf(element: Element): PagePicture | null {
-  const { left, top, width, height } = element.getBoundingClientRect()
+  const { left, top, width, height } = outlineOf(element)
   if (width < 1 || height < 1 || (element instanceof HTMLImageElement && element.naturalWidth === 0)) return null
   const { float } = getComputedStyle(element)
   return {
@@ -137,6 +137,13 @@ function pictureOf(element: Element): PagePicture | null {
     beside: float === 'left' || float === 'right' ? float : undefined,
     name: element.getAttribute('alt') ?? '',
   }
+}
+
+/** The letters of a formula reach over its edges. */
+function outlineOf(element: Element): DOMRect {
+  const { x, y, width, height } = element.getBoundingClientRect()
+  const over = element.localName === 'math' && width > 0 ? 2 : 0
+  return new DOMRect(x - over, y - over, width + 2 * over, height + 2 * over)
 }
 
 /** Shown as its file has it: neither cut nor framed. */

@@ -193,6 +193,19 @@ test('a scan that is too heavy for an upload is made light, with all its pages',
   ])
 })
 
+test('formulas are pictures in a Word file, and no code', async () => {
+  const space = spaceWith({})
+  const content = '<p>Here $\\beta^2$ and <math><mi>x</mi></math></p><p>$$\\sum_i x_i$$</p>'
+  await space.run('write_file', { path: 'a.docx', content })
+  const file = readFileSync(space.path('a.docx'))
+  expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
+  const xml = strFromU8(unzipSync(file)['word/document.xml'] ?? new Uint8Array())
+  expect([
+    xml.match(/<pic:pic /g)?.length,
+    xml.match(/<w:t\b[^>]*>[^<]*/g)?.map(text => text.replace(/.*>/, '')),
+  ]).toEqual([3, ['Here ', ' and ']])
+})
+
 test('no heading stands alone at the foot of a printed page', async () => {
   const space = spaceWith({})
   const html = `<!-- Notes --><!doctype html><style>@page { size: 100mm; margin: 0 } body { margin: 0 } h2 { background: red; height: 20mm; margin: 0 }</style>

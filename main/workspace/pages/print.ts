@@ -19,6 +19,7 @@ import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { convertOffice } from './convert-office'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
+import { withFormulas } from './formulas'
 import { isMadeOfText } from './page-source'
 import { wordFile } from './word-file'
 
@@ -36,13 +37,13 @@ export function printPage(page: FolderPage, context: FileToolContext): Promise<P
 }
 
 /** What a model wrote to be printed, or for Word. */
-export function pageOf(html: string, path: string): FolderPage {
+export async function pageOf(html: string, path: string): Promise<FolderPage> {
   if (/\.xlsx$/i.test(path)) return { html, path }
   if (!/<[a-z][^<>]*>/i.test(html) || html.startsWith('%PDF')) {
     throw new ToolInputError(translate('要生成 {0}，content 请写成 HTML', extname(path)))
   }
   const isWhole = /^\s*<!doctype/i.test(html) // without it, browsers draw a page by the rules of old
-  return { html: inItsDirection(isWhole ? html : `<!doctype html>${html}`), path }
+  return { html: await withFormulas(inItsDirection(isWhole ? html : `<!doctype html>${html}`)), path }
 }
 
 /** Models forget to say that a letter in Hebrew or Arabic runs from the right. Who names a direction is followed. */

@@ -46,8 +46,9 @@ export async function writePage(
   context: FileToolContext,
   edit?: { diff: DiffRow[]; before: BigIntStats },
 ): Promise<ToolResult> {
-  const made = await printAs(extname(path), pageOf(html, path), context)
-  const about = { words: wordsIn(path, html), page: made.page ?? { html, path }, ...edit }
+  const page = await pageOf(html, path)
+  const made = await printAs(extname(path), page, context)
+  const about = { words: wordsIn(path, html), page: made.page ?? page, ...edit }
   const result = await savePrinted({ ...made, ...about }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result

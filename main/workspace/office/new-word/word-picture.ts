@@ -37,13 +37,15 @@ export function writePicture({ id, link, width, height, beside, name }: Picture)
   const graphic = el('a:graphic', { 'xmlns:a': namespaces.a }, el('a:graphicData', { uri: pictures }, shown))
   const extent = el('wp:extent', { cx, cy })
   const described = el('wp:docPr', known)
-  if (!beside) return wrap('w:drawing', wrap('wp:inline', extent, described, graphic))
+  // LibreOffice leaves some room beside a picture in a line, unless it is told not to.
+  const none = { distT: 0, distB: 0, distL: 0, distR: 0 }
+  if (!beside) return wrap('w:drawing', el('wp:inline', none, extent, described, graphic))
   return wrap(
     'w:drawing',
     el(
       'wp:anchor',
       {
-        ...{ distT: 0, distB: 0, distL: 114300, distR: 114300, simplePos: 0, relativeHeight: id },
+        ...{ ...none, distL: 114300, distR: 114300, simplePos: 0, relativeHeight: id },
         ...{ behindDoc: 0, locked: 0, layoutInCell: 1, allowOverlap: 1 },
       },
       '<wp:simplePos x="0" y="0"/>',
