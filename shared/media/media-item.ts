@@ -21,7 +21,7 @@ export interface MediaItem {
   failed?: boolean
   /** Width on its PDF page in points. */
   pt?: number
-  /** The media it was made from. */
+  /** The media it was made from, or the name of the PDF. */
   of?: string
   /** What a figure was drawn with: its code and settings. */
   args?: Record<string, unknown>

@@ -80,7 +80,7 @@ function lineOf({ id, kind, name, prompt, of, duration, w, h, from, ref, pending
     kind === 'subs' && of && `of ${of}`,
     duration && formatMinutesSeconds(duration),
     w && h && `${w}×${h}`,
-    kind !== 'subs' && of ? `${source} (from ${of})` : source,
+    kind !== 'subs' && of ? `${source} (from ${oneLine(of)})` : source,
     kind === 'image' && `ref ${ref}`,
   ]
   return `- ${facts.filter(Boolean).join(' · ')}${undone ? " — UNDONE by the user: don't use it" : ''}`

@@ -27,9 +27,16 @@ export async function openPdf(args: Fields, { pdfs, attachments }: SlidesContext
 }
 
 /** Makes a cut a picture of the conversation. `name` is its file's, `title` what the media list calls it. */
-export async function keepCut({ png, w, h, scale }: PdfCut, name: string, title: string, context: SlidesContext) {
-  const src = await storeFile(context, name, png)
+export async function keepCut(
+  { png, w, h, scale }: PdfCut,
+  pdf: OpenPdf,
+  name: string,
+  title: string,
+  context: SlidesContext,
+) {
+  const file = `${pdf.stem}-${name}.png`
+  const src = await storeFile(context, file, png)
   const pt = Math.round(w / scale)
-  const { id } = context.index.add({ kind: 'image', ref: src, name: title, w, h, from: 'pdf', pt })
-  return { id, src, name, w, h, pt }
+  const { id } = context.index.add({ kind: 'image', ref: src, name: title, w, h, from: 'pdf', of: pdf.name, pt })
+  return { id, src, name: file, w, h, pt }
 }

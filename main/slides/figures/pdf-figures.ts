@@ -37,7 +37,7 @@ export async function findPdfFigures(pdf: OpenPdf, args: Fields, context: Slides
 
 async function keepFigure(figure: PdfFigure, pdf: OpenPdf, context: SlidesContext): Promise<PdfFigureCard> {
   const { page, label, caption, kind } = figure
-  const picture = await keepCut(figure, `${pdf.stem}-${label.replace(/\s/g, '')}.png`, `${label} · p.${page}`, context)
+  const picture = await keepCut(figure, pdf, label.replace(/\s/g, ''), `${label} · p.${page}`, context)
   const box = figure.box.map(side => Math.round(side * 1000) / 1000) as PageBox
   return { ...picture, page, label, box, caption, ...(kind === 'table' && { table: true }) }
 }

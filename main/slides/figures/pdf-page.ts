@@ -45,7 +45,7 @@ export async function cutPdfPart(pdf: OpenPdf, args: Fields, context: SlidesCont
   const job = { ...pdf.file, page, box: boxOf(args.box), trim: args.trim !== false }
   const cut = await context.window.queueSlidesJob('pdf:part', job, context.signal)
   const name = textField(args.name, 40) || `p.${page}`
-  const picture = await keepCut(cut, `${pdf.stem}-${safeNamePart(name)}.png`, `${name} · p.${page}`, context)
+  const picture = await keepCut(cut, pdf, safeNamePart(name), `${name} · p.${page}`, context)
   const { id, w, h } = picture
   return {
     ok: true,

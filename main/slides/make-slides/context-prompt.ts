@@ -46,7 +46,7 @@ function mediaSection(items: MediaItem[], references: MediaItem[], withDecks: bo
     return 'There are no pictures or videos in this conversation yet: the user can send some, you can make them with the tools you have for it, or draw on the slide itself (svg, mermaid, html), or use a chart, table, equation or pipeline instead.'
   }
   const lines = items.map(item => {
-    const { id, kind, name, w, h, duration, from } = item
+    const { id, kind, name, w, h, duration, from, of } = item
     const facts = [
       id,
       kind === 'video' ? 'video' : 'picture',
@@ -54,6 +54,7 @@ function mediaSection(items: MediaItem[], references: MediaItem[], withDecks: bo
       w && h && `${w}×${h}`,
       duration && `${Math.round(duration)} s`,
       lookUp(origins, from) ?? from,
+      from === 'pdf' && of,
     ]
     return `- ${oneLine(facts.filter(Boolean).join(' · '))}${references.includes(item) ? referenceRemark : ''}`
   })

@@ -79,6 +79,16 @@ test.each([
   expect(collectMediaCatalogue([sent(words, 'a.png')])[0]?.look).toBe(look)
 })
 
+test('of the first figures of two papers, each says which paper it is from', () => {
+  const figures = (id: string, file: string) =>
+    tool({ kind: 'pdf', op: 'figures', file, figures: [{ id, label: 'Figure 1', page: 2, src: id }] })
+  const items = collectMediaCatalogue([answered(figures('i1', 'a.pdf'), figures('i2', 'b.pdf'))])
+  expect(items.map(({ name, of }) => [name, of])).toEqual([
+    ['Figure 1 · p.2', 'a.pdf'],
+    ['Figure 1 · p.2', 'b.pdf'],
+  ])
+})
+
 test('what was made from a video says so, also inside the work of a sub-agent', () => {
   const subtitles = tool({ kind: 'video', op: 'subs', id: 's1', src: 'x.srt', before: 'zivel-file://att/v.mp4' })
   const answer = newAnswerMessage('m', 'Service').variants[0]

@@ -114,10 +114,11 @@ function addBroughtMedia(catalogue: Catalogue, { meta }: ToolPart): void {
 
 function addToolMedia(catalogue: Catalogue, part: ToolPart): void {
   const pdf = toolMeta<PdfToolMeta>(part, 'pdf')
-  if (pdf?.op === 'figures') for (const figure of pdf.figures ?? []) catalogue.add(pdfFigure(figure), figure.id)
+  if (pdf?.op === 'figures')
+    for (const figure of pdf.figures ?? []) catalogue.add(pdfFigure(figure, pdf.file), figure.id)
   if (pdf?.op === 'cut' && pdf.id && pdf.src) {
-    const { id, src, name, w, h, pt } = pdf
-    catalogue.add({ kind: 'image', ref: src, name, w, h, from: 'pdf', pt }, id)
+    const { id, src, name, file: of, w, h, pt } = pdf
+    catalogue.add({ kind: 'image', ref: src, name, w, h, from: 'pdf', of, pt }, id)
   }
   const drawn = toolMeta<DrawToolMeta>(part, 'draw')
   if (drawn?.id && drawn.src) {
@@ -128,8 +129,8 @@ function addToolMedia(catalogue: Catalogue, part: ToolPart): void {
   if (video?.id && video.src) catalogue.add(studioMedia(video, catalogue), video.id)
 }
 
-function pdfFigure({ src, label, page, w, h, pt }: PdfFigureCard): NewItem {
-  return { kind: 'image', ref: src, name: `${label} · p.${page}`, w, h, from: 'pdf', pt }
+function pdfFigure({ src, label, page, w, h, pt }: PdfFigureCard, of?: string): NewItem {
+  return { kind: 'image', ref: src, name: `${label} · p.${page}`, w, h, from: 'pdf', of, pt }
 }
 
 function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
