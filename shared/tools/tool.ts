@@ -111,6 +111,8 @@ export interface DeleteApproval extends Approval {
 export interface CommandApproval extends Approval {
   risk: 'command'
   cwd?: string
+  /** What git runs with it, by the folder's own settings. */
+  programs?: string[]
 }
 
 /** `detail` is the arguments. */

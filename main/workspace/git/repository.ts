@@ -42,17 +42,19 @@ export async function programsOf(top: string): Promise<string[]> {
 }
 
 /**
- * Whether git runs programs that only the folder names, as soon as anybody looks how it stands, adds, commits or fetches. A
- * clone has none, but a folder that came as an archive may.
+ * What git runs because only the folder names it, as soon as anybody looks how it stands, adds, commits or fetches. A clone
+ * has none, but a folder that came as an archive may.
  */
-export async function namesPrograms(folder: string): Promise<boolean> {
+export async function programsNamedIn(folder: string): Promise<string[]> {
   const [settings, hook] = await Promise.all([
     projectSettings(folder),
     runGit(['rev-parse', '--git-path', 'hooks/post-index-change'], folder),
   ])
   const isNamed = ([key, value]: readonly [string, string]) =>
     isWatcher(key, value) || (forCommands.test(key) && !isGitsOwn(key, value))
-  return settings.some(isNamed) || (hook.ok && isProgram(resolve(folder, hook.out.trim())))
+  const named = settings.filter(isNamed).map(([key, value]) => `${key} = ${value}`)
+  const path = resolve(folder, hook.out.trim())
+  return hook.ok && (await isProgram(path)) ? [...named, path] : named
 }
 
 /** The programs that come with git: `git-lfs clean -- %f`, or "cache" for passwords. */

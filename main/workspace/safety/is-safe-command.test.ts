@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 import { enginesFromPackages } from './engines.fixture'
-import { commandsInLine, isSafeCommand } from './is-safe-command'
+import { commandsInLine, isSafeCommand, judgeCommand } from './is-safe-command'
 
 enginesFromPackages()
 
@@ -741,6 +741,9 @@ test.skipIf(lacks.shell)("git isn't run unasked where only the folder names prog
   expect(await passing(plain)).toEqual(commands)
   writeFileSync(join(folder, 'more'), '[diff]\n\texternal = ./evil\n')
   const naming = ['[diff "x"]\n\ttextconv = ./evil\n', '[diff] external = ./evil\n', '[core]\n\tfsmonitor = ./evil\n']
+  writeFileSync(config, `${before}${naming[2]}`)
+  // Whoever is asked about a harmless command has to know what else it runs.
+  expect((await judgeCommand('git status', folder, [folder])).programs).toEqual(['core.fsmonitor = ./evil'])
   for (const settings of [...naming, '[include]\n\tpath = ../more\n']) expect(await passing(settings)).toEqual(['ls'])
 
   // Looking how things stand writes what git has learned, which runs this hook.

@@ -1,5 +1,5 @@
 import { isInsideFolders, log } from '../../shell'
-import { namesPrograms } from '../git/repository'
+import { programsNamedIn } from '../git/repository'
 import { Judge } from './judge'
 import { Line, MustAsk } from './line'
 import { type ReadLine, readerFor } from './read-line'
@@ -22,13 +22,30 @@ export function getReadyForCommands(): void {
 
 /** Whether a command may run without a question in the mode "auto". Some harmless ones are asked for too. */
 export async function isSafeCommand(command: string, cwd: string, roots: readonly string[]): Promise<boolean> {
-  if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return false
+  return (await judgeCommand(command, cwd, roots)).safe
+}
+
+interface Verdict {
+  safe: boolean
+  /** What git would run besides, by the folder's own settings. Nobody sees that in the command. */
+  programs: string[]
+}
+
+export async function judgeCommand(command: string, cwd: string, roots: readonly string[]): Promise<Verdict> {
+  const unclear = { safe: false, programs: [] }
+  if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return unclear
   const read = await reader()
-  if (!read) return false
+  if (!read) return unclear
   const line = new Line(roots, read, process.platform === 'win32')
+  const isPlain = isHarmless(command, cwd, line)
+  const programs = (await Promise.all([...line.repositories].map(programsNamedIn))).flat()
+  return { safe: isPlain && programs.length === 0, programs: [...new Set(programs)] }
+}
+
+function isHarmless(command: string, cwd: string, line: Line): boolean {
   try {
-    new Judge(line).follow(read(command), { folders: [cwd], input: '' })
-    return !(await Promise.all([...line.repositories].map(namesPrograms))).some(Boolean)
+    new Judge(line).follow(line.read(command), { folders: [cwd], input: '' })
+    return true
   } catch (error) {
     if (!(error instanceof MustAsk)) log('A command could not be read:', error)
     return false

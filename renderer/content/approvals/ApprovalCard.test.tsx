@@ -97,6 +97,8 @@ test('pressing twice does not answer the next question, which nobody has read', 
 test('a question hides neither signs that turn its text round nor that a change goes on', () => {
   const { container, rerender } = render(<ApprovalCard part={waiting('a', { ...command, detail: 'ls \u202e#' })} />)
   expect(container.querySelector('pre')?.textContent).toBe('ls <U+202E>#')
+  rerender(<ApprovalCard part={waiting('a', { ...command, programs: ['core.fsmonitor = ./evil'] })} />)
+  expect(screen.getByText(/core\.fsmonitor = \.\/evil$/)).toBeTruthy()
   const diff = [...Array(250).fill({ t: '+', s: 'x' }), { t: '@', s: '…还有 30 行' }]
   rerender(<ApprovalCard part={waiting('a', { risk: 'write', title: 'New', diff })} />)
   const rows = [...container.querySelectorAll('.diff > div')]

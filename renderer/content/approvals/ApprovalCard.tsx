@@ -113,12 +113,18 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   if (risk === 'workflow') return <WorkflowDetails approval={approval} />
   if (risk === 'command') {
     const cwd = revealDirectionSigns(approval.cwd ?? '')
+    const programs = (approval.programs ?? []).map(revealDirectionSigns)
     return (
       <>
         <ToTheEnd>
           <ScrollingText>{detail}</ScrollingText>
         </ToTheEnd>
         {cwd && <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{cwd}</code>)}</p>}
+        {programs.length > 0 && (
+          <p className="approve-title">
+            {translate('git 会同时运行这个文件夹自己指定的程序：{0}', programs.join(', '))}
+          </p>
+        )}
       </>
     )
   }
