@@ -85,6 +85,8 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   expect((await ask('#say One #error busy')).error).toMatchObject({ status: 529 })
   expect((await ask('#error auth')).error).toMatchObject({ status: 401 })
   expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
+  const own = { code: 500, msg: '404 NOT_FOUND', success: false }
+  expect((await ask('', { fetch: async () => Response.json(own) })).error).toMatchObject({ body: JSON.stringify(own) })
 })
 
 test('pieces that a relay sends empty are nothing, in words as in arguments', async () => {

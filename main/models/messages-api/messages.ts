@@ -3,6 +3,7 @@ import type { ChatRequest } from '../../../shared/chat/chat'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { newsOfBalance } from '../../account'
+import { errorIn, isRefusal } from '../chat-completions/chat-completions-answer'
 import type { OneAnswer } from '../chat-completions/one-answer'
 import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
 import { postRequest, type RequestBody, type Sending } from '../service/post-request'
@@ -38,7 +39,7 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
     if (response.headers.get('content-type')?.includes('application/json')) {
       const text = await response.text()
       keepRaw(call.result, text)
-      answer.read({ type: 'message', ...fieldsOf(parseAnswer(text)) }) // relays leave out the type
+      answer.read({ type: 'message', ...messageIn(text) }) // relays leave out the type
     } else {
       const events = new EventReader()
       for await (const lines of linesOf(response, call.result)) {
@@ -53,6 +54,13 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
   } finally {
     answer.close()
   }
+}
+
+/** Relays refuse in their own way inside an answer that is a success. */
+function messageIn(text: string): Record<string, unknown> {
+  const answer = fieldsOf(parseAnswer(text))
+  if (isRefusal(answer)) throw errorIn(answer)
+  return answer
 }
 
 /** One question, one answer, no tools. */
@@ -76,7 +84,7 @@ export async function completeMessages(
   }
   const hearNews = newsOfBalance(baseURL)
   const response = await postMessage(request, body, { fetch, timeoutMs })
-  const answer = fieldsOf(parseAnswer(await response.text()))
+  const answer = messageIn(await response.text())
   hearNews(answer.tavrin)
   const blocks = listOf(answer.content).map(fieldsOf)
   const texts = blocks.map(({ type, text }) => (type === 'text' ? asText(text) : ''))
