@@ -135,10 +135,14 @@ export interface PlaceLook {
   field?: WordsField
   /** Its lines begin with a bold word and a colon. */
   hasLeads?: boolean
+  /** What follows a gap or a sign in its lines has a look of its own, as a count behind a name. */
+  twoLooks?: { joint: '\t' | '  ' | '|' | '·' | '–'; looks: [LevelLook, LevelLook] }
   /** They end in bold after a tab, as with a date. */
   hasBoldEnds?: boolean
   /** Of each line that stands on the old slide: its level, and how far it is below the one above. */
   distances?: { level: 0 | 1; above: number }[]
+  /** People leave wide gaps within its lines, as between a number and an address. */
+  hasGaps?: boolean
   /** Its lines are breaks of a paragraph. */
   hasOneParagraph?: boolean
   /** The first of several paragraphs is a heading: bold, as no other is, and perhaps in a colour of its own. */

@@ -75,6 +75,7 @@ function writeParagraph(
     // Points under a point have theirs from the place.
     const color = ((!para.level || run.isStressed) && run.color) || own?.color
     const face = (!para.level && run.face) || own?.face
+    const letters = run.size === para.inherited?.size ? size : (run.size ?? size)
     return el(
       'a:rPr',
       {
@@ -83,7 +84,7 @@ function writeParagraph(
         // Arabic and Hebrew words aren't slanted or spaced, whatever the template does with others.
         i: run.italic ? 1 : isRtl && 0,
         u: run.underline && 'sng',
-        sz: size && centipoints(size, context),
+        sz: letters && centipoints(letters, context),
         spc: isRtl && !!letter && 0,
         dirty: 0,
       },

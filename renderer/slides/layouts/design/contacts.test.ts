@@ -29,6 +29,9 @@ test('whom to ask stands on one line where the place has no room for three, and 
   expect(shown(600, 24, { text: 'Agreed?\nann@example.org' })).toBe('Agreed? ann@example.org')
   const two = 'Ann Lee, buyer\nann@example.org\nBen Ray\n01632 960 237'
   expect(shown(600, 200, { text: two })).toBe('**Ann Lee**, buyer\nann@example.org\n\n**Ben Ray**\n01632 960 237')
+  // A place may look like a name.
+  const placed = '**Ann Lee**\nHarbour House\nann@example.org\n**Ben Ray**\nMill Lane\n01632 960 237'
+  expect(shown(600, 200, { text: placed })).toBe(placed.replace('\n**Ben', '\n\n**Ben'))
   const parted = 'Ann Lee\nann@example.org\n\nBen Ray\n01632 960 237'
   expect(shown(600, 200, { text: parted })).toBe(parted)
 })

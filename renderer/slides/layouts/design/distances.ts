@@ -2,7 +2,7 @@ import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking } from '../../../../shared/slides/elements'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
-import type { Line } from './line-levels'
+import { isFullSentence, type Line } from './line-levels'
 
 /** Added before a line that stands apart, as a share of its letters' size. */
 const partsApart = 0.8
@@ -29,14 +29,19 @@ export function distancesIn(
 ): number[] {
   const levels = lines.map(({ level }) => level)
   const highest = Math.min(...levels)
+  // Where no line is a head, nothing stands right under one.
+  const isHeadless = !!look.headed?.isOfLayout && looks.every(own => own === look.headed?.text)
   const distances = lines.map(({ level, role, isApart }, i) => {
-    const own = looks[i]
+    const own = isHeadless ? look.levels[0] : looks[i]
     if (!own || i === 0) return 0
     const isUsual = own === (look.levels[level] ?? look.levels[0])
-    const above = isUsual ? distanceAbove(i, levels, look, !!content.bullets) : undefined
+    const usual = isUsual ? distanceAbove(i, levels, look, !!content.bullets) : undefined
+    const above = isUsual && isRightUnder(i, lines) ? 0 : usual
     const added = apart * (level > highest || role === 'text' ? 0.3 : 1) + (isApart ? partsApart : 0)
     return (above ?? own.before + (looks[i - 1]?.after ?? 0)) + added * own.size
   })
+  if (lines.some(({ role }) => role === 'head') && !hasPointsOverOthers(content))
+    return withGroups(distances, lines, looks, look)
   const isPoint = (i: number) => levels[i] === highest
   const areAlone = levels.every((_, i) => isPoint(i))
   if (!arePointsParted(content, context) || (areAlone && hasPointsOverOthers(content))) return distances
@@ -46,6 +51,21 @@ export function distancesIn(
   const even = Math.max(between, ...distances.filter((_, i) => isPoint(i)))
   // The first belongs to the heading over all.
   return distances.map((distance, i) => (isPoint(i) && !lines[i - 1]?.isHeading ? even : distance))
+}
+
+/** A heading belongs to its text, and a name to what tells of that person. */
+const isRightUnder = (i: number, lines: Line[]) =>
+  lines[i]?.role === 'text' && lines.slice(i - 1, i).some(above => above.role === 'head' || !isFullSentence(above))
+
+/** Before the next heading is more room than below it, unless a house has its own look for all of this. */
+function withGroups(distances: number[], lines: Line[], looks: (LevelLook | undefined)[], look: PlaceLook): number[] {
+  const isOfHouse = (own: LevelLook) => own === look.headed?.head || !!look.people?.looks.includes(own)
+  const within = Math.max(...distances.filter((_, i) => lines[i]?.role !== 'head'))
+  return distances.map((distance, i) => {
+    const own = looks[i]
+    const isNext = i > 0 && lines[i]?.role === 'head' && !!own && !isOfHouse(own)
+    return isNext ? Math.max(distance, within + groupsApart * own.size) : distance
+  })
 }
 
 /** From a point to what stands under it. */

@@ -44,7 +44,9 @@ const furtherIn = (over: LevelLook, like: 0 | 1): LevelLook => ({
 })
 
 /** Where a house writes heads with plain text below, points with others under them are such heads. */
-export function asHeadsAndTexts(lines: Line[], { headed }: PlaceLook): Line[] {
+export function asHeadsAndTexts(lines: Line[], { bullets }: ColumnContent, { headed, levels }: PlaceLook): Line[] {
+  const arePoints = !!bullets && !!levels[0]?.mark
+  if (!arePoints && (!headed || headed.isOfLayout) && areBoldHeads(lines)) return withBoldHeads(lines, !!headed)
   const isHead = (i: number) => !lines[i]?.level && !!lines[i + 1]?.level
   const isText = (i: number) => !!lines[i]?.level
   if (!headed?.isOfLayout || !lines.every((_, i) => isHead(i) || isText(i))) return lines
@@ -55,6 +57,27 @@ export function asHeadsAndTexts(lines: Line[], { headed }: PlaceLook): Line[] {
     return areSingle ? { ...line, level: 0, role: 'text' } : line
   })
 }
+
+/** Several bold lines, each with plain ones below. */
+function areBoldHeads(lines: Line[]): boolean {
+  const isHead = (i: number) => isBold(lines[i] ?? noLine)
+  const heads = [...lines.keys()].filter(isHead)
+  const areOver = heads.every(i => i + 1 < lines.length && !isHead(i + 1))
+  return heads.length > 1 && heads[0] === 0 && areOver && lines.every(({ level }) => level === 0)
+}
+
+export const hasBoldHeads = ({ text = '' }: ColumnContent) =>
+  areBoldHeads(text.split('\n').flatMap(line => (line.trim() ? { text: line, level: 0 } : [])))
+
+const noLine: Line = { text: '', level: 0 }
+
+/** Where the house has a look for them, they need no stars for it. None is a point, unless it was typed as one. */
+const withBoldHeads = (lines: Line[], hasLook: boolean): Line[] =>
+  lines.map(line => {
+    if (line.isPlain === false) return line
+    if (!isBold(line)) return { ...line, role: 'text', isPlain: true }
+    return { ...line, text: hasLook ? line.text.replaceAll('**', '') : line.text, role: 'head', isPlain: true }
+  })
 
 /**
  * A single point over others, or a bold one over plain ones, is their heading, unless a house has such points, or another
@@ -146,12 +169,16 @@ export function withLeadingLine(lines: Line[], { kind, lead }: PlaceLook): Line[
   const [first, ...rest] = lines
   if (!lead || !first || rest.length === 0) return lines
   const { size = first.size, isUnmarked, letters = Infinity } = lead
+  // A figure is over all.
+  if (lead.letters && rest.some(({ role }) => role === 'head')) return lines
   // One of several that have others under them is over these alone.
   const isOneOfHeads = !!rest[0]?.level && rest.some(({ level }) => !level)
   const isOther = lead.letters ? isOneOfHeads : lines.some(({ text }) => text.includes('**'))
   const isLead = (kind === 'text' && !isOther) || isBold(first) || first.isHeading
   if (!isLead || first.text.replaceAll('**', '').length > letters) return lines
-  return [{ ...first, isLead, ...(!lead.letters && { size }), ...(isUnmarked && { isHeading: true }) }, ...rest]
+  const led = { isLead, ...(!lead.letters && { size }), ...(isUnmarked && { isHeading: true }) }
+  // Several heads look as the only one did.
+  return lines.map((line, i) => (i === 0 || line.role === 'head' ? { ...line, ...led } : line))
 }
 
 export const overPoints = (lines: Line[]): Line[] =>
@@ -194,7 +221,7 @@ const isForHead = (head: LevelLook | undefined, below: LevelLook) =>
 
 const isShort = ({ text }: Line) => text.length < 80 && !sentenceEnd.test(text)
 
-const isFullSentence = ({ text }: Line) => sentenceEnd.test(text)
+export const isFullSentence = ({ text }: Line) => sentenceEnd.test(text)
 
 const sentenceEnd = /[.!?…:。！？：]["\p{Pf}]?\**\s*$/u
 

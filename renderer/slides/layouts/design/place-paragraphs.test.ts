@@ -396,3 +396,42 @@ test('where lines are breaks of a paragraph, a free line begins the next, as far
   ])
   expect(linesWith(0)[1]).toEqual(['owls@example.com', 16])
 })
+
+test('what stands behind a gap looks as it does on the old slide, and as a whole line does without one', () => {
+  const [name, count] = [
+    { ...level, bold: true },
+    { ...level, size: 30, color: '#777777' },
+  ]
+  const twoLooks = { joint: '  ' as const, looks: [name, count] satisfies [unknown, unknown] }
+  const shown = (text: string) =>
+    written({ text }, { levels: [name], sample: 'Barn   3 of 4 owls', twoLooks }).flatMap(({ runs }) =>
+      runs.map(({ text, bold, size, color }) => [text, bold, size, color]),
+    )
+  const both = [
+    ['Old mill', true, undefined, undefined],
+    ['   7 bats', false, 15, '#777777'],
+  ]
+  expect([shown('Old mill   7 bats'), shown('**Old mill**   7 bats')]).toEqual([both, both])
+  expect(shown('Old mill')).toEqual([['Old mill', undefined, undefined, undefined]])
+})
+
+test('bold lines are right over the plain ones below them, and apart from those above, whatever a place has between its lines', () => {
+  const text = '**Ann Lee**\nHarbour House\n0123 456\n**By night**\nThey fly.\nThey hunt.'
+  const found = [0, 20].map(before => {
+    const lines = written({ text }, { kind: 'content', levels: [{ ...level, before, mark }] })
+    expect(lines.some(({ inherited }) => inherited?.mark)).toBe(false)
+    return lines.map(para => para.before)
+  })
+  expect(found).toEqual([
+    [0, 0, 0, 12, 0, 0],
+    [0, 0, 0, 22, 0, 10],
+  ])
+  const points = written({ text: '**Ann**\n- Owls\n- Bats\n**Ben**\n- Mice' }, { levels: [{ ...level, mark }] })
+  expect(points.map(({ inherited, before }) => [!!inherited?.mark, before])).toEqual([
+    [false, 0],
+    [true, 0],
+    [true, 0],
+    [false, 12],
+    [true, 0],
+  ])
+})

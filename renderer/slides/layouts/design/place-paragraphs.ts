@@ -23,6 +23,7 @@ import {
   withLeadingLine,
 } from './line-levels'
 import { asHouseStresses } from './stressed-runs'
+import { runsInTwoLooks } from './two-looks'
 import { typedPoints, typedSign } from './typed-points'
 
 export type WordsContext = Pick<
@@ -40,7 +41,7 @@ export function paragraphsIn(
   context: WordsContext,
 ): TextPara[] {
   const look = withAllLevels(given)
-  const written = asHeadsAndTexts(linesIn(content, look), look)
+  const written = asHeadsAndTexts(linesIn(content, look), content, look)
   const isHeadedAsUsual = !!look.levels[0]?.mark && !look.overPoints
   const parted =
     likeOldLines(written, look) ?? (isHeadedAsUsual ? withHeading(written, context) : underHead(written, content, look))
@@ -50,7 +51,7 @@ export function paragraphsIn(
   const lines = measures.isEven ? headed.map(asFirst) : headed
   const isBare = unmarked(content, lines, look)
   const looks = looksOf(lines, content, look)
-  const runsOf = runsFor(content, lines, looks, look, context)
+  const runsOf = runsFor(content, lines, looks, look, measures.scale, context)
   const distances = distancesIn(lines, looks, look, measures, content, context)
   const counts: number[] = []
   return lines.map((typed, i) => {
@@ -123,11 +124,12 @@ function besideLead(own: LevelLook, i: number, lines: Line[], { lead }: PlaceLoo
   if (!lead || !lines[0]?.isLead) return own
   const { color = own.color, face, bold = own.bold, italic = own.italic, letters, below = [], gap } = lead
   const size = (letters && lead.size) || own.size
-  if (i === 0) return { ...own, size, color, bold, italic, face: { ...own.face, ...face } }
+  const under = i - lines.findLastIndex(({ isLead }, at) => at <= i && isLead)
+  if (under === 0) return { ...own, size, color, bold, italic, face: { ...own.face, ...face } }
   // What follows more lines than the old ones isn't stressed, as the last of these may be.
   const usual = below.findLast(({ bold }) => !bold) ?? below.at(-1)
-  const look = (lines.every(({ level }) => !level) && (below[i - 1] ?? usual)) || own
-  return i === 1 && gap ? { ...look, before: gap } : look
+  const look = (lines.every(({ level }) => !level) && (below[under - 1] ?? usual)) || own
+  return under === 1 && gap !== undefined ? { ...look, before: gap } : look
 }
 
 /** Where only the first level was made smaller, points under it would be larger. */
@@ -158,8 +160,8 @@ const beforeEnd = /(?<=\S) {3,}(?=\S)(?!.* {3})/
 const afterTab = /(?<=\S\t+)([^\t\n]+)$/gmu
 
 function linesIn({ text = '', bullets, sizes = [] }: ColumnContent, look: PlaceLook): Line[] {
-  const { hasOneParagraph, hasLeads, hasBoldEnds, kind, box, levels, sample } = look
-  const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18) && !sample.includes('\t')
+  const { hasOneParagraph, hasLeads, hasBoldEnds, hasGaps, kind, box, levels, sample } = look
+  const hasRoom = kind === 'text' && box.h > 2.4 * (levels[0]?.size ?? 18) && !sample.includes('\t') && !hasGaps
   // Some houses have such holes themselves.
   const bold = hasLeads ? lead : hasBoldEnds ? afterTab : undefined
   const withLead = (words: string) => (bold && !words.includes('**') ? words.replace(bold, '**$1**') : words)
@@ -222,6 +224,7 @@ function runsFor(
   lines: Line[],
   looks: (LevelLook | undefined)[],
   look: PlaceLook,
+  scale: number,
   context: WordsContext,
 ) {
   const [first] = look.levels
@@ -248,7 +251,10 @@ function runsFor(
       ...(own.letter !== first?.letter && { letter: own.letter ?? 0 }),
       ...(face.css !== faceOf(first).css && { face }),
     }
-    return asHouseStresses(stressRuns(text.trim(), undefined, usual), usual, look, lines.length === 1)
+    return (
+      runsInTwoLooks(text, usual, look, own, scale) ??
+      asHouseStresses(stressRuns(text.trim(), undefined, usual), usual, look, lines.length === 1)
+    )
   }
 }
 

@@ -1,5 +1,5 @@
 import type { ColumnContent } from '../../../../shared/slides/deck'
-import type { Shrinking, TextElement } from '../../../../shared/slides/elements'
+import type { Shrinking, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { hasChinese, leastPitch } from '../../../../shared/slides/fonts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
@@ -9,6 +9,7 @@ import { heightOf } from '../pieces/measurer'
 import { wordsOfText } from '../pieces/text'
 import { uprightTitle } from '../values/upright-words'
 import { arePointsParted } from './distances'
+import { hasBoldHeads } from './line-levels'
 import { areParted, fontOf, paragraphsIn, type WordsContext } from './place-paragraphs'
 
 /** Words for one place, in each of the sizes that they may have there. */
@@ -96,8 +97,8 @@ function typeset(
   context: WordsContext,
   { scale, closer: wanted = 0, apart, isEven }: Partial<Shrinking & Spread> & Pick<Spread, 'scale'>,
 ): TextElement {
-  const areHeads = !!given.headsOfSome && !!content.bullets?.every(point => typeof point !== 'string' && point.sub)
-  const look = areHeads ? { ...given, headed: given.headsOfSome } : given
+  const areHeads = content.bullets?.every(point => typeof point !== 'string' && point.sub) ?? hasBoldHeads(content)
+  const look = given.headsOfSome && areHeads ? { ...given, headed: given.headsOfSome } : given
   const [first] = look.levels
   const { x, y, w, h, anchor, turn, downwards, align } = look.box
   const style = fontOf(first, context)
@@ -130,7 +131,8 @@ function typeset(
   const isParted = content.bullets ? arePointsParted(content, context) : areParted(content.text ?? '', look)
   const areOldPeople = look.people?.isOfLayout && !!look.people.likeOld(paras.map(({ runs }) => runsText(runs)))
   const isLed = !!look.lead?.below && paras.length > 1
-  const isSpaced = apart !== undefined || !!look.distances || isParted || areOldPeople || isLed
+  const isSpaced =
+    apart !== undefined || !!look.distances || isParted || areOldPeople || isLed || areUneven(paras, look, scale)
   const inherits = {
     ...shrinking,
     own: look.own,
@@ -143,6 +145,13 @@ function typeset(
   }
   return { ...text, fills: look.mark, inherits }
 }
+
+/** Some are nearer to each other, or further apart, than the place has its lines. */
+const areUneven = (paras: TextPara[], { levels }: PlaceLook, scale: number) =>
+  paras.some(({ before = 0, level = 0 }, i) => {
+    const usual = (levels[level]?.before ?? 0) + (levels[paras[i - 1]?.level ?? 0]?.after ?? 0)
+    return i > 0 && Math.abs(before - scale * usual) > 0.5
+  })
 
 type Typeset = PlacedWords['at']
 

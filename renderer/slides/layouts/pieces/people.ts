@@ -12,8 +12,10 @@ export function peopleIn(text: string): string[][] | undefined {
   const isName = (line: string) => !isReached(line) && speaks(nameIn(line))
   const people: string[][] = []
   for (const line of text.split(/\r?\n/).filter(line => line.trim())) {
-    if (isName(line) || people.length === 0) people.push([line])
-    else people.at(-1)?.push(line)
+    const lines = people.at(-1)
+    // Right below a name may be a place that looks like one.
+    if (!lines || (isName(line) && lines.length > 1)) people.push([line])
+    else lines.push(line)
   }
   const areReached = people.every(([name = '', ...others]) => isName(name) && others.some(isReached))
   return areReached ? people : undefined

@@ -6,10 +6,11 @@ import { colorOf, faceOf, sizeOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import { child, children, flag, type Node, rootOfSlide, whole } from '../nodes'
 import { type Placeholder, placeholdersOf } from '../placeholders'
+import { withUnlikeLinesApart } from './broken-lines'
 import { headedLines, type Spoken, sentenceEnd } from './headed-lines'
-import { oldPeople } from './old-people'
+import { oldPeople, withLooks } from './old-people'
 import { levelSources, type MasterPlaces, readLevel } from './place-look'
-import { asLevel, levelsIn, usualRun } from './slide-words'
+import { asLevel, levelsIn, twoLooksIn, usualRun } from './slide-words'
 
 /** What a slide has in a place, paragraph by paragraph. */
 interface FilledPlace {
@@ -19,13 +20,15 @@ interface FilledPlace {
 
 type LookOf = (sp: Element, line: Spoken, level?: number) => LevelLook
 
-const listsIn = (place: Placeholder, slides: TemplateParts['slides']) =>
-  filledIn(place, slides).filter(({ lines }) => lines.length > 1)
+const listsIn = (place: Placeholder, slides: TemplateParts['slides'], hasMarks: boolean) =>
+  filledIn(place, slides, hasMarks).filter(({ lines }) => lines.length > 1)
 
-function filledIn({ type, idx }: Placeholder, slides: TemplateParts['slides']): FilledPlace[] {
+/** `hasMarks`: a broken line there is one point. */
+function filledIn({ type, idx }: Placeholder, slides: TemplateParts['slides'], hasMarks: boolean): FilledPlace[] {
   return slides.flatMap(slide => {
     const places = placeholdersOf(child(rootOfSlide(slide), 'cSld', 'spTree'))
-    const sp = places.find(one => one.type === type && one.idx === idx)?.sp
+    const shape = places.find(one => one.type === type && one.idx === idx)?.sp
+    const sp = shape && (hasMarks ? shape : withUnlikeLinesApart(shape))
     const lines = children(child(sp, 'txBody'), 'p').filter(line => line.textContent?.trim())
     return sp ? [{ sp, lines }] : []
   })
@@ -36,8 +39,8 @@ function filledIn({ type, idx }: Placeholder, slides: TemplateParts['slides']): 
  * Lines that differ in their looks are paragraphs all the same.
  */
 export function withBrokenLines(place: Placeholder, slides: TemplateParts['slides'], look: PlaceLook): PlaceLook {
-  const { kind, lead, next, headed, people } = look
-  const counts = filledIn(place, slides).map(({ lines }) => ({
+  const { kind, levels, lead, next, headed, people } = look
+  const counts = filledIn(place, slides, !!levels[0]?.mark).map(({ lines }) => ({
     breaks: lines.flatMap(line => children(line, 'br')).length,
     gaps: lines.length - 1,
   }))
@@ -56,22 +59,26 @@ export function looksOfLines(
   media: TemplateParts['media'],
 ): Partial<PlaceLook> {
   const { context } = layout
-  const lists = listsIn(place, slides)
+  const levelOf = (n: number) => readLevel(levelSources(place, n, master, context), context, media)
+  const hasMarks = !!levelOf(1).mark
+  const lists = listsIn(place, slides, hasMarks)
   const lookOf: LookOf = (sp, line, level = 0) => {
     const own = { level: asLevel(sp, line), rels: context.rels }
     return readLevel([own, ...levelSources(place, level + 1, master, context)], context, media)
   }
-  const heads = headsOn(lists, lookOf)
-  const areAllHeaded = lists.every(({ sp }) => isHeaded(headedLines(sp)))
+  const [first] = lists
+  const headed = lists.map(list => withoutNote(list, lookOf)).filter(({ sp }) => isHeaded(headedLines(sp, true)))
+  const heads = headsOn(headed, lookOf)
+  const areAllHeaded = headed.length === lists.length
   const looks = {
     headed: areAllHeaded ? heads : undefined,
     people: peopleOn(lists, lookOf),
     overPoints: headsOverPoints(lists, lookOf),
   }
-  const levelOf = (n: number) => readLevel(levelSources(place, n, master, context), context, media)
   const lead = Object.values(looks).some(Boolean)
     ? undefined
-    : (largerFirst(lists, lookOf) ?? boldOverQuiet(lists, lookOf, levelOf(1), leadIn(place, slides, 1, layout)))
+    : (largerFirst(lists, lookOf) ??
+      boldOverQuiet(lists, lookOf, levelOf(1), leadIn(place, slides, 1, layout, hasMarks)))
   return {
     ...looks,
     overPoints: looks.overPoints ?? (looks.headed ? undefined : levelForHeads(levelOf)),
@@ -80,14 +87,15 @@ export function looksOfLines(
     isFirstOverRest: isFirstOverRest(lists.length > 0 ? lists : [place]),
     startsLower: lists.length > 0 && lists.every(({ sp }) => levelsIn(sp).every(({ level }) => level > 0)),
     hasPlainLines: lists.length > 0 && lists.every(hasPlainLines),
+    hasGaps: lists.some(({ lines }) => lines.some(line => /\S {3,}\S/.test(line.textContent ?? ''))),
+    twoLooks: first && twoLooksIn(first.sp, line => lookOf(first.sp, line)),
     ...besideFigure(lists, lookOf),
   }
 }
 
 /** Heads in one look and plain text in another, time and again, though all are on the place's first level. */
-function headsOn(lists: FilledPlace[], lookOf: LookOf): PlaceLook['headed'] {
-  const first = lists.find(({ sp }) => isHeaded(headedLines(sp)))
-  const headed = first && headedLines(first.sp)
+function headsOn([first]: FilledPlace[], lookOf: LookOf): PlaceLook['headed'] {
+  const headed = first && headedLines(first.sp, true)
   if (!headed) return undefined
   return {
     head: lookOf(first.sp, headed.head),
@@ -100,6 +108,18 @@ function headsOn(lists: FilledPlace[], lookOf: LookOf): PlaceLook['headed'] {
   }
 }
 
+/** Under all, many a place has something in small print. */
+function withoutNote(list: FilledPlace, lookOf: LookOf): FilledPlace {
+  const [above, last] = levelsIn(list.sp).slice(-2)
+  const [size = 0, usual = 0] = [last, above].map(line => line && lookOf(list.sp, line).size)
+  if (list.lines.length < 3 || size >= 0.95 * usual) return list
+  const sp = list.sp.cloneNode(true) as Element
+  children(child(sp, 'txBody'), 'p')
+    .findLast(line => line.textContent?.trim())
+    ?.remove()
+  return { sp, lines: list.lines.slice(0, -1) }
+}
+
 const isHeaded = (lines: ReturnType<typeof headedLines>) => !!lines && lines.count > 1 && !lines.isUnderLine
 
 /** Who can be asked, where slides have only that in this place: each line may have a look of its own. */
@@ -107,7 +127,8 @@ function peopleOn(lists: FilledPlace[], lookOf: LookOf): PlaceLook['people'] {
   const all = lists.map(({ sp }) => oldPeople(sp))
   const [[first], [people]] = [lists, all]
   if (!first || !people || !all.every(Boolean)) return undefined
-  return { ...people, looks: people.lines.map(line => lookOf(first.sp, line)), isOfLayout: true }
+  const looks = people.lines.map(line => lookOf(first.sp, line))
+  return { ...withLooks(people, looks), isOfLayout: true }
 }
 
 /** All lines but the first stand on the next level, as slides have them there, or else the layout itself. */
@@ -234,8 +255,9 @@ export function leadIn(
   slides: TemplateParts['slides'],
   least: number,
   { context }: TemplateLayout,
+  hasMarks: boolean,
 ): PlaceLook['lead'] {
-  const texts = place.idx ? listsIn(place, slides).map(({ lines }) => lines) : []
+  const texts = place.idx ? listsIn(place, slides, hasMarks).map(({ lines }) => lines) : []
   const isLed = texts.every(([first, ...others]) => first && isBold(first) && !others.some(isBold))
   if (texts.length < least || !isLed) return undefined
   const heads = texts.flatMap(([first]) => first ?? [])
@@ -243,7 +265,7 @@ export function leadIn(
   const latin = onlyOne(looks.map(look => faceOf(look, 'latin', context)))
   const gap = onlyOne(texts.map(gapUnderFirst))
   return {
-    ...(gap && { gap: gap * context.k }),
+    ...(gap !== undefined && { gap: gap * context.k }),
     color: onlyOne(looks.map(look => colorOf(look, context))),
     size: onlyOne(looks.map(look => sizeOf(look, context))),
     ...(latin && { face: { latin } }),
@@ -252,10 +274,10 @@ export function leadIn(
   }
 }
 
-/** What somebody left free there by hand. */
-function gapUnderFirst([head, next]: Element[]): number {
-  const gaps = [child(head, 'pPr', 'spcAft', 'spcPts'), child(next, 'pPr', 'spcBef', 'spcPts')]
-  return 127 * sum(gaps.map(gap => whole(gap, 'val') ?? 0))
+/** What somebody left free there by hand, if anybody did. */
+function gapUnderFirst([head, next]: Element[]): number | undefined {
+  const gaps = [child(head, 'pPr', 'spcAft', 'spcPts'), child(next, 'pPr', 'spcBef', 'spcPts')].filter(Boolean)
+  return gaps.length > 0 ? 127 * sum(gaps.map(gap => whole(gap, 'val') ?? 0)) : undefined
 }
 
 /** Among points, they are none. */
@@ -287,7 +309,9 @@ export function plainerBelow(
   covers: TemplateParts['slides'],
   { context }: TemplateLayout,
 ): Pick<PlaceLook, 'next' | 'isNext'> | undefined {
-  const below = listsIn(place, covers).flatMap(({ lines }) => lines.slice(1).map(line => child(line, 'r', 'rPr')))
+  const below = listsIn(place, covers, !!first?.mark).flatMap(({ lines }) =>
+    lines.slice(1).map(line => child(line, 'r', 'rPr')),
+  )
   if (!first || below.length === 0) return undefined
   const own = {
     size: onlyOne(below.map(look => sizeOf(look, context))) ?? first.size,

@@ -1,6 +1,7 @@
 import { isFarewell } from '../../../../shared/slides/old-talk'
 import { textOf } from '../drawing/text'
-import { attribute, child, children, flag, type Node, placeholderMark, whole } from '../nodes'
+import { child, children, flag, type Node, placeholderMark, whole } from '../nodes'
+import { lookOfLetters } from './broken-lines'
 
 export interface Spoken {
   paragraph: Node
@@ -24,8 +25,11 @@ interface OldLine extends Spoken {
   isUnmarked: boolean
 }
 
-/** Heads in one look and words in another take turns in a shape, perhaps below a line that is over all of them. */
-export function headedLines(shape: Element): HeadedLines | undefined {
+/**
+ * Heads in one look and words in another take turns in a shape, perhaps below a line that is over all of them.
+ * `inAnyColor`: a bold head may have a colour of its own, as it is asked what is usual there.
+ */
+export function headedLines(shape: Element, inAnyColor = false): HeadedLines | undefined {
   const lines = oldLines(shape)
   if (isInTwoColors(lines) || endsApart(lines)) return undefined
   const usual = lines.at(-1)?.look
@@ -34,7 +38,7 @@ export function headedLines(shape: Element): HeadedLines | undefined {
   const heads = lines.filter(isHead)
   const [text, head, start] = [lines.find(isText), heads.at(-1), lines.findIndex(isHead)]
   const isInTurns =
-    heads.every(({ look }) => look === head?.look) &&
+    heads.every(one => one.look === head?.look || (inAnyColor && isAsStrong(one, head))) &&
     lines.every((line, i) => i < start || isText(line) || isHead(line, i)) &&
     lines.every(({ paragraph }) => !whole(child(paragraph, 'pPr'), 'lvl'))
   if (!text || !head || !isInTurns || start > 1) return undefined
@@ -60,9 +64,14 @@ export function headedLines(shape: Element): HeadedLines | undefined {
   }
 }
 
+const isAsStrong = ({ run }: OldLine, other: OldLine | undefined) =>
+  isBold(run) && isBold(other?.run) && sizeOf(run) === sizeOf(other?.run)
+
+const sizeOf = (run: Node) => whole(child(run, 'rPr'), 'sz')
+
 /** Two lines as large as a title, of which only one has the house's colour. */
 function isInTwoColors([first, second, ...others]: OldLine[]): boolean {
-  const [size = 0, next] = [first, second].map(line => whole(child(line?.run, 'rPr'), 'sz'))
+  const [size = 0, next] = [first, second].map(line => sizeOf(line?.run))
   return others.length === 0 && size >= 2800 && size === next && first?.look !== second?.look
 }
 
@@ -168,13 +177,9 @@ function oldLine(paragraph: Element, isPlaced: boolean): OldLine | undefined {
   const [longest, ...others] = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)
   const isText = (run: Element) => !isBold(run) && textOf(run).length > 20
   const run = (longest && isBold(longest) && others.find(isText)) || longest
-  const own = child(run, 'rPr')
-  const color = children(child(own, 'solidFill'))[0]
-  const marks = ['sz', 'b', 'i', 'cap'].map(name => attribute(own, name))
-  const look = [...marks, attribute(color, 'val'), attribute(child(own, 'latin'), 'typeface')].join()
   const settings = child(paragraph, 'pPr')
   // Only a place has marks that its paragraphs say nothing of.
   const isUnmarked =
     !!child(settings, 'buNone') || (!isPlaced && children(settings, 'buChar', 'buAutoNum', 'buBlip').length === 0)
-  return run && { paragraph, run, look, words: runs.map(textOf).join('').trim(), isUnmarked }
+  return run && { paragraph, run, look: lookOfLetters(run), words: runs.map(textOf).join('').trim(), isUnmarked }
 }

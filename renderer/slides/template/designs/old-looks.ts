@@ -16,7 +16,7 @@ import { stressedLine } from './headed-lines'
 import { inheritedFrom } from './inherited-looks'
 import type { Leaf } from './leaves'
 import { startIn } from './line-starts'
-import { oldPeople } from './old-people'
+import { oldPeople, withLooks } from './old-people'
 import { clipOf, inDirection, readLevel } from './place-look'
 import {
   asLevel,
@@ -31,6 +31,7 @@ import {
   speakerUnder,
   spokenIn,
   subPointIn,
+  twoLooksIn,
   underFigure,
   unitBeside,
 } from './slide-words'
@@ -106,6 +107,7 @@ export const looksOnSlide =
       ...(lines > 0 && { hasSpeaker: true }),
       ...(distances && { distances }),
       ...(kind !== 'title' && hasLeads(node) && { hasLeads: true }),
+      ...(kind !== 'title' && { twoLooks: twoLooksIn(node, line => lookOf(asLevel(node, line))) }),
       ...(kind !== 'title' && hasBoldEnds(node) && { hasBoldEnds: true }),
       ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
       ...(kind !== 'title' && hasPlainLines({ sp: node }) && { hasPlainLines: true }),
@@ -124,7 +126,12 @@ export const looksOnSlide =
       ...(each && { each: { ...each, looks: each.lines.map(line => lookOf(asLevel(node, line))) } }),
       ...(stressed && { stressedLine: lookOf(asLevel(node, stressed)).color }),
       stressed: (kind === 'title' ? stressedInTitle : stressedIn)(node, context),
-      ...(people && { people: { ...people, looks: people.lines.map(line => lookOf(asLevel(node, line))) } }),
+      ...(people && {
+        people: withLooks(
+          people,
+          people.lines.map(line => lookOf(asLevel(node, line))),
+        ),
+      }),
       highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
       // What is round or slanted has air of its own around its words.
       ...(isSeen(node) && own.w > 0.85 * seen.w && { air: lackingAir(settings, levels[0]?.size ?? 0, context.k) }),

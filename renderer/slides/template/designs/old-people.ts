@@ -1,14 +1,16 @@
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
 import { type ContactKind, contactKinds } from '../../layouts/pieces/people'
 import { textOf } from '../drawing/text'
-import { attribute, child, children, whole } from '../nodes'
+import { child, children, whole } from '../nodes'
+import { lookOfLetters } from './broken-lines'
 import type { Spoken } from './headed-lines'
 import { paintLetters } from './painted-letters'
 
 /** Names, what these people do and how to reach them, each in a look of its own. */
 export interface OldPeople {
   lines: Spoken[]
-  /** Each stands apart from the one above. */
-  areApart: boolean
+  /** Which of these lines are names. */
+  names: number[]
   /** The old line that each of some new ones looks like, if these say whom to ask, too. */
   likeOld(said: string[]): number[] | undefined
 }
@@ -19,13 +21,11 @@ export function oldPeople(shape: Element): OldPeople | undefined {
     return run ? { paragraph, run } : []
   })
   const kinds = contactKinds(lines.map(({ paragraph }) => wordsOf(paragraph)))
-  const looks = new Set(lines.map(({ run }) => lookOf(child(run, 'rPr'))))
+  const looks = new Set(lines.map(({ run }) => lookOfLetters(run)))
   if (!kinds || looks.size < 2 || lines.some(({ paragraph }) => whole(child(paragraph, 'pPr'), 'lvl'))) return undefined
-  const names = kinds.flatMap((kind, i) => (kind === 'name' ? i : []))
-  const gapAt = (i: number, name: string) => whole(child(lines[i]?.paragraph, 'pPr', name, 'spcPts'), 'val') ?? 0
   return {
     lines: lines.map(({ paragraph, run }) => ({ paragraph, run: asLink(run) })),
-    areApart: names.length > 1 && names.slice(1).every(i => gapAt(i - 1, 'spcAft') + gapAt(i, 'spcBef') > 0),
+    names: kinds.flatMap((kind, i) => (kind === 'name' ? i : [])),
     likeOld(said) {
       const [first = '', second = '', ...others] = said
       const isBroken = said.length > kinds.length && isOneWord(first) && isOneWord(second)
@@ -34,6 +34,14 @@ export function oldPeople(shape: Element): OldPeople | undefined {
       return name === undefined ? undefined : [name, name, ...more]
     },
   }
+}
+
+/** How they look, and whether each stands apart from the one above. */
+export function withLooks(people: OldPeople, looks: LevelLook[]): NonNullable<PlaceLook['people']> {
+  const gapAbove = (i: number) => (looks[i - 1]?.after ?? 0) + (looks[i]?.before ?? 0)
+  const [, ...names] = people.names
+  const within = looks.flatMap((_, i) => (i > 0 && !people.names.includes(i) ? gapAbove(i) : []))
+  return { ...people, looks, areApart: names.length > 0 && names.every(i => gapAbove(i) > Math.min(...within)) }
 }
 
 /** A long name may be broken into two lines. */
@@ -45,20 +53,18 @@ const wordsOf = (paragraph: Element) =>
 
 const isOneWord = (line: string) => /^\p{L}[^\s\p{Nd}@]*$/u.test(line.trim())
 
+/** What looks as a line that the old ones lack. */
+const likeOf: Partial<Record<ContactKind, ContactKind>> = { more: 'office', phone: 'mail', mail: 'phone' }
+
 function likeKinds(said: string[], kinds: ContactKind[]): number[] | undefined {
   const now = contactKinds(said)
   const other = kinds.findLastIndex(kind => kind !== 'name')
   return now?.map((kind, i) => {
-    const like = kind === 'more' && !kinds.includes(kind) ? 'office' : kind
+    const like = kinds.includes(kind) ? kind : likeOf[kind]
     const alike = kinds.flatMap((one, at) => (one === like ? at : []))
     const before = now.slice(0, i).filter(one => one === kind).length
     return alike[before] ?? alike.at(-1) ?? other
   })
-}
-
-function lookOf(look: Element | undefined): string {
-  const color = children(child(look, 'solidFill'))[0]
-  return [...['sz', 'b', 'i'].map(name => attribute(look, name)), attribute(color, 'val')].join()
 }
 
 /** New addresses look like the old ones, which were links. */

@@ -774,6 +774,15 @@ test('lines stand in a place as the slides have them there: words under a figure
   ])
   const some = await placeOn([line('31', 'sz="3400" b="1"'), line('owls were seen.')], headed)
   expect([some?.headed, some?.headsOfSome?.head]).toEqual([undefined, expect.objectContaining({ size: 18 })])
+  // Below a break, a text stands right under its head. A first head in red, and small print under all, are no rule.
+  const inked = (color: string, words: string) =>
+    line('Owls', 'b="1"')
+      .replace('/><a:t>', `>${fill(color)}</a:rPr><a:t>`)
+      .replace('</a:p>', `<a:br/><a:r><a:rPr/><a:t>${words}</a:t></a:r></a:p>`)
+      .replace(' lvl="0"/>', '><a:spcBef><a:spcPts val="1000"/></a:spcBef></a:pPr>')
+  const note = line('A count of 2026.', 'sz="900"')
+  const broken = await placeWith(inked('C8452F', 'They hoot.'), inked('46203F', 'They hunt.'), note)
+  expect(broken?.headed).toMatchObject({ head: { color: '#46203F', before: 10 }, text: { before: 0 } })
   const quiet = await placeWith(line('Owls', 'b="1"'), line('Seen at night.'), line('A count of 2026.', 'sz="900"'))
   expect(quiet?.lead?.below).toBeUndefined()
   const small = await placeWith(line('Owls', 'b="1"'), line('Seen.', 'sz="1000"'), line('A count.', 'sz="900"'))

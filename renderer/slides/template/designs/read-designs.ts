@@ -242,6 +242,7 @@ function looksOn(
   return (kind, one) => {
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
     const look = one && readPlaceLook(one, kind, master, layout.context, parts.media)
+    const hasMarks = !!look?.levels[0]?.mark
     return (
       look &&
       withBrokenLines(one, covers, {
@@ -249,7 +250,7 @@ function looksOn(
         isShared,
         ...(kind === 'text' && layout.type === 'title' && plainerBelow(look, one, covers, layout)),
         ...(/^(text|content)$/.test(kind) && {
-          lead: leadIn(one, covers, 1, layout) ?? leadIn(one, ofMaster, 2, layout),
+          lead: leadIn(one, covers, 1, layout, hasMarks) ?? leadIn(one, ofMaster, 2, layout, hasMarks),
         }),
         ...(kind === 'text' && { picked: pickedLook(one, placeholders, covers, layout.context) }),
         ...(/^(text|content|figure)$/.test(kind) && looksOfLines(one, covers, master, layout, parts.media)),

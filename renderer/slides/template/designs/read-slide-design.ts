@@ -15,6 +15,7 @@ import { type TemplateLayout, underlay } from '../layouts'
 import { child, children, descendants, flag, rootOfSlide } from '../nodes'
 import { standingAlone } from '../old-slides/slide-look'
 import { datePlaces, type Placeholder, placeholderOf } from '../placeholders'
+import { partUnlikeLines } from './broken-lines'
 import { type Corrections, correct } from './correct-place'
 import { centreInRings } from './in-rings'
 import { showPlaces, withOwnBoxes } from './inherited-looks'
@@ -100,9 +101,12 @@ export function readSlideDesign(
   const lacksIcons = !!design.oldIcons && !!design.parts && tree.childElementCount === childElementCount
   const gone = [...(design.gone ?? []), ...unused, ...bare]
   raiseSmallPrint(moved, design, heading?.size ?? 0, context.k)
-  for (const { order } of design.places) {
-    withoutBlankStart(nodes[order])
-    withoutOwnLine(nodes[order])
+  for (const { order, kind } of design.places) {
+    const node = nodes[order]
+    withoutBlankStart(node)
+    withoutOwnLine(node)
+    // What stands in a point has no mark of its own.
+    if (node && kind !== 'title' && !lookOf({ node }, kind).levels[0]?.mark) partUnlikeLines(node)
   }
   if (design.stretches && design.stretches !== 'old') drawNewNumbers(nodes, design.stretches)
   for (const [order, correction] of corrections) {

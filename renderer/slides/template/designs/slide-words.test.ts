@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { prefixes, shape } from '../../../../shared/office/template.fixture'
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
 import { children, descendants, rootOf } from '../nodes'
+import { partUnlikeLines } from './broken-lines'
 import { headedLines, stressedLine } from './headed-lines'
 import { withWords } from './new-words'
 import { unitBeside } from './slide-words'
@@ -182,6 +183,18 @@ test('a title in two colours keeps them on as many lines, and the one bold line 
     [whom, plain, plain],
   ].map(old => !!stressedLine(shapeWith(old)))
   expect(found).toEqual([true, false])
+})
+
+test('lines of one paragraph that look unlike are read as several, and an address stays one', () => {
+  const broken = (...lines: string[]) => lines.join('').replaceAll('</a:p><a:p>', '<a:br/>')
+  const gap = '<a:pPr><a:spcBef><a:spcPts val="900"/></a:spcBef></a:pPr>'
+  const node = shapeWith([
+    broken(line('Bo Finch', 'b="1"'), line('Ranger', '')).replace('<a:p>', `<a:p>${gap}`),
+    broken(line('Mill Lane 4', ''), line('Owlham', '')),
+  ])
+  partUnlikeLines(node)
+  const gaps = descendants(node, 'p').map(one => descendants(one, 'spcPts')[0]?.getAttribute('val'))
+  expect([gaps, descendants(node, 'br').length]).toEqual([['900', '0', undefined], 1])
 })
 
 test('a unit that stands small beside its figure is no note behind a sentence', () => {

@@ -1,5 +1,7 @@
 import { speaks } from '../../../../shared/slides/names'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template-designs'
+import { jointIn } from '../../layouts/design/two-looks'
 import { sum } from '../../layouts/pieces/geometry'
 import { isQuoted } from '../../layouts/pieces/quotation'
 import { linesIn, textOf } from '../drawing/text'
@@ -15,6 +17,7 @@ import {
   share,
   whole,
 } from '../nodes'
+import { lookOfLetters } from './broken-lines'
 import { type HeadedLines, headedLines, linesInOrder, type Spoken } from './headed-lines'
 import { drawing } from './painted-letters'
 
@@ -60,6 +63,23 @@ export const hasBoldEnds = (shape: Element): boolean =>
     const [first, last] = [runs[0], runs.at(-1)]
     return !!first && !!last && !isBold(first) && isBold(last) && /\S\t+[^\t]+$/.test(wordsOf(paragraph))
   })
+
+/** In every line that has two looks, the second one begins behind the same gap or sign. */
+export function twoLooksIn(shape: Element, lookOf: (spoken: Spoken) => LevelLook): PlaceLook['twoLooks'] {
+  const lines = levelsIn(shape).flatMap(({ paragraph }) => {
+    const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
+    const second = runs.findIndex(run => lookOfLetters(run) !== lookOfLetters(runs[0]))
+    if (second < 1) return []
+    const isInTwo = runs.slice(second).every(run => lookOfLetters(run) === lookOfLetters(runs[second]))
+    const joint = jointIn(wordsOf(paragraph), runs.slice(0, second).map(textOf).join('').trimStart().length)
+    return { joint: isInTwo ? joint : undefined, paragraph, runs: [runs[0], runs[second]] }
+  })
+  const [line] = lines
+  const joint = line?.joint
+  if (!joint || lines.some(one => one.joint !== joint)) return undefined
+  const [first, second] = line.runs.map(run => lookOf({ paragraph: line.paragraph, run }))
+  return first && second && { joint, looks: [first, second] }
+}
 
 /** All its lines are one, with breaks between them. */
 export function hasOneParagraph(shape: Element): boolean {
