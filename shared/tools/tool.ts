@@ -111,7 +111,7 @@ export interface DeleteApproval extends Approval {
 export interface CommandApproval extends Approval {
   risk: 'command'
   cwd?: string
-  /** What git runs with it, by the folder's own settings. */
+  /** What it also runs, because it lies in the folder. */
   programs?: string[]
 }
 

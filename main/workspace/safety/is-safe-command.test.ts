@@ -720,6 +720,7 @@ test.skipIf(lacks.shell)("Python isn't run unasked where it would take the folde
   const look = `python3 -c "import json; print(json.load(open('a.json')))"`
   const judge = (folder: string) => isSafeCommand(look, space.path(folder), [space.root])
   expect(await Promise.all(['a', 'b', 'c'].map(judge))).toEqual([false, false, true])
+  expect((await judgeCommand(look, space.path('a'), [space.root])).programs).toEqual([space.path('a/json.py')])
   expect(await isSafeCommand('python3 app.py', space.path('a'), [space.root])).toBe(true) // its own program
 })
 

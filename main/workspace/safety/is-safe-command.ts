@@ -27,7 +27,7 @@ export async function isSafeCommand(command: string, cwd: string, roots: readonl
 
 interface Verdict {
   safe: boolean
-  /** What git would run besides, by the folder's own settings. Nobody sees that in the command. */
+  /** What git or Python would run besides, because it lies in the folder. Nobody sees that in the command. */
   programs: string[]
 }
 
@@ -38,8 +38,9 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
   if (!read) return unclear
   const line = new Line(roots, read, process.platform === 'win32')
   const isPlain = isHarmless(command, cwd, line)
-  const programs = (await Promise.all([...line.repositories].map(programsNamedIn))).flat()
-  return { safe: isPlain && programs.length === 0, programs: [...new Set(programs)] }
+  const named = (await Promise.all([...line.repositories].map(programsNamedIn))).flat()
+  const programs = [...new Set([...line.programs, ...named])]
+  return { safe: isPlain && programs.length === 0, programs }
 }
 
 function isHarmless(command: string, cwd: string, line: Line): boolean {

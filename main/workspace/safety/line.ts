@@ -51,6 +51,8 @@ export class Line {
   hasNews = false
   /** Folders in which it runs git. Their own settings may name programs for that. */
   readonly repositories = new Set<string>()
+  /** Files of the folder that a program runs by itself. */
+  readonly programs: string[] = []
   private effort = 0
 
   constructor(

@@ -10,14 +10,15 @@ const modules = new Set(
 )
 
 /**
- * Whether Python may run a folder's own files in place of its modules: for `python -c "import json"` it looks where it
+ * A folder's own files that Python may run in place of its modules: for `python -c "import json"` it looks where it
  * stands first. A folder that came as an archive may wait for that.
  */
-export function replacesPython(folder: string): boolean {
-  return namesIn(folder).some(name => {
+export function filesForPython(folder: string): string[] {
+  const found = namesIn(folder).filter(name => {
     const [module = '', ...endings] = name.split('.')
     if (!modules.has(module)) return false
     if (endings.length > 0) return /^(?:pyc?|so|pyd)$/.test(endings.at(-1) ?? '')
     return namesIn(join(folder, name)).some(part => part.startsWith('__init__.'))
   })
+  return found.map(name => join(folder, name))
 }

@@ -8,7 +8,7 @@ import { git } from './git'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets, mayLeadToSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
-import { replacesPython } from './python-modules'
+import { filesForPython } from './python-modules'
 import { anything, type Step, someName, streamFile } from './script'
 import { isPlainSetting } from './variables'
 import { isBatchFile } from './windows-programs'
@@ -350,7 +350,7 @@ export class Runner {
       return this.runText(code, standing)
     }
     this.line.demand(runs !== 'script' && !code.includes(anything))
-    this.line.demand(runs !== 'python' || !standing.folders.some(replacesPython))
+    if (runs === 'python') this.line.programs.push(...standing.folders.flatMap(filesForPython))
     const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
     this.line.demand(texts !== null && !texts.some(text => mayHoldSecrets(text) || text.includes('://')))
     this.line.demandInside(texts ?? [], standing.folders)

@@ -121,9 +121,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
         </ToTheEnd>
         {cwd && <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{cwd}</code>)}</p>}
         {programs.length > 0 && (
-          <p className="approve-title">
-            {translate('git 会同时运行这个文件夹自己指定的程序：{0}', programs.join(', '))}
-          </p>
+          <p className="approve-title">{translate('它还会运行这个文件夹自带的程序：{0}', programs.join(', '))}</p>
         )}
       </>
     )
