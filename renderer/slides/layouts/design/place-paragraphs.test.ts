@@ -247,7 +247,7 @@ test('the unit of a figure is as small beside it as in the old one', () => {
     ['£4.5', undefined],
     ['\u00a0m', 8],
   ])
-  for (const whole of ['1 in 4', '2,310', 'Owls', '4.7 / 5']) expect(piecesOf(whole)).toEqual([[whole, undefined]])
+  for (const whole of ['1 in 4', '2,310', 'Owls', '4.7\u00a0/ 5']) expect(piecesOf(whole)).toEqual([[whole, undefined]])
 })
 
 test('where a place has a bold line over plain ones, the first of several is that line', () => {
