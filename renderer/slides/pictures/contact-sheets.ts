@@ -25,14 +25,14 @@ export function slideSheet(sheet: ContactSheet): Promise<Uint8Array> {
   })
 }
 
-/** Three small ones to a row, each under its name. Those of other proportions take as much room. */
+/** Three or four small ones to a row, each under its name. Those of other proportions take as much room. */
 export function overview(sheet: ContactSheet): Promise<Uint8Array> {
   const band = 22
   const cellOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => {
     const scale = Math.sqrt((352 * 198) / (naturalWidth * naturalHeight))
     return { w: Math.round(scale * naturalWidth), h: band + Math.round(scale * naturalHeight) }
   }
-  const columns = Math.min(3, sheet.images.length)
+  const columns = Math.min(sheet.images.length > 12 ? 4 : 3, sheet.images.length)
   const grid = { type: 'image/jpeg', columns, cellOf, gap: 10, ground: '#E5E7EB' }
   return compose(sheet, grid, (pen, picture, label, { x, y, w, h }) => {
     nameCell(pen, label, 15, { x, y: y + band / 2, w })

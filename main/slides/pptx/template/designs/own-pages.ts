@@ -10,7 +10,7 @@ export interface OwnPage {
 }
 
 /** What fits into one picture. */
-const most = 12
+const most = 16
 
 /**
  * The template's pages: the designs that the model is told of, each as a finished slide has it, or else with its prompts.
