@@ -55,18 +55,20 @@ test("a company's slide is shown with the sizes of its words, its marked column 
   expect(written).toEqual(['Barn', 'Mill', '3', '7'])
 })
 
-test("points are counted as the company counts them, and a footer isn't written in letters of a place that shares its number", () => {
+test("points and tabs are as the company has them, and a footer isn't written in letters of a place that shares its number", () => {
   const words = (look: string, size: number) =>
     `<p:txBody><a:bodyPr/><a:lstStyle><a:lvl1pPr>${look}<a:defRPr sz="${size}"/></a:lvl1pPr></a:lstStyle><a:p/></p:txBody>`
   const place = (mark: string, body: string) =>
     `<p:sp><p:nvSpPr><p:cNvPr id="1" name=""/><p:cNvSpPr/><p:nvPr><p:ph ${mark}/></p:nvPr></p:nvSpPr><p:spPr>${xfrm([0, 0, 300, 90])}</p:spPr>${body}</p:sp>`
-  const [figure, footer] = ['type="body" idx="20"', 'type="ftr" idx="20"']
+  const [figure, footer, times] = ['type="body" idx="20"', 'type="ftr" idx="20"', 'type="body" idx="21"']
   const layout = [
     place(figure, words('<a:buAutoNum type="arabicPlain"/>', 4000)),
     place(footer, words('<a:buNone/>', 900)),
+    place(times, words('<a:buNone/>', 1200).replace('lvl1pPr', 'lvl1pPr marL="1143000" indent="-1143000"')),
   ]
   const said = (text: string) => `<p:txBody><a:bodyPr/>${run(text, '')}</p:txBody>`
-  const xml = sheet('sld', [place(figure, said('Owls')), place(footer, said('The owl house'))])
+  const places = [place(figure, said('Owls')), place(footer, said('The owl house')), place(times, said('9.00\tOwls'))]
+  const xml = sheet('sld', places)
   document.body.innerHTML = standingPage({
     slide: 's1',
     template: {
@@ -82,7 +84,10 @@ test("points are counted as the company counts them, and a footer isn't written 
     ['1', '40px'],
     ['Owls', '40px'],
     ['The owl house', '9px'],
+    ['9.00\tOwls', '12px'],
   ])
+  // A tab leads to where the lines go on.
+  expect(spans.at(-1)?.parentElement?.getAttribute('style')).toContain('tab-size:90px')
 })
 
 test.each([

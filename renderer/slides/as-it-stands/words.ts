@@ -71,6 +71,9 @@ export function standingWords(
   return html && tag('div', { style }, tag('div', { style: css({ columns: columns > 1 && `${columns}` }) }, html))
 }
 
+/** In points. */
+const usualTab = 72
+
 /** `align`: of the first one. */
 export function paragraphsOf(
   shape: Element,
@@ -105,7 +108,8 @@ export function paragraphsOf(
       // An empty one is as high as its letters would be.
       'font-size': runs.length === 0 ? look.size : 1,
       'line-height': `${pitch}`,
-      'tab-size': tab.endsAtTab ? 0 : tab.tab,
+      // Without a stop of its own, a tab leads to where the lines go on.
+      'tab-size': tab.endsAtTab ? 0 : (tab.tab ?? ((!hasMark && look.indent - look.markAt) || usualTab)),
       display: tab.endsAtTab && 'flow-root',
     })
     const write = (some: typeof runs) => some.map(run => runHtml(run, context)).join('')
