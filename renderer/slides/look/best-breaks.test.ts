@@ -59,6 +59,8 @@ test.each([
   [8.6, 'De 186 a 439 / pacientes por / trimestre, con / crecimiento en'],
   // No line begins with the few letters after a hyphen.
   [10.3, 'Put it in the back-up / fridge within / five minutes'],
+  // Nor does one end in a small word after a pause.
+  [11.5, 'Une journée, / par un plombier'],
   // Lines of a longer text are full.
   [13, 'Two of three delays come / from copying a case by / hand from one database to / the next.'],
   // Nor does a line of running text end early for an article, or a longer one for a number.
@@ -114,6 +116,12 @@ test('the lines of a heading are about as long as each other', () => {
   expect(linesOf('Our plan for two schools', 8, true)).toBe('Our plan / for two schools')
   expect(linesOf('Opening phase 2 at your clinic', 12, true)).toBe('Opening phase 2 / at your clinic')
   expect(linesOf('La bibliothèque ouverte jusqu’à minuit', 12, true)).toBe('La bibliothèque / ouverte jusqu’à minuit')
+})
+
+test('a heading breaks at a hyphen only where nothing else keeps its size', () => {
+  expect(linesOf('Prenez rendez-vous ce soir', 9.6, true)).toBe('Prenez rendez-vous / ce soir')
+  expect(linesOf('Neuer Wochenend-Fahrplan', 10.6, true)).toBe('Neuer / Wochenend-Fahrplan')
+  expect(linesOf('Neuer Wochenend-Fahrplan', 9, true)).toBe('Neuer Wochenend-/ Fahrplan')
 })
 
 test('a word with a hyphen stays whole where its second half would leave one word alone', () => {

@@ -121,11 +121,15 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
   const weight = isLong ? 0 : Math.min(1, Math.max(text.isEven ? 0.8 : 0.3, (words.length / lines - 1) / 3))
   const pause = text.isEven ? -0.2 : isLong ? 0 : -0.05
   const count = isLong ? 0.1 : 0.8
+  // A word is broken in a heading only where nothing else keeps its size.
+  const hyphen = text.isEven ? 1.5 : isLong ? 0 : 0.15
+  const left = text.isEven ? weight : 3 * weight
   const [lone, end] = text.isEven ? [0.6, 0.33] : [0.7, 0.2]
   // Headings are read in phrases, which begin with the first of such words.
   const isPhrase = (word: string, before = '') => !!text.isEven && small.test(word) && !small.test(before)
   const costs = words.map(
-    (word, i) => breakCost(words, i, { weight, pause, count }) - (isPhrase(word, words[i - 1]) ? 0.05 : 0),
+    (word, i) =>
+      breakCost(words, i, { weight, pause, count, hyphen, left }) - (isPhrase(word, words[i - 1]) ? 0.05 : 0),
   )
   const isVietnamese = vietnamese.test(words.join(' '))
   const lineCost = (from: number, to: number) => {
@@ -157,16 +161,17 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
   return best.cost < costOf(usual) - (text.isEven ? 0 : 0.03) ? best.starts : usual
 }
 
-/** What it costs to end a line with a small word, with a mark, or with a number before what that counts. */
-type Shares = Record<'weight' | 'pause' | 'count', number>
+/** What it costs to end a line with a small word, a mark, a number before what that counts, a hyphen, or a small word after a mark. */
+type Shares = Record<'weight' | 'pause' | 'count' | 'hyphen' | 'left', number>
 
 /** How bad it is to begin a line with that word: 0.1 is as bad as a line a third shorter than others. */
-function breakCost(words: string[], i: number, { weight, pause, count }: Shares): number {
+function breakCost(words: string[], i: number, { weight, pause, count, hyphen, left }: Shares): number {
   const [before = '', next = '', after = ''] = words.slice(Math.max(0, i - 1), i + 2)
   if (i === 0) return 0
   if (/^[\p{Po}»\p{Sc}‰%](?![\p{L}\p{Nd}])/u.test(next) || /^[«„(]$/.test(before)) return 2
   // "back-up", "e-mail"
-  if (before.endsWith('-') && (before.length < 5 || /^\p{L}{1,3}(?!\p{L})/u.test(next))) return 0.6
+  if (before.endsWith('-') && (before.length < 5 || /^\p{L}{1,3}(?!\p{L})/u.test(next))) return Math.max(0.6, hyphen)
+  if (/\p{L}-$/u.test(before)) return hyphen
   if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
   if (counts(before, next)) return isWholeWith(next) ? 0.8 : count
   // "15:00 to 16:00", "from 186 to 439"
@@ -189,7 +194,11 @@ function breakCost(words: string[], i: number, { weight, pause, count }: Shares)
   // “no / visible next step”, and the first word of a sentence
   const isOpened = /^[“„«‘(][^”“»’)]*$/.test(before) || /[.!?]$/.test(words[i - 2] ?? '')
   const isWhole = isMeasured(third, before) || isLabelled(third, before, next)
-  return (isOpened ? 0.15 : 0) + (isWhole ? 0 : smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * weight)
+  // "Une journée, / par un plombier"
+  const isLeft = /[,;:]$/.test(third) && small.test(before)
+  return (
+    (isOpened ? 0.15 : 0) + (isWhole ? 0 : smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * (isLeft ? left : weight))
+  )
 }
 
 /** "Option B", and not "Building A House" or "so do I". */
@@ -252,6 +261,7 @@ const small = new RegExp(
     'der die das den dem des ein eine[mnrs]? und oder zu zur zum im am an auf aus bei bis für mit nach pro über um unter von vom vor wenn dass',
     'le la les un une et ou où à au aux de du dans en par pour sur avec leurs? nos que si',
     'el los las una y o al del con por para su sus',
+    'och för med som till från att ett og til fra dla bez nad przez przed oraz gdy',
     'il lo gli i e di da della dell[eo] nella con su tra os as do dos na no em um uma het een van voor naar met op te',
   ]
     .join(' ')
