@@ -121,7 +121,7 @@ test('the lines of a heading are about as long as each other', () => {
 test('a heading breaks at a hyphen only where nothing else keeps its size', () => {
   expect(linesOf('Prenez rendez-vous ce soir', 9.6, true)).toBe('Prenez rendez-vous / ce soir')
   expect(linesOf('Neuer Wochenend-Fahrplan', 10.6, true)).toBe('Neuer / Wochenend-Fahrplan')
-  expect(linesOf('Neuer Wochenend-Fahrplan', 9, true)).toBe('Neuer Wochenend-/ Fahrplan')
+  expect(linesOf('Neuer Wochenend-Fahrplan', 9, true)).toBe('Neuer Wochenend- / Fahrplan')
 })
 
 test('a word with a hyphen stays whole where its second half would leave one word alone', () => {
