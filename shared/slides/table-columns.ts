@@ -29,7 +29,7 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   const names = namesColumn(table)
   const cellsIn = (column: number) =>
     rows.flatMap(({ header, cells }) => (header ? [] : plainly(cells[column] ?? '') || []))
-  const own = cols.map((_, column) => {
+  const told = cols.map((_, column) => {
     const cells = cellsIn(column)
     // The same everywhere is no amount to compare.
     const isSame = cells.length > 2 && new Set(cells).size === 1 && lettersIn(cells[0] ?? '') < 5
@@ -37,6 +37,10 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
     const length = cells.join('').replace(eastAsian, 'mm').length / cells.length
     return column === names || length > 3.5 ? 'words' : 'marks'
   })
+  // Among nothing but amounts, years end as these do.
+  const isFigure = (column: number) => told[column] === 'amounts' || cellsIn(column).every(cell => isYear.test(cell))
+  const areFigures = told.includes('amounts') && told.every((_, column) => column === names || isFigure(column))
+  const own = told.map((kind, column) => (areFigures && column !== names ? 'amounts' : kind))
   // What is compared stands alike, also where one of several offers says more in words.
   const isMixed =
     comparesColumns(table) &&
@@ -120,6 +124,9 @@ const isTick = /^[✓✔☑✗✘●○◐]$/u
 
 /** "3–5", "9:00–10:30", "4 to 12 kg", and the minutes of a timetable: "02 17 32" */
 const isRange = /\p{Nd}(?: ?[–-] ?| (?:to|bis|à|a) )\p{Nd}|^\p{Nd}{1,2}(?:\s+\p{Nd}{1,2})+$/u
+
+/** Or that there is none yet. */
+const isYear = /^(?:(?:19|20)\d\d|[–—-])$/
 
 /** "–", "n/a", "k. A." */
 const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u

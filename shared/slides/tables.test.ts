@@ -74,6 +74,18 @@ test('amounts are known with their units in any language, and stand clear of the
   expect(looks[6]).toEqual({ align: 'r', left: 10, right: 30 })
 })
 
+test.each([
+  ['£31 m', 'r'],
+  ['a wall', 'l'],
+])('years end as the amounts beside them do, if there is nothing else: %s', (other, align) => {
+  const rows = [
+    ['Dredge', '3.0 m', other, '2027'],
+    ['Wait', '1.9 m', other.replace('1', '2'), '2033'],
+  ]
+  const table = { cols: [90, 90, 90, 90], rows: rows.map(cells => ({ cells, h: 20 })) }
+  expect(columnLooks(table).map(look => look.align)).toEqual(['l', 'r', align, align])
+})
+
 test.each<[string[], string | undefined, TableLook]>([
   [['4.1 %', '5.6 %'], '#0D84A1', {}],
   [['none', 'a belt and two people'], undefined, {}],
