@@ -1,5 +1,5 @@
 import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
-import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { wordsBox } from '../../look/looked'
 import type { Layout, LayoutContext } from '../context'
@@ -41,6 +41,17 @@ export function aboveDrawn(look: PlaceLook, drawn: SlideElement[]): PlaceLook {
   const h = Math.min(...tops) - 8 - box.y
   const isForWords = (kind === 'text' || kind === 'content') && (box.anchor ?? 'top') === 'top' && !box.turn
   return isForWords && h < box.h && h > 0.5 * box.h ? { ...look, box: { ...box, h } } : look
+}
+
+/** Where what is drawn below a table begins. Frames and lines may be there to pick out some of its cells. */
+export function topDrawnBelow(table: Box, drawn: SlideElement[]): number {
+  const below = drawn.flatMap(one => {
+    const isSolid = one.t === 'text' || ('fill' in one && one.fill)
+    return isSolid && 'h' in one && one.y >= bottomOf(table) && overlapOf({ ...one, y: table.y }, table).w > 4
+      ? one.y
+      : []
+  })
+  return Math.min(...below)
 }
 
 /** Whether something is drawn in a place. */

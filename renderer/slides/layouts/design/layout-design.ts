@@ -64,7 +64,7 @@ export function layoutDesign(
     const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
     return bullets
       ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
-      : placeVisual(content, look, context, hasHeading(own, filled))
+      : placeVisual(content, look, onDesign, hasHeading(own, filled))
   })
   const placed = filled.map(({ look }, i) => ({ look, els: layers(els[i]) }))
   tellOfCovered(drawnOn, [...texts.values()], context)

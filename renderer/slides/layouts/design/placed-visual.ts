@@ -21,9 +21,14 @@ import {
   withRowsOfHouse,
 } from '../pieces/table-size'
 import { inPoints } from '../pieces/warnings'
+import { topDrawnBelow } from './drawn-over'
+import type { OnDesign } from './words-in-places'
+
+/** A design, with what the model has drawn on it. */
+type OnPlaces = LayoutContext & Partial<Pick<OnDesign, 'drawnOn'>>
 
 /** A chart, a table, a picture or a formula in a place of a design. */
-export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext, isNamed = false): Layer {
+export function placeVisual(content: ColumnContent, look: PlaceLook, context: OnPlaces, isNamed = false): Layer {
   const caption = captionBlock(content.caption, look.outer.w, context)
   const page = context.html?.inPlaces?.get(content.html ?? '')
   if (page && !page.outside) {
@@ -61,12 +66,12 @@ function underItsTitle(place: Box, { design }: LayoutContext): Box {
 }
 
 /** With its remark below its last row. On a finished slide a place for words may begin where the title's letters end. */
-function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLook, context: LayoutContext): Layer {
+function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLook, context: OnPlaces): Layer {
   const { levels, kind } = look
   const place = withEdgesOfHouse(look.outer, context.theme)
-  const below = remarkUnderTable(remark, place.w, context)
+  const note = remarkUnderTable(remark, place.w, context)
   const top = context.design?.filled && kind === 'text' ? 12 : 0
-  const box = { ...place, y: place.y + top, h: place.h - top - withGap(below.gap, below) }
+  const box = { ...place, y: place.y + top, h: place.h - top - withGap(note.gap, note) }
   const words = levels[0]?.size ?? 14
   const start = limited(words, 12, 16)
   // Few rows may be larger than the place has its words, so that it isn't left half empty.
@@ -74,7 +79,12 @@ function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLoo
   const sizes = { start, roomy: roomySize(context.theme, start, words), large, flat: 12, least: 10 }
   const [sized, fits] = squeezeTable(table, box, sizes, context)
   if (!fits) context.warn('the table has too many rows for its place — keep the rows that matter, or split it')
-  const [usual, own] = [withHigherRows(sized, 0.78 * box.h), withRowsOfHouse(sized, context.theme, box.h)]
+  const below = topDrawnBelow({ ...box, h: sized.h }, context.drawnOn ?? [])
+  const most = limited(below - 20 - withGap(note.gap, note) - box.y, sized.h, box.h)
+  const [usual, own] = [
+    withHigherRows(sized, Math.min(0.78 * box.h, most)),
+    withRowsOfHouse(sized, context.theme, most),
+  ]
   const tall = own.h > usual.h ? own : usual
   const inPlace = { ...withFiguresAtEnds(tall), x: box.x, y: box.y, fills: look.mark }
   const level = look.box.y + 0.74 * words - (tall.rows[0]?.h ?? 0) / 2

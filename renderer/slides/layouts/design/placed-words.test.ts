@@ -24,6 +24,7 @@ import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint, rels } from '../../template/template.fixture'
 import type { LayoutContext } from '../context'
 import { layoutDeck } from '../layout-deck'
+import { bottomOf } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
 import { placeVisual } from './placed-visual'
 import { placeWords } from './placed-words'
@@ -413,6 +414,28 @@ test('the names of columns stand level with the words beside their table, unless
   expect(startWith({ lines: {} }, table, words)).toBeLessThan(100)
   expect(startWith({ lines: {} }, table)).toBe(100)
   expect(startWith({ lines: {}, head: '#102040' }, table, words)).toBe(100)
+})
+
+test('the rows of a table leave air over what the model has drawn below them, and grow past a frame', () => {
+  const outer = { x: 0, y: 100, w: 800, h: 360 }
+  const look = { kind: 'room', outer, box: outer, levels: [] } as unknown as PlaceLook
+  const theme = pickDeckTheme({})
+  const m = { theme, text: () => ({ h: 20 }), width: () => 40, words: () => ({ paras: [], w: 0, h: 0, line: 0 }) }
+  const endOver = (paint: { fill?: string; line?: string }) => {
+    const drawnOn = [{ t: 'rect' as const, x: 0, y: 250, w: 800, h: 60, ...paint }]
+    const context = { m, theme, page: usualPage, drawnOn } as unknown as LayoutContext
+    const table = {
+      header: ['Owl', 'Hunts'],
+      rows: [
+        ['Barn owl', 'at night'],
+        ['Snowy owl', 'by day'],
+      ],
+    }
+    const [placed] = layers(placeVisual({ table }, look, context))
+    return placed?.t === 'table' ? bottomOf(placed) : undefined
+  }
+  expect(endOver({ fill: '#EEEEEE' })).toBeCloseTo(230)
+  expect(endOver({ line: '#CC0000' })).toBeGreaterThan(240)
 })
 
 test('a photograph fills its place, and a logo is shown whole', () => {
