@@ -233,6 +233,8 @@ export interface FieldFit {
 /** Lengths are in points of our page. */
 export interface LevelLook {
   size: number
+  /** Where a layout only gave points another size: that of those under them, smaller by as much as on other pages. */
+  inStep?: number
   color?: string
   bold?: boolean
   italic?: boolean

@@ -192,7 +192,7 @@ const arePointsBelow = (head: LevelLook, { mark, size }: LevelLook) =>
   !head.mark && !!mark && !mark.counting && size <= head.size && size > 0.7 * head.size
 
 /** Smaller points are only for what stands under a larger line. */
-const leastPoint = 14
+export const leastPoint = 14
 
 /**
  * A heading over points is none, nor is a sentence before or after them. Nothing but sentences are paragraphs, unless there

@@ -95,6 +95,17 @@ test('points under a line are no larger than that, where only its level was made
   ])
 })
 
+test('points under points of another size are smaller by as much as on other pages, where they would look alike', () => {
+  const under = (size: number, inStep: number) => {
+    const levels = [
+      { ...level, mark },
+      { ...level, mark, size, inStep },
+    ]
+    return written({ bullets: [{ text: 'Owls', sub: ['They hunt'] }, 'Bats'] }, { levels })[1]?.inherited?.size
+  }
+  expect([under(38, 32), under(36, 30)]).toEqual([16, 18])
+})
+
 test('points are as far from each other where some have others under them, and further than these, whatever a house has there', () => {
   const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
   const distancesWith = (before: number) => {

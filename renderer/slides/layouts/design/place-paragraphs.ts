@@ -15,6 +15,7 @@ import {
   asHeadsAndTexts,
   isContact,
   type Line,
+  leastPoint,
   namesSource,
   overPoints,
   underHead,
@@ -132,10 +133,13 @@ function besideLead(own: LevelLook, i: number, lines: Line[], { lead }: PlaceLoo
   return under === 1 && gap !== undefined ? { ...look, before: gap } : look
 }
 
-/** Where only the first level was made smaller, points under it would be larger. */
+/** Where only the first level was made smaller, points under it would be larger, or so hardly smaller that it looks like a slip. */
 function levelIn({ levels, startsLower }: PlaceLook, level: number): LevelLook | undefined {
   const [first, own = first] = [levels[0], levels[level]]
-  return first && own?.mark && own.size > first.size && !startsLower ? { ...own, size: first.size } : own
+  if (!first || !own?.mark || startsLower) return own
+  const isClose = !!first.mark && own.size > 0.92 * first.size
+  const size = isClose && own.inStep ? Math.max(own.inStep, Math.min(first.size, leastPoint)) : first.size
+  return own.size > size ? { ...own, size } : own
 }
 
 /** Nothing that stands over points is smaller than these. */

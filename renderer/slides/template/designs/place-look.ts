@@ -35,7 +35,11 @@ export function readPlaceLook(
   const alike = above ? [{ type: inheritsAs(type), idx: '', sp: above }] : []
   const box = placeholderBox({ ...placeholder, type: inheritsAs(type) }, alike, context)
   if (!outer || !box) return undefined
-  const levels = [1, 2, 3].map(n => readLevel(levelSources(placeholder, n, master, context), context, media))
+  const sources = [1, 2, 3].map(n => levelSources(placeholder, n, master, context))
+  const levels = sources.map(own => ({
+    ...readLevel(own, context, media),
+    inStep: sizeInStep(own, sources[0] ?? [], context),
+  }))
   const rim = kind === 'picture' ? plateOf(placeholder, master.placeholders, context, false) : undefined
   const direction = firstOf([sp, above], shape => attribute(child(shape, 'txBody', 'bodyPr'), 'vert'))
   return {
@@ -57,6 +61,13 @@ export function readPlaceLook(
       .map(run => lookUp({ fld: '#', br: '\n' }, run.localName) ?? textOf(run))
       .join(''),
   }
+}
+
+function sizeInStep(own: Source[], first: Source[], context: PartContext): number | undefined {
+  const sizesOf = (sources: Source[]) => sources.map(({ level }) => sizeOf(child(level, 'defRPr'), context))
+  const [[set, ...usual], [over, ...usualOver]] = [sizesOf(own), sizesOf(first)]
+  const [below, above] = [usual, usualOver].map(sizes => sizes.find(size => !!size))
+  return set || !over || !below || !above ? undefined : (over * below) / above
 }
 
 /** As the nearest of these shapes is outlined that says how. */
