@@ -159,11 +159,10 @@ test('of a picture that was cut off before anything can be seen, the preview say
   )
   await workIn(page, files)
   await say(page, `#say [clear](${files}/clear.png) and [cut](${files}/cut.webp)`)
-  await page.getByText('cut', { exact: true }).waitFor()
-  await answerEnded(page) // a link that is still being written leads elsewhere
-  await page.getByText('cut', { exact: true }).click()
+  // What an answer names opens on a click once it is known to be there.
+  await page.locator('.msg-assistant').getByRole('button', { name: 'cut', exact: true }).click()
   await page.locator('.panel').getByText("Can't read this picture").waitFor()
-  await page.getByText('clear', { exact: true }).click()
+  await page.locator('.msg-assistant').getByRole('button', { name: 'clear', exact: true }).click()
   await page.locator('.panel img[alt="clear.png"]').waitFor()
   await page.waitForTimeout(500)
   expect(await page.locator('.panel img').count()).toBe(1)
