@@ -40,7 +40,8 @@ test('a question is answered by its buttons, not by the press that led to it, an
 test('the palette finds conversations and actions, and runs the chosen one', () => {
   const convs = Array.from({ length: 10 }, (_, i) => ({ id: `c${i}`, title: `设置 ${i}`, updatedAt: 0 }))
   const spanish = { id: 'spanish', title: 'Señora Núñez', updatedAt: 0 }
-  setStoreState(() => ({ convs: [...convs, spanish] as ConversationIndexEntry[] }))
+  const chinese = { id: 'chinese', title: '用 Python读取 Excel表格', updatedAt: 0 }
+  setStoreState(() => ({ convs: [...convs, spanish, chinese] as ConversationIndexEntry[] }))
   render(<CommandPalette />)
   act(() => setPaletteOpen(true))
   const input = screen.getByRole('combobox')
@@ -51,6 +52,10 @@ test('the palette finds conversations and actions, and runs the chosen one', () 
 
   fireEvent.change(input, { target: { value: 'NUNEZ' } })
   expect(titles()).toEqual([spanish.title])
+  for (const value of ['用python读', '用 Python 读取', 'excel 表格']) {
+    fireEvent.change(input, { target: { value } })
+    expect(titles()).toEqual([chinese.title])
+  }
   fireEvent.change(input, { target: { value: ' 设置' } })
   expect(titles()).toEqual([...convs.map(({ title }) => title), '打开设置'])
   fireEvent.keyDown(input, { key: 'ArrowUp' })

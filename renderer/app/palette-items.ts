@@ -1,5 +1,5 @@
 import type { ConversationIndexEntry } from '../../shared/chat/conversation'
-import { searchable } from '../../shared/edits/plain-signs'
+import { searchableName } from '../../shared/edits/plain-signs'
 import { translate } from '../../shared/texts/translate'
 import { dateGroupLabel } from '../content/texts/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
@@ -35,11 +35,11 @@ export type PaletteRow = string | ConversationIndexEntry | PaletteItem
 
 /** The newest conversations and every action; with a query, all conversations and the actions that hold it. */
 export function paletteRows(query: string, known: Known): PaletteRow[] {
-  const wanted = searchable(query.trim())
+  const wanted = searchableName(query.trim())
   const conversations = wanted
-    ? known.convs.filter(({ title }) => searchable(title).includes(wanted))
+    ? known.convs.filter(({ title }) => searchableName(title).includes(wanted))
     : known.convs.slice(0, 8)
-  const actions = actionItems(known).filter(({ label }) => searchable(label).includes(wanted))
+  const actions = actionItems(known).filter(({ label }) => searchableName(label).includes(wanted))
   return [
     ...(conversations.length > 0 ? [translate(wanted ? '对话' : '最近对话')] : []),
     ...conversations,

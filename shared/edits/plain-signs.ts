@@ -40,6 +40,10 @@ const plainWords = plainSigns({ ...spaces, ...marks, ...letters })
 /** For finding words however they are written. macOS takes the accents in file names apart. */
 export const searchable = (text: string) => plainWords.plain(text.normalize().toLowerCase())
 
+/** The same for names and titles. Whether a blank stands between Chinese and other signs is a matter of taste. */
+export const searchableName = (text: string) =>
+  searchable(text).replace(/(?<=\p{Script=Han}) +| +(?=\p{Script=Han})/gu, '')
+
 function plainSigns(signs: Record<string, string>): PlainSigns {
   const plainOf = new Map(Object.entries(signs).flatMap(([plain, others]) => [...others].map(other => [other, plain])))
   const any = new RegExp(`[${[...plainOf.keys()].join('')}]`, 'g')

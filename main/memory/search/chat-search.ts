@@ -20,8 +20,8 @@ const mostFiles = 20
 
 const mostHits = 5
 const mostOfDay = 50
-/** A day or a month. */
-const datePattern = /^\d{4}-\d\d(?:-\d\d)?$/
+/** A day or a month: "2025-03-09", "2025/3", "2025年3月9日". */
+const datePattern = /^(\d{4})\s*[-/年]\s*(\d\d?)\s*(?:月|[-/月]\s*(\d\d?)\s*[日号]?)?$/
 /** So long a search works before the rest of the program has its turn. */
 const stretchMs = 8
 
@@ -37,7 +37,9 @@ export class ChatSearch {
   }
 
   async search(keywords: string, current?: string): Promise<ChatSearchResult> {
-    const dated = datePattern.test(keywords) ? await this.newest(current, keywords) : null
+    const [, ...date] = datePattern.exec(keywords.trim()) ?? []
+    const key = date.flatMap(part => part?.padStart(2, '0') ?? []).join('-')
+    const dated = key && (await this.newest(current, key))
     if (dated && dated.hits.length > 0) return dated
     const query = new ChatQuery(keywords)
     const matches: Match[] = []

@@ -145,7 +145,9 @@ test('of many chats the model is told that there are more, and reaches them by t
     '10 earlier conversation(s) found (the newest, there are more: a day as the query ("2020-03-09") will find them):',
   )
   expect(await firstLine('2020-03-08')).toBe('12 earlier conversation(s) found:')
-  expect(await firstLine('2020-03-09')).toBe('50 earlier conversation(s) found:')
+  for (const day of ['2020-03-09', '2020年3月9日', '2020/3/9'])
+    expect(await firstLine(day)).toBe('50 earlier conversation(s) found:')
+  expect(await firstLine('2020 年 3 月')).toMatch(/^50 .*there are more: a day/)
   expect(await firstLine('2020-03')).toMatch(/^50 .*there are more: a day/)
   expect(await firstLine('lighthouse')).toMatch(/^5 .*the best of 62/)
 })

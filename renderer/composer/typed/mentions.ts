@@ -1,4 +1,4 @@
-import { searchable } from '../../../shared/edits/plain-signs'
+import { searchableName } from '../../../shared/edits/plain-signs'
 import { type Mention, mediaMentionLabel, mentionOf, splitMentions } from '../../content/mentions/mention-words'
 import type { PendingAttachment } from '../attachments/attachments'
 
@@ -42,11 +42,11 @@ const kindHints: [pattern: RegExp, kind: Mention['kind']][] = [
 
 /** Finds by kind ("图", "vid"), number and file name. */
 export function filterMentionItems(items: MentionItem[], query: string): MentionItem[] {
-  const wanted = searchable(query.trim())
+  const wanted = searchableName(query.trim())
   const kind = kindHints.find(([pattern]) => pattern.test(wanted))?.[1]
   const [digits] = /\d+$/.exec(wanted) ?? []
   return items.filter(item => {
-    if (searchable(item.chip.name).includes(wanted)) return true
+    if (searchableName(item.chip.name).includes(wanted)) return true
     if (kind && item.kind !== kind) return false
     if (digits) return String(item.number).startsWith(digits)
     return kind !== undefined || mediaMentionLabel(item).toLowerCase().includes(wanted)
