@@ -22,7 +22,7 @@ const clock = (hour = '', minute = '') => `${hour.padStart(2, '0')}:${minute.pad
 const weekly = (day: number, time: string) => translate('每{0} {1}', weekdayNames()[day % 7] ?? '', time)
 
 /** The usual shapes of an expression, with N for a number, and their words from those numbers. */
-const shapes: Record<string, (...numbers: string[]) => string> = {
+const shapes: Record<string, (...numbers: string[]) => string | undefined> = {
   '* * * * *': () => translate('每分钟'),
   '*/N * * * *': minutes => translate('每 {0} 分钟', minutes),
   'N * * * *': minute => translate('每小时（第 {0} 分）', minute),
@@ -30,7 +30,9 @@ const shapes: Record<string, (...numbers: string[]) => string> = {
   'N N * * *': (minute, hour) => translate('每天 {0}', clock(hour, minute)),
   'N N * * 1-5': (minute, hour) => translate('工作日 {0}', clock(hour, minute)),
   'N N * * N': (minute, hour, day) => weekly(Number(day), clock(hour, minute)),
-  'N N */N * *': (minute, hour, days) => translate('每 {0} 天 {1}', days, clock(hour, minute)),
+  // Each month counts anew: "every 14 days" would come again two days after the 29th. Those few days are named instead.
+  'N N */N * *': (minute, hour, days) =>
+    Number(days) < 5 ? translate('每 {0} 天 {1}', days, clock(hour, minute)) : undefined,
   'N N N N *': (minute, hour, day, month) =>
     translate('{0} 月 {1} 日 {2}', monthLabel(Number(month)), day, clock(hour, minute)),
   'N N L * *': (minute, hour) => translate('每月最后一天 {0}', clock(hour, minute)),
