@@ -87,6 +87,19 @@ Rug | 5 €
 [5] draggable "Card"`,
   ],
   [
+    'the field in a box that is called a list is told, and so are options that lie inside of one',
+    `<label for="to">To</label><div role="combobox"><input id="to" value="Oslo"><button>Clear</button></div>
+    <label for="add">Extras</label><div role="combobox"><select id="add" multiple style="position: absolute; opacity: 0; height: 9px">
+    <option>Cot<option selected>Dog</select><div role="option">Dog</div></div>
+    <div role="combobox" tabindex="0" aria-label="Size">Small<div role="option">Large</div></div>`,
+    `[1] textbox "To" value="Oslo"
+[2] button "Clear"
+[3] combobox "Extras" value="Dog" options: Cot | Dog (several can be chosen)
+[4] option "Dog"
+[5] combobox "Size" value="Small Large"
+  [6] option "Large"`,
+  ],
+  [
     'components are looked into, and names of fields and elements confuse nothing',
     `<p>${component('<button><slot></slot></button>', 'Go')}</p><form id="__tavrin"><input name="children"></form>`,
     '  [1] button "Go"\n  [2] textbox "children" value=""',

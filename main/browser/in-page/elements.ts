@@ -141,12 +141,15 @@ export function roleOf(element: HTMLElement): string {
   const tag = element.localName
   if (element.matches(codeEditors) || pageToWrite(element)) return 'textbox'
   const given = element.getAttribute('role')?.trim().split(/\s/)[0]
-  if (given) return given
+  if (given) return given === 'combobox' && holdsField(element) ? '' : given
   if (tag === 'a' && element.hasAttribute('href')) return 'link'
   if (tag === 'input') return lookUp(inputRoles, typeOf(element)) ?? 'textbox'
   if (element.isContentEditable && !element.parentElement?.isContentEditable) return 'textbox'
   return /^h[1-6]$/.test(tag) ? 'heading' : (lookUp(tagRoles, tag) ?? '')
 }
+
+/** Some pages say of the box around a field that it is the field. */
+const holdsField = (box: Element) => [...box.querySelectorAll<HTMLElement>('input, select')].some(isVisible)
 
 /** What people would press or write in: by its role, or because the mouse shows a hand where it begins. */
 export function isInteractive(element: HTMLElement, role: string): boolean {

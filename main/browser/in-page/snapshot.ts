@@ -61,7 +61,8 @@ class Outline {
       const ref = refOf(element)
       this.refs++
       add(() => `[${ref}] ${controlLine(element, role)}`)
-      if (!fieldRoles.has(role)) this.tell(isNamedInFull(element, role) ? controlsIn(pieces) : pieces, depth + 1)
+      const mayHoldMore = !fieldRoles.has(role) || role === 'combobox' // with its options
+      if (mayHoldMore) this.tell(isNamedInFull(element, role) ? controlsIn(pieces) : pieces, depth + 1)
     } else if (namesItsField(element)) {
       this.tell(controlsIn(pieces), depth)
     } else if (element.matches(frames)) {

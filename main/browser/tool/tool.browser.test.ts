@@ -143,11 +143,11 @@ describe.concurrent('typing', () => {
 
   test('a field with a picker takes a whole value; what takes none says so', async () => {
     const { tab, act } = await visit(`<input type="date" oninput="heard = this.value"><input type="range" max="10">
-      <input disabled><input type="file"><select><option>A</select>`)
+      <input disabled><input type="file"><select><option>A</select><div role="combobox" tabindex="0">A</div>`)
     expect((await act('type', { ref: 1, text: '2026-03-04' })).text).toMatch(/^Typed .*type=date value="2026-03-04"/s)
     expect(await tab.page.run('heard')).toBe('2026-03-04')
     for (const ref of [1, 2]) expect((await act('type', { ref, text: '70 %' })).text).toMatch(/^Error: .* a value like/)
-    for (const ref of [3, 4, 5]) expect((await act('type', { ref, text: 'a' })).text).toMatch(/takes no typed text/)
+    for (const ref of [3, 4, 5, 6]) expect((await act('type', { ref, text: 'a' })).text).toMatch(/takes no typed text/)
   })
 
   test('never goes into a password box, nor into what takes the place of a field', async () => {
