@@ -1,4 +1,5 @@
 import { lookUp } from '../../shared/basics/look-up'
+import { FieldCommands } from '../../shared/office/field-commands'
 import { attributeOf, walkXml } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
 import type { TextBudget } from './text-budget'
@@ -45,9 +46,10 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
   let picture = false
   /** The sign of a sum or the like in a formula. One that isn't named is an integral. */
   let operator = ''
+  const commands = new FieldCommands()
   const add = (text: string) => {
     const line = open.at(-1)
-    if (line === undefined || skipped) return
+    if (line === undefined || skipped || commands.areRead) return
     lines[line] += text
     budget.take(text.length)
   }
@@ -55,7 +57,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
   const strike = (text: string) => {
     const line = open.at(-1) ?? -1
     const isMore = lines[line]?.endsWith('~~')
-    if (isMore && !skipped) lines[line] = lines[line]?.slice(0, -2) ?? ''
+    if (isMore && !skipped && !commands.areRead) lines[line] = lines[line]?.slice(0, -2) ?? ''
     add(`${isMore ? '' : '~~'}${text}~~`)
   }
   walkXml(xml, {
@@ -68,6 +70,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
       else if (name === 'w:strike' || name === 'w:dstrike')
         struck = !/^(0|false|off)$/.test(attributeOf(attributes, 'w:val') ?? '')
       else if (name === `${kind}:t` || name === 'm:t') reading = true
+      else if (name === 'w:fldChar') commands.pass(attributeOf(attributes, 'w:fldCharType'))
       else if (name === 'm:naryPr') operator = '∫'
       else if (name === 'm:chr') operator = attributeOf(attributes, 'm:val') ?? ''
       else if (name === 'w:drawing' || name === 'w:pict') picture = false
@@ -80,8 +83,10 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
     close(name) {
       if (leftOut.has(name)) skipped--
       if (skipped) return
-      if (name === `${kind}:p`) open.pop()
-      else if (name === `${kind}:t` || name === 'm:t') reading = false
+      if (name === `${kind}:p`) {
+        open.pop()
+        commands.endParagraph()
+      } else if (name === `${kind}:t` || name === 'm:t') reading = false
       else add(name === 'm:naryPr' ? operator : (lookUp(formulaMarks, name)?.[1] ?? ''))
     },
     isDone: () => budget.isSpent,

@@ -1,4 +1,5 @@
 import { lookUp } from '../../../shared/basics/look-up'
+import { FieldCommands } from '../../../shared/office/field-commands'
 import { isOn, numberOf, valueIn, type WordStyle, type WordStyles, wordFaces } from '../../../shared/office/word-styles'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'
@@ -20,6 +21,7 @@ const alignmentsFromRight = { ...alignments, right: 'left', end: 'left' }
 /** What a document holds, as HTML: paragraph by paragraph, in the order of the file. */
 export class WordPage {
   private readonly budget = new TextBudget()
+  private readonly commands = new FieldCommands()
 
   constructor(
     private readonly styles: WordStyles,
@@ -41,6 +43,7 @@ export class WordPage {
   }
 
   private paragraph(paragraph: XmlElement): string {
+    this.commands.endParagraph()
     const properties = childOf(paragraph, 'w:pPr')
     const named = valueIn(childOf(properties, 'w:pStyle'))
     const style = this.styles.resolve(named)
@@ -134,6 +137,8 @@ export class WordPage {
   private runContent(run: XmlElement): string {
     return elementsOf(run)
       .map(child => {
+        if (child.name === 'w:fldChar') this.commands.pass(attributeOf(child.attributes, 'w:fldCharType'))
+        if (this.commands.areRead) return ''
         switch (child.name) {
           case 'w:t':
           case 'w:delText':

@@ -11,6 +11,8 @@ export interface Piece {
   text: string
   /** In an empty paragraph: the settings of the words that may come there. */
   look?: string
+  /** Word writes it itself. What is added behind it needs a place of its own. */
+  isField?: boolean
 }
 
 export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
@@ -30,13 +32,17 @@ export function rewritten(pieces: readonly Piece[], next: string): Piece[] {
   const goToPlace = () => {
     while (place >= end && target < pieces.length - 1) end += pieces[++target]?.text.length ?? 0
   }
+  let isInPlace = false
   for (const { t, count } of lineRuns(before, after)) {
     if (t === '+') {
+      while (!isInPlace && pieces[target]?.isField && place >= end && target < pieces.length - 1)
+        end += pieces[++target]?.text.length ?? 0
       texts[target] += after.slice(j, j + count).join('')
       j += count
       continue
     }
-    if (t === '-') goToPlace()
+    isInPlace = t === '-'
+    if (isInPlace) goToPlace()
     for (const word of before.slice(i, i + count)) {
       for (const letter of t === ' ' ? word : '') {
         goToPlace()

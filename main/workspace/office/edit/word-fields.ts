@@ -1,3 +1,4 @@
+import { FieldCommands } from '../../../../shared/office/field-commands'
 import type { Revisions } from './revisions'
 import type { Change, Piece } from './text-pieces'
 import { runLook } from './word-paragraphs'
@@ -6,12 +7,18 @@ import { runLook } from './word-paragraphs'
 interface Field {
   start: number
   end: number
-  /** What makes it a field, without its text. */
+  /** What makes it a field, without its text. Other fields may stand in its command. */
   marks: { at: number; markup: string }[]
 }
 
 const fieldMarks =
-  /<(?:\/w:p|\/?w:fldSimple\b[^<>]*)>|<w:instrText\b[^<>]*>[^<]*<\/w:instrText>|<w:fldChar\b[^<>]*>(?:(?:<w:fldData\b[^<>]*>[^<]*<\/w:fldData>)?<\/w:fldChar>)?/g
+  /<(?:\/w:p|\/?w:fldSimple\b[^<>]*)>|<w:(?:instrText|t)\b[^<>]*>[^<]*<\/w:(?:instrText|t)>|<w:fldChar\b[^<>]*>(?:(?:<w:fldData\b[^<>]*>[^<]*<\/w:fldData>)?<\/w:fldChar>)?/g
+
+/**
+ * What Word takes from elsewhere, such as a list of customers or the clock, whenever it shows or prints the document. Where
+ * another text is wanted, it has to be a text. References and contents are worked out again from the document itself.
+ */
+const toldByOthers = /(?:^<w:instrText\b[^<>]*>|w:instr=")\s*(?:IF|MERGE\w+|\w*DATE|TIME|AUTHOR|DOC\w+)\b/
 
 /** The gaps of a form stay when they are empty. */
 const form = /\bFORM(?:TEXT|CHECKBOX|DROPDOWN)\b|^<w:fldChar\b[^<>]*[^/<>]>$/
@@ -20,22 +27,32 @@ const form = /\bFORM(?:TEXT|CHECKBOX|DROPDOWN)\b|^<w:fldChar\b[^<>]*[^/<>]>$/
 function fieldsOf(xml: string): Field[] {
   const fields: Field[] = []
   let open: Field[] = []
+  const commands = new FieldCommands()
   for (const { index, 0: markup } of xml.matchAll(fieldMarks)) {
     const [, kind] = /^<w:fldChar\b[^<>]*w:fldCharType="(\w+)"/.exec(markup) ?? []
-    if (markup === '</w:p>') open = []
+    if (markup === '</w:p>') {
+      open = []
+      commands.endParagraph()
+    }
+    if (markup.startsWith('<w:t') && !commands.areRead) continue
+    if (kind) commands.pass(kind)
     if (kind === 'begin' || markup.startsWith('<w:fldSimple')) open.push({ start: index, end: index, marks: [] })
     const field = open.at(-1)
     field?.marks.push({ at: index, markup })
     if (!field || (kind !== 'end' && markup !== '</w:fldSimple>')) continue
     field.end = index + markup.length
     open.pop()
-    if (!field.marks.some(({ markup }) => form.test(markup))) fields.push(field)
+    if (commands.areRead) open.at(-1)?.marks.push(...field.marks)
+    else if (!field.marks.some(({ markup }) => form.test(markup))) fields.push(field)
   }
   return fields
 }
 
-/** A field whose whole text goes must go with it: Word would write the text again. `now` is what the pieces become. */
-export function emptiedFields(
+/**
+ * A field whose whole text goes must go with it: Word would write the text again. So must one that is told by others when
+ * its text becomes another. `now` is what the pieces become.
+ */
+export function lostFields(
   xml: string,
   pieces: readonly Piece[],
   now: readonly string[],
@@ -48,8 +65,11 @@ export function emptiedFields(
     after.push((after[i] ?? 0) + (now[i] ?? '').length)
   })
   return fieldsOf(xml).flatMap(({ start, end, marks }) => {
-    const [first, next] = [firstFrom(pieces, start), firstFrom(pieces, end)]
-    if (before[first] === before[next] || after[first] !== after[next]) return []
+    const [first, next] = [firstFrom(pieces, start + 1), firstFrom(pieces, end)]
+    if (before[first] === before[next]) return []
+    const isOther = pieces.slice(first, next).some(({ text }, i) => text !== now[first + i])
+    const isLost = !revisions && isOther && marks.slice(0, 2).some(({ markup }) => toldByOthers.test(markup))
+    if (after[first] !== after[next] && !isLost) return []
     return marks.map(({ at, markup }) => ({
       start: at,
       end: at + markup.length,

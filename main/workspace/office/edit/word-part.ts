@@ -1,9 +1,10 @@
 import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
+import { FieldCommands } from '../../../../shared/office/field-commands'
 import { decodeEntities } from '../../../../shared/office/xml'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import type { Revisions } from './revisions'
 import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf } from './text-pieces'
-import { emptiedFields } from './word-fields'
+import { lostFields } from './word-fields'
 import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
@@ -61,7 +62,7 @@ export class WordPart {
       : []
     const all = this.lines.flatMap(({ pieces }) => pieces)
     const now = all.map(({ start, text }) => texts.get(start) ?? text)
-    return changed(this.xml, [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines])
+    return changed(this.xml, [...words, ...lostFields(this.xml, all, now, revisions), ...lines])
   }
 
   /** The pieces of the lines below that have become a part of this one. */
@@ -99,25 +100,44 @@ function titleStyles(xml: string): Set<string> {
 
 const signs: Record<string, string> = { tab: '\t', noBreakHyphen: '-' }
 
-/** What holds no text of the document as it stands, the texts, signs, and what ends a line. */
+/** What holds no text of the document as it stands, the texts, signs, the marks of fields, and what ends a line. */
 const wordTokens =
-  /<(\/?)(?:w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^<>]*?)?(\/?)>|<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^<>]*)?\/)>/g
+  /<(\/?)(?:w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^<>]*?)?(\/?)>|<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<w:fldChar\b[^<>]*?w:fldCharType="(\w+)"[^<>]*>|<(\/?)w:fldSimple\b[^<>]*(?<!\/)>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^<>]*)?\/)>/g
 
 /** `ends` gets what ended each line. */
 export function linesOf(xml: string, ends: NonNullable<WordLine['end']>[] = []): Piece[][] {
   const lines: Piece[][] = [[]]
   let leftOut = 0
-  for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign } of xml.matchAll(wordTokens)) {
+  const commands = new FieldCommands()
+  let isForm = false
+  for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign, 5: mark, 6: simple } of xml.matchAll(
+    wordTokens,
+  )) {
     if (closes !== undefined) {
       if (!isEmpty) leftOut = Math.max(0, leftOut + (closes ? -1 : 1))
       continue
     }
     if (leftOut > 0) continue
+    if (token === '</w:p>') commands.endParagraph()
+    if (mark || simple !== undefined) {
+      const kind = mark ?? (simple ? 'end' : 'begin')
+      const at = kind === 'end' ? index + token.length : index
+      // Words may come before and behind a field, which Word writes itself.
+      const edge = { start: at, end: at, text: '', ...(!mark && { look: runLook(xml, at) }) }
+      if (kind === 'begin' && !commands.areRead) lines.at(-1)?.push(edge)
+      commands.pass(kind)
+      if (kind === 'end' && !commands.areRead) lines.at(-1)?.push(edge)
+      if (!mark && !simple) commands.pass('separate')
+      if (kind === 'begin') isForm = Boolean(mark) && !token.endsWith('/>')
+      continue
+    }
+    if (commands.areRead) continue
     const written = sign ? signs[sign] : text && decodeEntities(text)
     if (token === '</w:p>' && lines.at(-1)?.length === 0) {
       lines.at(-1)?.push({ start: index, end: index, text: '', look: lookBefore(xml, index) })
     }
-    if (written) lines.at(-1)?.push({ start: index, end: index + token.length, text: written })
+    const isField = commands.areOpen && !isForm
+    if (written) lines.at(-1)?.push({ start: index, end: index + token.length, text: written, isField })
     else if (text === undefined) {
       ends.push({ at: index, token })
       lines.push([])
