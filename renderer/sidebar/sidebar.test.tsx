@@ -14,7 +14,10 @@ let saved: Conversation[]
 beforeEach(() => {
   localStorage.clear()
   saved = []
-  fakeBridge({ saveConv: (conversation: Conversation) => saved.push(conversation) })
+  fakeBridge({
+    saveConv: (conversation: Conversation) => saved.push(conversation),
+    cronList: () => ({ crons: [], loop: null }),
+  })
 })
 afterEach(cleanup)
 
@@ -140,6 +143,7 @@ test('whoever deletes a chat goes on from the next one, or from the one before',
   ] as const) {
     fireEvent.contextMenu(screen.getByText(gone))
     fireEvent.click(await screen.findByRole('menuitem', { name: '删除' }))
+    await waitFor(() => expect(getStoreState().confirm).toBeTruthy())
     act(() => getStoreState().confirm?.resolve(true))
     await waitFor(() => expect(document.activeElement?.textContent).toBe(next))
     expect(titles()).not.toContain(gone)

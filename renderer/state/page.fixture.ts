@@ -100,6 +100,16 @@ function waitsNoLonger(cronId: string): boolean {
   return true
 }
 
+/** Answers what the user was told before. */
+export async function deleteChat(page: Page, id: string): Promise<string | undefined> {
+  const deleting = page.deleteConversation(id)
+  await pass()
+  const { confirm } = page.getStoreState()
+  confirm?.resolve(true)
+  await deleting
+  return confirm?.message
+}
+
 /** Lets everything happen that is due within this time. */
 export const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/chat/conversation'
 import {
+  deleteChat,
   done,
   loadPage,
   type Page,
@@ -463,15 +464,21 @@ test('the chats of a project go on in the folders that it has now, beside those 
   expect(practice.disk.get(outside.id)?.folders).toEqual(folders)
 })
 
+test('whoever deletes a conversation is told of the reminders that go with it', async () => {
+  const page = await loadPage()
+  const [reminding, other] = [await talk(page, 1), await talk(page, 1)]
+  practice.main.answers.cronList = (id: string) => ({ crons: id === reminding.id ? [{}, {}] : [], loop: null })
+  expect(await deleteChat(page, reminding.id)).toContain('2 schedules')
+  expect(await deleteChat(page, other.id)).not.toContain('schedule')
+})
+
 test('what was picked for a deleted conversation does not hold for the next', async () => {
   const page = await loadPage()
   page.newChat()
   page.setResearch(true)
   await page.sendMessage('q1')
   page.chooseModel({ providerId: 'p', model: 'other' })
-  const deleting = page.deleteConversation(opened(page).id)
-  page.getStoreState().confirm?.resolve(true)
-  await deleting
+  await deleteChat(page, opened(page).id)
   const state = page.getStoreState()
   expect([page.isResearchOn(state), page.currentModelRef(state)?.model]).toEqual([false, 'other'])
 })
@@ -486,9 +493,7 @@ test.each<[string, (page: Page) => unknown]>([
   practice.diskFull = true
   const [kept, deleted] = [await talk(page, 1), await talk(page, 1)]
   page.updateSettings(settings => ({ ...settings, userName: 'Ada' }))
-  const deleting = page.deleteConversation(deleted.id)
-  page.getStoreState().confirm?.resolve(true)
-  await deleting
+  await deleteChat(page, deleted.id)
   await pass(5000)
   practice.diskFull = false
   await next(page)

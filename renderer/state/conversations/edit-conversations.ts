@@ -38,9 +38,13 @@ export function switchVariant(msgId: string, index: number): void {
 }
 
 export async function deleteConversation(id: string): Promise<void> {
+  const { crons } = await ipcClient.cronList(id)
   const yes = await askConfirm({
     title: translate('删除这个对话？'),
-    message: translate('删除后将无法恢复。'),
+    message:
+      crons.length > 0
+        ? translate('它的 {0} 个定时也会取消。删除后将无法恢复。', crons.length)
+        : translate('删除后将无法恢复。'),
     okText: translate('删除'),
     danger: true,
   })
@@ -54,7 +58,7 @@ export async function deleteConversation(id: string): Promise<void> {
 export async function deleteAllConversations(): Promise<void> {
   const yes = await askConfirm({
     title: translate('删除全部对话？'),
-    message: translate('所有对话记录和附件都会被永久删除，无法恢复。'),
+    message: translate('所有对话记录、附件和对话里的定时都会被永久删除，无法恢复。'),
     okText: translate('全部删除'),
     danger: true,
   })

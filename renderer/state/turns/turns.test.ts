@@ -12,6 +12,7 @@ import type { WorkflowRunView } from '../../../shared/workflows'
 import {
   ask,
   comesDue,
+  deleteChat,
   done,
   loadPage,
   pass,
@@ -107,9 +108,7 @@ test('a conversation deleted while it is answered stays deleted', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
   tell(request, text('half'))
-  const deleting = page.deleteConversation(convId)
-  page.getStoreState().confirm?.resolve(true)
-  await deleting
+  await deleteChat(page, convId)
   tell(request, text('late'), { type: 'aborted' })
   await pass(5000)
   expect(practice.main.callsOf('chatAbort')).toEqual([[request.requestId]])
