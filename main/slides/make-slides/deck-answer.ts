@@ -4,8 +4,11 @@ import type { LeftOutSlide } from '../deck/slide-list'
 import type { MadeDeck } from './made-deck'
 
 /** Says no more than what is looked for. */
-const nothingFound =
-  'No fault found on any slide, as far as that is checked: words that are cut off, too small, too pale, on top of something or at its edge. How it looks as a whole was not judged.'
+const nothingFound = ({ laid }: MadeDeck) =>
+  `No fault found on any slide, as far as that is checked: words that are cut off, too small, too pale, on top of something or at its edge${laid.some(({ els }) => els.some(isLabelled)) ? ' (but for those inside drawings)' : ''}. How it looks as a whole was not judged.`
+
+const isLabelled = (one: SlideElement) =>
+  one.t === 'draw' && !one.tpl && (one.kind === 'html' || one.code.includes('<text'))
 
 const notCompared = " Compare them with the template's own."
 
@@ -16,7 +19,9 @@ export function deckAnswer(made: MadeDeck): string {
   return [
     summaryOf(made),
     leftOutText(made),
-    warnings.length > 0 ? [unfit, ...warnings].join('\n- ') : nothingFound + (made.deck.template ? notCompared : ''),
+    warnings.length > 0
+      ? [unfit, ...warnings].join('\n- ')
+      : nothingFound(made) + (made.deck.template ? notCompared : ''),
     notes.length > 0 && `Note: ${notes.join('; ')}.`,
     `To change this deck, call make_slides with from: "${id}" and edits (only the slides that change).`,
   ]
@@ -29,9 +34,9 @@ function summaryOf({ id, deck, file, edit, laid, templateName, playsVideos }: Ma
   const look = templateName ? `in the template "${templateName}"` : theme.filter(Boolean).join(', ')
   // Another colour or footer changes them all, whichever were rewritten.
   const isAll = edit?.changed.length === deck.slides.length
-  const redrawn = edit?.changed.length
-    ? ` (${isAll ? 'all slides' : `slides ${edit.changed.join(', ')}`} drawn anew)`
-    : ''
+  const [first, ...others] = edit?.changed ?? []
+  const which = isAll ? 'all slides' : `${others.length > 0 ? 'slides' : 'slide'} ${edit?.changed.join(', ')}`
+  const redrawn = first ? ` (${which} drawn anew)` : ''
   const elements = laid.flatMap(({ els }) => els)
   const abilities = [
     'where every text box, table and shape can be edited (equations, drawings and the shapes of charts are pictures)',

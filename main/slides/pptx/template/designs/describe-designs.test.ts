@@ -17,7 +17,7 @@ const slidesOn = (...layouts: string[]) =>
 test('of a talk that was given, the model hears how it ended, which picture it shows twice, and last what its people never use', () => {
   const slides = slidesOn('cover', 'chapter', ...Array.from({ length: 7 }, () => 'photo'), 'chapter')
   const [ends, ...told] = describeDesigns(designs, { slides }).filter(line => /^ {2}(Take for|-|Its people)/.test(line))
-  expect(ends).toContain('Take for the cover "slide 1" and for the last page "Chapter", and no other design')
+  expect(ends).toContain('Take for the cover "slide 1" and for the last page "Chapter", and no other design there')
   expect(told.map(line => line.split(/: | these/)[0])).toEqual([
     '  - "slide 1"',
     '  - "Photo"',

@@ -71,7 +71,7 @@ export function describeDesigns(
     ) && '  Take designs that have a picture of their own ("" keeps it) where they fit, each once.',
     hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
     ends.length > 0 &&
-      `  Take ${ends.join(' and ')}${hasLastPage || closing ? '' : ' (also for a last page, if no design is made for one)'}, and no other design: so its people set them.`,
+      `  Take ${ends.join(' and ')}${hasLastPage || closing ? '' : ' (also for a last page, if no design is made for one)'}, and no other design there: so its people set them.`,
     forms.length > 0 &&
       `  Its people have drawn ${forms.join(', ')}. Where one has parts of the same kind as yours (figures, dates, steps, people…) and as many, take it before any other design, layout or html; one with more ("" for its last ones) only where nothing else fits.`,
     rare.length > 0 &&
@@ -129,7 +129,7 @@ function describeDesign(design: NamedDesign, designs: NamedDesign[]): string {
     ...describeJudged(design),
     ...describeBelow(design),
     ...describeOnlyFor(design),
-    ...(standsOnLayout(design) ? ['its cards stay: fill them all'] : []),
+    ...(standsOnLayout(design) ? ['fill all its parts: an empty one leaves a hole'] : []),
   ].join(' · ')
   const isUntitled = design.slide && !design.isForm && design.places.every(({ kind }) => kind !== 'title')
   return isUntitled ? `${design.hasRoomForTitle ? 'title (40)' : 'no title'} · ${places}` : places

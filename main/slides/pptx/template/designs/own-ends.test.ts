@@ -74,7 +74,7 @@ test('a cover and a last page that people set on the slides themselves are desig
   // Its box is the master's, its size the slide's.
   expect(cover?.places).toEqual([{ kind: 'title', order: 0, prompt: 'Owls', letters: 23 }])
   expect(describeDesigns([cover ?? [], last ?? []].flat()).join('\n')).toContain(
-    'Take for the cover "slide 1" and for the last page "slide 5", and no other design',
+    'Take for the cover "slide 1" and for the last page "slide 5", and no other design there',
   )
   // Who asks for the layout that was made for covers gets theirs, too.
   const forCover = { part: 'first', rels: {}, xml: '<p:sldLayout type="title">' }
