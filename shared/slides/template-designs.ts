@@ -217,6 +217,8 @@ export interface WordsField {
   isAlone: boolean
   /** It lies under the beginning of the words' own box and ends where the old words did. */
   isStrip?: boolean
+  /** It is a drawing's key, with several words in a row, each beside the colour that it explains. */
+  isKey?: boolean
 }
 
 /** How such a box changes for new words, in points of our page. */

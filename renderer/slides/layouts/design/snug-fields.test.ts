@@ -105,3 +105,18 @@ test('a strip under a title ends as far after a longer one as after the old one,
   expect(fitTo('o'.repeat(20))).toMatchObject({ across: 0, wider: 100, taller: 0 })
   expect(fitTo('o'.repeat(8))).toBeUndefined()
 })
+
+test('the key of a drawing ends after its last words, as long as these say less than the old ones', () => {
+  const key = { box: { x: 90, y: 20, w: 400, h: 40 }, isAlone: false, isKey: true }
+  const widerWith = (...said: string[]) => {
+    const all = said.map((text, i) => {
+      const [look, element] = placed(30, 20, 'o'.repeat(14), text, key)
+      return [look, { ...element, x: 100 + 200 * i }] as const
+    })
+    const { fits } = inSnugFields(new Map(all), context)
+    return all.map(([look]) => fits.get(look)?.wider)
+  }
+  expect(widerWith('oooo', 'oooo')).toEqual([undefined, -126])
+  expect(widerWith('oooo')).toEqual([-326])
+  expect(widerWith('oooo', 'o'.repeat(16))).toEqual([undefined, undefined])
+})

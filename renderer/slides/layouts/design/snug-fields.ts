@@ -21,7 +21,8 @@ export function inSnugFields(texts: Map<PlaceLook, TextElement>, context: Layout
   const own = new Map(
     [...texts].map(([look, text]) => {
       const [was, now] = [old.get(look), seen.get(look)]
-      return [look, was && now && fieldFit(look, text, was, now, context)]
+      if (!was || !now) return [look, undefined]
+      return [look, look.field?.isKey ? keyFit(look, text, now, seen) : fieldFit(look, text, was, now, context)]
     }),
   )
   const fits = new Map(
@@ -101,6 +102,19 @@ function fieldFit(
   const across = keepsMiddle ? -wider / 2 : 0
   const down = valign === 'middle' ? -taller / 2 : 0
   return { across, wider, taller, down, wordsAcross: isCentred ? 0 : across, up: 0 }
+}
+
+/** Where a drawing's key says less than the old one, it ends after its last words. */
+function keyFit(
+  { field }: PlaceLook,
+  { size }: TextElement,
+  now: Box,
+  seen: Map<PlaceLook, Box>,
+): FieldFit | undefined {
+  if (!field) return undefined
+  const isLast = [...seen].every(([look, { x }]) => look.field?.box !== field.box || x <= now.x)
+  const wider = rightOf(now) + 1.2 * size - rightOf(field.box)
+  return isLast && wider < -size ? { across: 0, wider, taller: 0, down: 0, wordsAcross: 0, up: 0 } : undefined
 }
 
 /** As a paper does that somebody put there. */

@@ -103,6 +103,22 @@ test('a strip under the beginning of a wide box for a title is known, also a lit
   expect([stripOf([0, 26, 960, 52]), stripOf([-8, 26, 370, 52], 20)]).toEqual([undefined, undefined])
 })
 
+test('a box around several words with their colours is the key of a drawing, and the rows of a list are none', () => {
+  const box = (at: At, color: string) => shape(`${xfrm(at)}<a:prstGeom prst="rect"/>${fill(color)}`)
+  const rowAt = (y: number) =>
+    box([40, y, 400, 30], 'FFFFFF') +
+    [50, 240].map(x => box([x, y + 10, 20, 10], 'B0402A') + shape(xfrm([x + 30, y, 130, 30]), words(''))).join('')
+  const keysIn = (...rows: number[]) => {
+    const leaves = leavesOf(
+      rootOf(`<p:t ${prefixes}>${rows.map(rowAt).join('')}</p:t>`) as Element,
+      slideMapping(1 / 12_700),
+    )
+    return [2, 4].map(place => fieldsOf(leaves, [2, 4], usualPage).get(place)?.isKey)
+  }
+  expect(keysIn(400)).toEqual([true, true])
+  expect(keysIn(400, 440)).toEqual([undefined, undefined])
+})
+
 test('a torn paper gets shorter with its words and keeps its teeth, and another drawing as large keeps its size', () => {
   const teeth = Array.from({ length: 14 }, (_, i) => [300 - 20 * i, i % 2 ? 300 : 290])
   const outline = (points: number[][]) =>

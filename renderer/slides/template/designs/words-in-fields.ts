@@ -57,11 +57,25 @@ export function fieldsOf(leaves: Leaf[], places: number[], page: Box): Map<numbe
       const isAlone = owners.filter(owner => owner === field).length === 1
       const strip = leaf && stripUnder(leaf, leaves, places, page)
       if (strip?.box) return [[place, { order: leaves.indexOf(strip), box: strip.box, isAlone, isStrip: true }]]
+      if (field?.box && isKey(field, owners, leaves, page))
+        return [[place, { order: leaves.indexOf(field), box: field.box, isAlone, isKey: true }]]
       if (!field?.box || !leaf || !isAlone || !isPlainBox(field, page)) return []
       const known = { order: leaves.indexOf(field), box: field.box, isAlone: standsAlone(field, leaf, leaves) }
       return [[place, { ...known, ...(field === leaf && { isOwn: true }) }]]
     }),
   )
+}
+
+/** Several words in a row, with a sign for each. The rows of a list are as wide as each other. */
+function isKey(field: Leaf, owners: (Leaf | undefined)[], leaves: Leaf[], page: Box): boolean {
+  const { node, box } = field
+  const count = owners.filter(owner => owner === field).length
+  if (!box || count < 2 || !isDrawnBox(node) || box.w > 0.6 * page.w || box.h > 0.12 * page.h) return false
+  const others = leaves.flatMap(one => (one !== field && one.box ? [{ ...one, box: one.box }] : []))
+  const signs = others.filter(one => isSeen(one.node) && liesInside(one.box, box, 1) && one.box.w < 0.2 * box.w)
+  const areInRow = signs.every(one => Math.abs(middleDown(one.box) - middleDown(box)) < 0.25 * box.h)
+  const isAligned = others.some(one => Math.abs(rightOf(one.box) - rightOf(box)) < 2 && isSeen(one.node))
+  return signs.length === count && areInRow && !isAligned
 }
 
 /** As a strip of tape or a stroke of a marker, often a little aslant. */
