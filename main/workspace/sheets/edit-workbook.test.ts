@@ -67,6 +67,21 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   expect(text()).toMatch(/Bills ---\n\nOct.*\nNov.*\nDec\t1.*\nJan\t2.*\nAll/)
 })
 
+test('a postcode that is a number is read with its first zero, and stays a number when another is typed', async () => {
+  const styles =
+    '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="00000"/></numFmts><cellXfs><xf/><xf numFmtId="164"/></cellXfs></styleSheet>'
+  const row = (name: string, code: number) => `<row><c t="str"><v>${name}</v></c><c s="1"><v>${code}</v></c></row>`
+  const sheet = `<worksheet><sheetData>${row('Ott', 1067)}${row('Lee', 79098)}</sheetData></worksheet>`
+  const files = { 'xl/styles.xml': strToU8(styles), 'xl/a.xml': strToU8(sheet) }
+  const space = new Workspace({ 'a.xlsx': zipSync({ ...unzipSync(workbook), ...files }) })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  expect((await space.run('read_file', { path: 'a.xlsx' })).text).toContain('Ott\t01067\nLee\t79098')
+  await space.run('edit_file', { path: 'a.xlsx', old_string: 'Ott\t01067', new_string: 'Ott\t01099\nKern\t04103' })
+  const written = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/a.xml'] ?? new Uint8Array())
+  expect(written.match(/(?<= s="1"><v>)\d+/g)).toEqual(['1099', '4103', '79098'])
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toContain('Ott\t01099\nKern\t04103\nLee\t79098')
+})
+
 test('a workbook with macros is read and changed like any other, and keeps them', async () => {
   const macros = {
     '[Content_Types].xml': strToU8('<Types><Default Extension="bin" ContentType="x/vbaProject"/></Types>'),

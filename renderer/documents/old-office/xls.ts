@@ -4,7 +4,7 @@ import { truthText } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
 import { ClosedFile } from '../closed-file'
 import { decodeText } from '../plain-text'
-import { type CellFormat, timeIn, timeText, usualCode } from '../sheets/cell-formats'
+import { type NumberFormat, numberFormat, numberText, usualCode } from '../sheets/cell-formats'
 import { Table } from '../sheets/table'
 import { type Sheet, sheetsText, xlsxSheets } from '../sheets/xlsx'
 import type { TextBudget } from '../text-budget'
@@ -44,7 +44,7 @@ export function xlsSheets(
   if (isZip(bytes)) return xlsxSheets(bytes, budget, most, options)
   const book = openCompoundFile(bytes)('workbook')
   if (!book) throw new Error(translate('这个 Excel 文件太旧了（Excel 97 之前），读不出来'))
-  const shared = { strings: [] as string[], times: [] as CellFormat['time'][], since1904: false }
+  const shared = { strings: [] as string[], looks: [] as NumberFormat[], since1904: false }
   const codes = new Map<number, string>()
   const formats: number[] = []
   const places: { name: string; start: number }[] = []
@@ -60,7 +60,7 @@ export function xlsSheets(
       if (reader.number(2) >> 8 === 0) places.push({ start, name: reader.text(reader.number(1)) })
     }
   }
-  shared.times = formats.map(id => timeIn(codes.get(id) ?? usualCode(id)))
+  shared.looks = formats.map(id => numberFormat(codes.get(id) ?? usualCode(id)))
   return places.flatMap(({ name, start }) =>
     budget.isSpent ? [] : { name, ...rowsFrom(book, start, shared, budget, most) },
   )
@@ -99,14 +99,14 @@ function sharedStrings(reader: Reader, budget: TextBudget): string[] {
 interface Shared {
   strings: string[]
   /** By the forms that cells name. */
-  times: CellFormat['time'][]
+  looks: NumberFormat[]
   since1904: boolean
 }
 
 function rowsFrom(
   book: Uint8Array,
   start: number,
-  { strings, times, since1904 }: Shared,
+  { strings, looks, since1904 }: Shared,
   budget: TextBudget,
   most: number,
 ) {
@@ -116,9 +116,7 @@ function rowsFrom(
   let waiting: number | undefined // the column of a formula whose text follows
   const add = (column: number, text: string) => total <= most && table.addCell(column, text)
   const addNumber = (column: number, form: number, value: number) => {
-    const text = String(Number(value.toPrecision(15)))
-    const time = times[form]
-    add(column, time ? timeText(text, time, since1904) : text)
+    add(column, numberText(String(Number(value.toPrecision(15))), looks[form], since1904))
   }
   for (const { kind, parts } of recordsFrom(book, start, budget)) {
     if (budget.isSpent) break

@@ -1,10 +1,16 @@
 import { allInside, attributeOf, childOf, elementsOf, parseXml } from '../../../shared/office/xml'
 
-/** What the style of a cell says of its value. */
-export interface CellFormat {
-  struckOut: boolean
+/** What the style of a cell says of its number. */
+export interface NumberFormat {
   /** A time is a number of days. "span": hours beyond 24, as a sheet of working hours has them. */
   time?: 'date' | 'clock' | 'both' | 'span' | undefined
+  /** A postcode such as 01067 is stored as 1067: how many digits it has. */
+  digits?: number | undefined
+}
+
+/** What the style of a cell says of its value. */
+export interface CellFormat extends NumberFormat {
+  struckOut: boolean
 }
 
 /** The formats that a cell names by their place in the list. */
@@ -24,7 +30,7 @@ export function cellFormats(xml: string): CellFormat[] {
     const id = Number(attributeOf(attributes, 'numFmtId'))
     return {
       struckOut: fonts[Number(attributeOf(attributes, 'fontId'))] ?? false,
-      time: timeIn(codes.get(id) ?? usualCode(id)),
+      ...numberFormat(codes.get(id) ?? usualCode(id)),
     }
   })
 }
@@ -35,7 +41,18 @@ export function usualCode(id: number): string {
   return id === 22 ? 'd h' : id === 46 ? '[h]' : (id >= 18 && id <= 21) || id === 45 || id === 47 ? 'h' : ''
 }
 
-export function timeIn(code: string): CellFormat['time'] {
+export const numberFormat = (code: string): NumberFormat => ({
+  time: timeIn(code),
+  digits: /^(?:\[\$[^\]]*\])?(00+)$/.exec(code)?.[1]?.length,
+})
+
+/** A number as it is read: one of days as a time, one of a postcode with all its digits. */
+export function numberText(stored: string, { time, digits = 0 }: NumberFormat = {}, since1904 = false): string {
+  if (time) return timeText(stored, time, since1904)
+  return /^\d+$/.test(stored) ? stored.padStart(digits, '0') : stored
+}
+
+function timeIn(code: string): NumberFormat['time'] {
   const signs = code.replace(/"[^"]*"|\\.|_.|\*./g, '').replace(/\[(?![hms]+\])[^\]]*\]|general|e[+-]/gi, '')
   if (/\[[hms]+\]/i.test(signs)) return 'span'
   const [hasDay, hasClock] = [/[yd]|^[^hs]*m[^hs]*$/i.test(signs), /[hs]/i.test(signs)]
@@ -43,7 +60,7 @@ export function timeIn(code: string): CellFormat['time'] {
 }
 
 /** "2026-09-03 14:30" for a number of days since 1900, or since 1904 as some workbooks count. */
-export function timeText(value: string, time: NonNullable<CellFormat['time']>, since1904: boolean): string {
+function timeText(value: string, time: NonNullable<NumberFormat['time']>, since1904: boolean): string {
   const days = value.trim() ? Number(value) : Number.NaN
   if (!(days >= 0 && days < 2_958_466)) return value // the end of the year 9999
   const seconds = Math.round(days * 86_400)

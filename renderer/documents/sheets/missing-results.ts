@@ -1,6 +1,6 @@
 import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
 import { CellError, truthText } from '../../../shared/sheets/values'
-import { type CellFormat, timeText } from './cell-formats'
+import { type CellFormat, numberText } from './cell-formats'
 import type { Sheet } from './xlsx'
 
 /** Puts what formulas come to into the rows. Where that can't be worked out, the formula stays. `names`: of ranges. */
@@ -37,10 +37,11 @@ export function addResults(
         const result = cell?.formula !== undefined && view ? reckoner.resultAt(view, column, number - 1) : undefined
         if (result === undefined) continue
         const value = result instanceof CellError ? result.code : (result ?? 0)
-        const time = typeof value === 'number' && formats[cell?.style ?? 0]?.time
         const other = typeof value === 'boolean' ? truthText(value) : String(value)
-        const text = typeof value === 'number' ? String(Number(value.toPrecision(15))) : other
-        row[column] = time ? timeText(text, time, false) : text
+        row[column] =
+          typeof value === 'number'
+            ? numberText(String(Number(value.toPrecision(15))), formats[cell?.style ?? 0])
+            : other
         if (cell) cell.value = value
       }
     }

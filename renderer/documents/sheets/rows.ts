@@ -3,7 +3,7 @@ import { copiedFormula } from '../../../shared/sheets/references'
 import { decodedText } from '../../../shared/sheets/sheet-text'
 import { truthText } from '../../../shared/sheets/values'
 import type { TextBudget } from '../text-budget'
-import { type CellFormat, timeText } from './cell-formats'
+import { type CellFormat, numberText } from './cell-formats'
 import { Table } from './table'
 
 export interface SheetRows {
@@ -158,9 +158,9 @@ class RowReader {
       const own = isNumber && stored ? Number(stored) : type === 'b' ? value === '1' : stored
       this.row[column] = { style, value: own }
     }
-    const { time, struckOut } = formats[style] ?? {}
-    const text = !isNumber ? stored : time ? timeText(stored, time, since1904) : plainNumber(stored)
-    this.table.addCell(column, marks && struckOut && text.trim() ? `~~${text}~~` : text)
+    const format = formats[style]
+    const text = isNumber ? numberText(format?.time ? stored : plainNumber(stored), format, since1904) : stored
+    this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
   }
 
   private formulaOf({ formula, group, column }: OpenCell): string | undefined {

@@ -33,6 +33,7 @@ const isTruth = (text: string) => text === truthText(true) || text === truthText
 /** "3.5.2026" and "1.234,50 €" are a day and an amount where the cell has the look of one. `own` is its format. */
 function asMeant(text: string, own: string): string {
   const typed = text.trim()
+  if (/^0+$/.test(own) && /^\d{1,15}$/.test(typed)) return String(Number(typed)) // a postcode, which is a number there
   if (own === 'General' || typed.startsWith('=') || cellOf(typed).format) return text
   return (isTime(own) ? datesIn([typed]).read(typed)?.iso : plainNumber(typed, 'either')) ?? text
 }
