@@ -47,7 +47,7 @@ function nearest(wanted: number, choices: number[]): number {
 
 const leading = /^(\d+\s*(?:s|sec|m|min|h|hr|d|秒|分钟|分|小时|天))(?:$|\s+)/i
 const english = 'every\\s+\\d+\\s*[a-z]+|every\\s+(?:minute|hour|day)'
-const chinese = '每\\s*\\d+\\s*(?:秒钟?|分钟?|个?小时|天)'
+const chinese = '每隔?\\s*\\d+\\s*(?:秒钟?|分钟?|个?小时|天)|每(?:分钟|个?小时|天)(?=[\\s,，:：]|$)'
 const trailing = new RegExp(`(?:^|[\\s,，])(${english}|${chinese})$`, 'i')
 /** "每 5 分钟的视频" names no interval. */
 const opening = new RegExp(`^(?:(${english})(?=[\\s,，:：])|(${chinese})(?![的内里钟]))[\\s,，:：]*`, 'i')
@@ -69,5 +69,6 @@ export function splitLoopText(typed: string): { interval: LoopInterval | null; p
 }
 
 function parseSpelled(words = ''): LoopInterval | null {
-  return parseLoopInterval(words.replace(/^every\s+(?=[a-z])/i, 'every 1 '))
+  const counted = words.replace(/^every\s+(?=[a-z])/i, 'every 1 ').replace(/^每(?=[分个小天])/, '每1')
+  return parseLoopInterval(counted.replace('隔', ''))
 }
