@@ -86,7 +86,7 @@ const blockTexts = {
     'Tavrin keeps a long-term memory of the user; it is empty so far. If the user asks you to remember or forget something, just confirm briefly: Tavrin updates its memory after the conversation.',
   nothingYet: 'Nothing is remembered about the user yet.',
   opening:
-    "This is what Tavrin remembers about the user from earlier conversations. They can see and edit it in Settings → Memory (设置 → 记忆). Use a fact only where it changes your answer; don't recite it, and don't mention remembering unless asked. What the user says now overrides anything here.",
+    "This is what Tavrin remembers about the user from earlier conversations. They can see and edit it in Settings → Memory (设置 → 记忆). Use a fact only where it changes your answer; don't recite it, and don't mention remembering unless asked. Of lines that contradict each other, the one further down is newer. What the user says now overrides anything here.",
   shortened: '(Shortened to fit — read the whole file with memory_view if needed.)',
   otherFiles: 'Other memory files — read one with memory_view when it bears on the question:',
   justConfirm:
