@@ -98,6 +98,8 @@ export interface ScheduledTask {
   limits?: TaskLimits
   /** Nothing up to this time is made up. */
   lastDue?: number
+  /** What the clock showed then: "2025-06-30T09:00:00". A journey west brings that time again, with nothing missed. */
+  lastClock?: string
   /** Kinds of steps that its runs take without asking. */
   allow?: string[]
   nextAt: number | null

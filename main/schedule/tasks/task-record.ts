@@ -1,5 +1,6 @@
 /** Tasks as they come from outside: from their file, from the editor, from the model. */
 
+import { dayKey, formatClock } from '../../../shared/basics/format'
 import { lowerCaseId } from '../../../shared/basics/random-id'
 import { asText, isRecord, listOf } from '../../../shared/basics/values'
 import { parseCron } from '../../../shared/cron/cron'
@@ -101,7 +102,11 @@ export function changedTask(
   // Where earlier limits leave no time, it is only switched off: switched on again, it has none.
   const never = (enabled || !old) && neverRuns({ schedule, limits: limitsIn(changes.limits) }, now)
   // Times before the change are never made up.
-  return never || { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
+  return never || { ...changed, ...doneUpTo(Math.max(old?.lastDue ?? 0, now)) }
+}
+
+export function doneUpTo(time: number): Required<Pick<ScheduledTask, 'lastDue' | 'lastClock'>> {
+  return { lastDue: time, lastClock: `${dayKey(time)}T${formatClock(time)}` }
 }
 
 function neverRuns({ schedule, limits }: Pick<ScheduledTask, 'schedule' | 'limits'>, now: number): string | false {

@@ -54,6 +54,19 @@ test('after a journey, what repeats goes by the clock on the wall there, and a r
   expect([hours, reminder.nextAt, tea?.nextAt]).toEqual([[9, 9], evening, evening])
 })
 
+test.each(['goTo', 'restart'] as const)('a journey west brings no time back that has had its run (%s)', how => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  vi.stubEnv('TZ', 'Asia/Shanghai')
+  const s = withTask({ kind: 'weekly', time: '17:30', day: 5 })
+  s.goTo('2025-06-06 17:40')
+  s.finish()
+  vi.stubEnv('TZ', 'America/New_York')
+  s[how]('2025-06-07 10:00')
+  expect(s.runs).toHaveLength(1)
+  s.goTo('2025-06-13 17:40')
+  expect(s.runs[1]).toMatchObject({ due: at('2025-06-13 17:30') })
+})
+
 test('what is due waits for the page, and a new name meanwhile does not cost the run', () => {
   const s = withTask()
   s.pageReady = false

@@ -10,7 +10,7 @@ import { refusals } from '../refusals'
 import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { taskFireDelay } from '../spread'
 import { nextTaskDue } from './next-due'
-import { changedTask, hasSameTimes, storedTask } from './task-record'
+import { changedTask, doneUpTo, hasSameTimes, storedTask } from './task-record'
 
 const taskHistoryLimit = 40
 /** A run that starts later than this stands in for one that was missed. */
@@ -161,8 +161,9 @@ export class ScheduledTaskStore implements TaskConsents {
   private planAll(now: number): void {
     for (const task of this.tasks) {
       // It ran while the clock was ahead: the times until then are still to come.
-      if (task.lastDue !== undefined && task.lastDue > now + clockSetBackMs) task.lastDue = now
-      this.plan(task, Math.max(task.lastDue ?? task.createdAt, now - catchUpHorizonMs))
+      if (task.lastDue !== undefined && task.lastDue > now + clockSetBackMs) Object.assign(task, doneUpTo(now))
+      const sameClock = Math.min(now, Date.parse(`${task.lastClock}`) || 0)
+      this.plan(task, Math.max(task.lastDue ?? task.createdAt, sameClock, now - catchUpHorizonMs))
     }
   }
 
@@ -191,7 +192,7 @@ export class ScheduledTaskStore implements TaskConsents {
     const { due, manual, catchUp } = run
     const isBusy = this.isRunning(task)
     if (!isBusy && !this.hooks.runTask({ task, at, ...run })) return false
-    if (!manual) task.lastDue = due // also when it is skipped: the next start must not take it for missed
+    if (!manual) Object.assign(task, doneUpTo(due)) // also when it is skipped: the next start must not take it for missed
     if (isBusy) {
       note(task, { at, due, status: 'skipped', why: translate('上一次还没跑完'), manual })
       return true
