@@ -21,7 +21,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   /** The address that a page which may not leave was given. */
   private given = ''
   private pointer?: Mouse
-  private shots = 0
+  private lastShot: Promise<unknown> = Promise.resolve()
   private resizedMeanwhile = false
 
   constructor(
@@ -74,7 +74,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   resize(size: Size, zoom = 1): void {
     this.size = { width: Math.round(size.width / zoom), height: Math.round(size.height / zoom) }
     this.zoomFactor = zoom
-    this.resizedMeanwhile = this.shots > 0
+    this.resizedMeanwhile = true
     this.setSize(zoom)
     this.live.fit(size, this.screenScale())
   }
@@ -98,15 +98,20 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     return Buffer.from(data, 'base64')
   }
 
-  /** After a picture, the browser gives the page the size again that it had before. */
-  protected override async screenshot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
-    this.shots++
-    try {
-      return await super.screenshot(request)
-    } finally {
-      if (this.resizedMeanwhile) this.setSize(this.zoomFactor)
-      if (--this.shots === 0) this.resizedMeanwhile = false
-    }
+  /** One after the other: after a picture, the browser gives the page the size again that it had before. */
+  protected override screenshot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
+    const shot = this.lastShot.then(() => this.stillShot(request))
+    this.lastShot = shot
+    return shot
+  }
+
+  /** In a picture that was taken while the size changed, nothing is where it stands. */
+  private async stillShot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
+    this.resizedMeanwhile = false
+    const picture = await super.screenshot(request)
+    if (!this.resizedMeanwhile) return picture
+    this.setSize(this.zoomFactor)
+    return this.stillShot(request)
   }
 
   mouse(event: MouseInput): Promise<void> {

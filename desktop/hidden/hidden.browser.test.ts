@@ -166,6 +166,24 @@ test('a page that gets another size while its picture is taken keeps that size',
   page.destroy()
 })
 
+test('a picture that is asked for while another is taken and the size changes shows all in its place', async () => {
+  const page = await open()
+  await page.load(`${address}/`)
+  const bytes = async () => (await (await page.capture()).png()).length
+  const taken: number[] = []
+  const atRest: number[] = []
+  for (const height of [400, 410, 420, 430, 440, 450]) {
+    const earlier = page.capture()
+    await sleep(height / 4 - 50) // to meet the moment between the two
+    page.resize({ width: 600, height }, 0.7)
+    taken.push(await bytes())
+    atRest.push(await bytes())
+    await earlier
+  }
+  expect(taken).toEqual(atRest)
+  page.destroy()
+})
+
 test('a hidden page is shown in a window, where the user works in it', async () => {
   const window = await desktop.open()
   const page = await open()
