@@ -438,14 +438,19 @@ test.each([
     'Lease\nRent  is 850',
   ],
   [
+    'letter.odt',
+    '<office:text><text:p>Prices<text:note><text:note-citation>1</text:note-citation><text:note-body><text:p>without VAT</text:p></text:note-body></text:note> until May<draw:text-box><text:p>New!</text:p><table:table><table:table-row><table:table-cell><text:p>Tap</text:p></table:table-cell><table:table-cell><text:p>9</text:p></table:table-cell></table:table-row></table:table></draw:text-box>.</text:p><text:p>Yours</text:p></office:text>',
+    'Tap\t9\nPrices until May.\nwithout VAT\nNew!\nYours',
+  ],
+  [
     'money.ods',
     `<office:spreadsheet><table:table table:name="May"><table:table-row><table:table-cell table:number-columns-repeated="2"><text:p>a</text:p></table:table-cell><table:table-cell table:number-columns-repeated="16000"/></table:table-row><table:table-row table:number-rows-repeated="2"><table:table-cell><text:p>b</text:p></table:table-cell></table:table-row><table:table-row table:number-rows-repeated="1000000"><table:table-cell/></table:table-row></table:table></office:spreadsheet>`,
     '--- 工作表：May ---\na\ta\nb\nb',
   ],
   [
     'sales.ods',
-    '<office:spreadsheet><table:table table:name="May"><table:table-row><table:table-cell office:value="1200"><text:p>1.200</text:p></table:table-cell><table:table-cell office:value="0.5"><text:p>0,500 kg</text:p></table:table-cell><table:table-cell office:date-value="2026-05-03"><text:p>03.05.26</text:p></table:table-cell><table:table-cell office:date-value="2026-05-03T14:30:00"><text:p>14.30</text:p></table:table-cell></table:table-row></table:table></office:spreadsheet>',
-    '--- 工作表：May ---\n1200\t0.5\t2026-05-03\t2026-05-03 14:30',
+    '<office:spreadsheet><table:table table:name="May"><table:table-row><table:table-cell office:value="1200"><text:p>1.200</text:p></table:table-cell><table:table-cell office:value="0.5"><text:p>0,500 kg</text:p></table:table-cell><table:table-cell office:value="1067"><text:p>01067</text:p></table:table-cell><table:table-cell office:date-value="2026-05-03"><text:p>03.05.26</text:p></table:table-cell><table:table-cell office:date-value="2026-05-03T14:30:00"><text:p>14.30</text:p></table:table-cell></table:table-row></table:table></office:spreadsheet>',
+    '--- 工作表：May ---\n1200\t0.5\t01067\t2026-05-03\t2026-05-03 14:30',
   ],
   [
     'talk.odp',
@@ -527,8 +532,8 @@ test('links of a mail that is only a page keep their addresses, unless they are 
 
 test('a letter in RTF is read without its code', async () => {
   const rtf = String.raw`{\rtf1\ansi\ansicpg936{\fonttbl{\f0 Arial;}}{\*\generator X;}\f0\b Dear\b0  Mr \{X\},\par
-\uc1 \u8364?5 \'c4\'e3\tab end{\footer 1}}`
-  expect(await extractText('a.rtf', strToU8(rtf))).toBe('Dear Mr {X},\n€5 你\tend')
+\uc1 \u8364?5 \'c4\'e3\tab {\deleted\revauthdel1 old}{\revised new} e\_mail{\footer 1}}`
+  expect(await extractText('a.rtf', strToU8(rtf))).toBe('Dear Mr {X},\n€5 你\tnew e-mail')
 })
 
 test('no nesting holds up the reader', async () => {

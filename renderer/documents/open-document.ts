@@ -4,8 +4,8 @@ import { ClosedFile } from './closed-file'
 import type { TextBudget } from './text-budget'
 import { openZip } from './zip'
 
-/** What stands in these is no text of the document: remarks, deleted passages, and notes for the speaker. */
-const hidden = new Set(['office:annotation', 'text:tracked-changes', 'presentation:notes'])
+/** What stands in these is no text of the document: remarks, deleted passages, numbers of notes, and notes for the speaker. */
+const hidden = new Set(['office:annotation', 'text:tracked-changes', 'text:note-citation', 'presentation:notes'])
 /** LibreOffice fills a sheet to its end with one cell, repeated a million times. */
 const mostRepeated = 50
 /** No sheet has more. */
@@ -23,7 +23,11 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
   const rows: string[][] = []
   /** How often each of them stands there: programs write rows that are alike only once. */
   const times: number[] = []
-  let paragraph: string | null = null
+  /**
+   * Those that are open. One may hold a note or a text box with others, its `inner` ones, which come below it. `rows`: how
+   * many rows were open at its start.
+   */
+  const paragraphs: { text: string; inner: string[]; rows: number }[] = []
   let deep = 0
   let sheets = 0
   let slides = 0
@@ -36,6 +40,10 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
     if (row) row[row.length - 1] += (row.at(-1) ? ' ' : '') + line
     else lines.push(line)
   }
+  const write = (text: string) => {
+    const paragraph = paragraphs.at(-1)
+    if (paragraph) paragraph.text += text
+  }
   const heading = (text: string) => lines.push(...(lines.length > 0 ? ['', text] : [text]))
   const isSpreadsheet = /<office:spreadsheet[\s>]/.test(xml)
   walkXml(xml, {
@@ -43,10 +51,10 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
       const number = (attribute: string) => Number(attributeOf(attributes, attribute)) || 1
       if (hidden.has(name)) deep++
       else if (deep > 0) return
-      else if (name === 'text:p' || name === 'text:h') paragraph = ''
-      else if (name === 'text:s') paragraph += ' '.repeat(Math.min(80, number('text:c')))
-      else if (name === 'text:tab') paragraph += '\t'
-      else if (name === 'text:line-break') paragraph += '\n'
+      else if (name === 'text:p' || name === 'text:h') paragraphs.push({ text: '', inner: [], rows: rows.length })
+      else if (name === 'text:s') write(' '.repeat(Math.min(80, number('text:c'))))
+      else if (name === 'text:tab') write('\t')
+      else if (name === 'text:line-break') write('\n')
       else if (name === 'table:table-row') {
         rows.push([])
         times.push(Math.min(mostRows, number('table:number-rows-repeated')))
@@ -59,17 +67,22 @@ export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text:
       } else if (name === 'draw:page') heading(`--- 幻灯片 ${++slides} ---`)
     },
     text(text) {
-      if (deep === 0 && paragraph !== null) paragraph += text
+      if (deep === 0) write(text)
     },
     close(name) {
       if (hidden.has(name)) deep--
       else if (deep > 0) return
-      else if ((name === 'text:p' || name === 'text:h') && paragraph !== null) {
-        add(paragraph)
-        paragraph = null
+      else if (name === 'text:p' || name === 'text:h') {
+        const { text = '', inner = [] } = paragraphs.pop() ?? {}
+        const outer = paragraphs.at(-1)
+        for (const line of [text, ...inner]) {
+          if (outer?.rows === rows.length) outer.inner.push(line)
+          else add(line)
+        }
       } else if (name === 'table:table-cell' || name === 'table:covered-table-cell') {
         const row = rows.at(-1)
-        if (row && stored !== undefined) row[row.length - 1] = stored
+        const isPostcode = /^0\d+$/.test(row?.at(-1) ?? '') && Number(row?.at(-1)) === Number(stored)
+        if (row && stored !== undefined && !isPostcode) row[row.length - 1] = stored
         stored = undefined
         for (let i = 1; i < repeated; i++) row?.push(row.at(-1) ?? '')
         repeated = 1

@@ -48,8 +48,10 @@ export function rtfText(bytes: Uint8Array): string {
       text += String.fromCharCode((Number(number) + 65_536) % 65_536)
       skipped = group.standIns
     } else if (word === 'uc') group.standIns = Number(number)
+    else if (word === 'deleted')
+      group.isHidden = number !== '0' // and waits for somebody to agree
     else if (word) text += breaks[word] ?? signs[word] ?? ''
-    else if (escaped) text += escaped === '~' ? ' ' : /[\\{}]/.test(escaped) ? escaped : ''
+    else if (escaped) text += escaped === '~' ? ' ' : escaped === '_' ? '-' : /[\\{}]/.test(escaped) ? escaped : ''
     else if (!/^[\r\n]/.test(piece)) {
       text += piece.slice(skipped)
       skipped = 0

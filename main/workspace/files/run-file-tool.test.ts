@@ -840,3 +840,16 @@ test.runIf(process.platform === 'win32')(
     expect([ok, text]).toEqual([false, expect.stringContaining('a.txt 正在别的程序里打开着')])
   },
 )
+
+test('new words in an RTF letter are written in its own way, and words that stand there otherwise lead to another format', async () => {
+  const space = new Workspace({ 'a.rtf': String.raw`{\rtf1\ansi Dear Ann, it costs 5 \'80}` })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.rtf', old_string, new_string })
+  expect((await edit('Ann', 'Zoë {X}\nand 你')).ok).toBe(true)
+  expect(space.read('a.rtf')).toBe(
+    String.raw`{\rtf1\ansi Dear Zo\u235? \{X\}\par
+and \u20320?, it costs 5 \'80}`,
+  )
+  expect(await edit('5 €', '6 €')).toMatchObject({ ok: false, text: expect.stringContaining('.docx') })
+  expect((await edit('', 'Hello')).ok).toBe(false)
+})

@@ -68,13 +68,23 @@ const replacePiece: FileTool = async (args, context) => {
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {
   const { path } = edit
-  if (isCompoundFile(file) || /\.(?:od[tsp]|xls)$/i.test(path)) {
+  const isRtf = file.subarray(0, 5).toString('latin1') === '{\\rtf'
+  const isOutOfReach = isRtf && (!edit.old || !file.includes(edit.old))
+  if (isCompoundFile(file) || /\.(?:od[tsp]|xls)$/i.test(path) || isOutOfReach) {
     throw new ToolInputError(
       translate('{0} 的格式不能直接改：先用 write_file 的 file 把它存成 .docx、.xlsx 或 .pptx，再改那一份', path),
     )
   }
   assertTextName(path, context)
   const marked = needsMark(path, context)
-  const change = await workOut({ op: 'edit', bytes: file, ...edit, marked }, context.signal)
+  const next = isRtf ? inRtf(edit.next) : edit.next
+  const change = await workOut({ op: 'edit', bytes: file, ...edit, next, marked }, context.signal)
   return { ...change, words: wordsIn(path, decodeTextBytes(change.bytes)) }
 }
+
+/** RTF knows only the letters of ASCII, and has signs of its own among them. */
+const inRtf = (text: string) =>
+  text
+    .replace(/[\\{}]/g, '\\$&')
+    .replaceAll('\n', '\\par\n')
+    .replace(/[\u0080-\uffff]/g, letter => `\\u${(letter.charCodeAt(0) << 16) >> 16}?`)
