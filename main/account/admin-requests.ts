@@ -19,7 +19,7 @@ import { shape } from '../../shared/basics/shape'
 import { numberBetween } from '../../shared/basics/values'
 import { adminRequests } from '../../shared/channels/account'
 import { translate } from '../../shared/texts/translate'
-import { answerRequests, log, type Program } from '../shell'
+import { answerRequests, log, type Program, saveWhole } from '../shell'
 import type { Account } from './account'
 import { figure, ledgerFields, yesOrNo } from './answers'
 import type { AccountService } from './service'
@@ -102,7 +102,8 @@ export function answerAdmin({ platform, mainWindow }: Program, account: Account,
         filters: [{ name: 'Text', extensions: ['txt'] }],
       })
       // Shops take their lists with the line ends of Windows. The codes are money: nobody else here may read them.
-      if (path) await writeFile(path, codes.replace(/\r?\n/g, '\r\n'), { mode: 0o600 })
+      const list = codes.replace(/\r?\n/g, '\r\n')
+      if (path) await saveWhole(path, unfinished => writeFile(unfinished, list, { mode: 0o600 }))
       return path
     },
   })

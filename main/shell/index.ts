@@ -44,6 +44,7 @@ export {
   textOfFile,
 } from './disk/look'
 export { ParsedFiles } from './disk/parsed-files'
+export { saveWhole } from './disk/save-whole'
 export { closedInZip, readZipEntries, type ZipEntry } from './disk/zip-entries'
 export {
   type Download,

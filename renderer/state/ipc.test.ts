@@ -64,6 +64,7 @@ test('a request reaches its handler with the page that asks, and its failure com
 test.each([
   ["Error invoking remote method 'att:save': Error: no such file", 'no such file'],
   ['ENOSPC: no space left on device, write', '磁盘满了'],
+  ["EACCES: permission denied, open '/mnt/a.mp4'", '没有权限，或者文件正被别的程序使用'],
 ])('of the failure "%s" the user reads "%s"', (message, words) => {
   expect(cleanIpcError(new Error(message))).toBe(words)
 })

@@ -64,6 +64,7 @@ export const ipcClient = {
 export function cleanIpcError(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error)
   if (/\b(ENOSPC|EDQUOT): /.test(message)) return translate('磁盘满了')
+  if (/\b(EACCES|EPERM|EROFS|EBUSY): /.test(message)) return translate('没有权限，或者文件正被别的程序使用')
   return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^Error: /, '')
 }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -44,5 +44,32 @@ test('pages read and save stored files, allowed folders, data and the web, and n
   }
   rmSync(path)
   await expect(media.open(`zivel-file://att/${stored}`)).rejects.toThrow('文件已不在了')
+  rmSync(dir, { recursive: true })
+})
+
+test('what a saved file replaces stays until the new one is whole, and others may read that', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'media-'))
+  const platform = new FakePlatform()
+  const { settings, attachments } = openStores(join(dir, 'data'))
+  const media = new MediaSources({ platform, settings, attachments, mainWindow: () => null })
+  const stored = await attachments.saveAttachment('film.mp4', Buffer.from('new film'))
+  const source = join(dir, 'data/attachments', stored)
+  mkdirSync(join(dir, 'stick'))
+  const film = join(dir, 'stick/film.mp4')
+  writeFileSync(film, 'old film')
+  const usual = statSync(film).mode
+
+  platform.dialogs.answers.push(film)
+  await media.saveAs(`zivel-file://att/${stored}`)
+  expect([readFileSync(film, 'utf8'), statSync(film).mode]).toEqual(['new film', usual])
+
+  platform.dialogs.save = async () => {
+    rmSync(source)
+    mkdirSync(source) // can be opened, but not read
+    return film
+  }
+  await expect(media.saveAs(`zivel-file://att/${stored}`)).rejects.toThrow()
+  expect(readdirSync(join(dir, 'stick'))).toEqual(['film.mp4'])
+  expect(readFileSync(film, 'utf8')).toBe('new film')
   rmSync(dir, { recursive: true })
 })

@@ -1,5 +1,5 @@
-import { statSync } from 'node:fs'
-import { copyFile, writeFile } from 'node:fs/promises'
+import { createReadStream, statSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { basename, extname, isAbsolute, join, resolve } from 'node:path'
 import { type AppWindow, FileBytes, facts, type Platform } from '../../../desktop'
 import { isWebAddress } from '../../../shared/basics/addresses'
@@ -10,6 +10,7 @@ import type { AttachmentStore } from '../data/attachments/attachment-store'
 import type { SettingsStore } from '../data/settings/settings-store'
 import { insideAnswering } from '../disk/answering-folders'
 import { isFile } from '../disk/look'
+import { saveWhole } from '../disk/save-whole'
 import { decodeDataUrl } from './data-url'
 import { bodyWithin } from './limited-body'
 
@@ -49,7 +50,9 @@ export class MediaSources {
       filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
     })
     if (!path) return false
-    await ('path' in media ? copyFile(media.path, path) : writeFile(path, media.bytes))
+    // Not as a copy: stored files are for the user alone, and others may be meant to read this one.
+    const content = 'path' in media ? createReadStream(media.path, { highWaterMark: 2 ** 20 }) : media.bytes
+    await saveWhole(path, unfinished => writeFile(unfinished, content, { flush: true }))
     return true
   }
 

@@ -4,6 +4,7 @@ import { facts } from '../../../desktop'
 import { applicationRequests } from '../../../shared/channels/application'
 import { noteCode } from '../../../shared/model-texts/own-notes'
 import { translate } from '../../../shared/texts/translate'
+import { saveWhole } from '../disk/save-whole'
 import type { Program } from '../program'
 import { savePage } from '../window/save-page'
 import type { Artifacts } from './artifacts'
@@ -48,7 +49,7 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
         path: join(facts.downloads, basename(name)),
         filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
       })
-      if (path) await writeFile(path, text)
+      if (path) await saveWhole(path, unfinished => writeFile(unfinished, text))
       return path !== null
     },
     async openInBrowser(_from, name, html) {

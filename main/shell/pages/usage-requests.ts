@@ -5,6 +5,7 @@ import { fileDate } from '../../../shared/basics/format'
 import { usageNews, usageRequests } from '../../../shared/channels/usage'
 import { translate } from '../../../shared/texts/translate'
 import { usageCsv } from '../data/usage/usage-csv'
+import { saveWhole } from '../disk/save-whole'
 import type { Program } from '../program'
 import { answerRequests, tellPages } from './requests'
 
@@ -23,7 +24,7 @@ export function answerUsage({ platform, usage, mainWindow }: Program): void {
         path: join(facts.downloads, `orva-usage-${fileDate(Date.now())}.csv`),
         filters: [{ name: 'CSV', extensions: ['csv'] }],
       })
-      if (path) await writeFile(path, usageCsv(usage.get()))
+      if (path) await saveWhole(path, unfinished => writeFile(unfinished, usageCsv(usage.get())))
       return path !== null
     },
   })

@@ -1,7 +1,8 @@
 import { createReadStream } from 'node:fs'
-import { open, rename, rm } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import { jsonIn } from '../../../../shared/basics/values'
 import { translate } from '../../../../shared/texts/translate'
+import { saveWhole } from '../../disk/save-whole'
 import type { ConversationStore } from './conversation-store'
 
 /**
@@ -9,25 +10,22 @@ import type { ConversationStore } from './conversation-store'
  * than any text that fits into memory. Answers their number.
  */
 export async function exportConversations(store: ConversationStore, path: string): Promise<number> {
-  const temporary = `${path}.part`
-  const file = await open(temporary, 'w', 0o600)
   let count = 0
-  try {
-    await file.write('{\n  "app": "orva",\n  "version": 1,\n  "conversations": [')
-    for (const { id } of store.listConversations()) {
-      const conversation = store.getConversation(id)
-      if (!conversation) continue
-      const text = JSON.stringify(conversation, null, 2).replaceAll('\n', '\n    ')
-      await file.write(`${count++ > 0 ? ',' : ''}\n    ${text}`)
+  await saveWhole(path, async unfinished => {
+    const file = await open(unfinished, 'w', 0o600)
+    try {
+      await file.write('{\n  "app": "orva",\n  "version": 1,\n  "conversations": [')
+      for (const { id } of store.listConversations()) {
+        const conversation = store.getConversation(id)
+        if (!conversation) continue
+        const text = JSON.stringify(conversation, null, 2).replaceAll('\n', '\n    ')
+        await file.write(`${count++ > 0 ? ',' : ''}\n    ${text}`)
+      }
+      await file.write(count > 0 ? '\n  ]\n}\n' : ']\n}\n')
+    } finally {
+      await file.close()
     }
-    await file.write(count > 0 ? '\n  ]\n}\n' : ']\n}\n')
-    await file.close()
-    await rename(temporary, path)
-  } catch (error) {
-    await file.close().catch(() => {})
-    await rm(temporary, { force: true })
-    throw error
-  }
+  })
   return count
 }
 
