@@ -36,5 +36,5 @@ test('what came while the user was away is told once, and leaves the screen usab
   for (const news of [1, 2, 3, 4, 5, 6, 7, 7, 7])
     showToast(`News ${news}`, 'info', { of: 'chat', action, life: 60_000 })
   vi.advanceTimersByTime(1000)
-  expect(shown().map(({ text }) => text)).toEqual([3, 4, 5, 6, 7].map(news => `News ${news}`))
+  expect(shown().map(({ text }) => text)).toEqual([5, 6, 7].map(news => `News ${news}`))
 })

@@ -6,8 +6,8 @@ import { getStoreState, setStoreState } from './renderer-store'
 /** Time for the way out. */
 const exitMs = 280
 
-/** What came while the user was away is told all at once, and must leave the screen usable. */
-const mostShown = 5
+/** What came while the user was away is told all at once, and must not cover the message box: each may take two lines. */
+const mostShown = 3
 
 const timers = new Map<string, ReturnType<typeof setTimeout>[]>()
 

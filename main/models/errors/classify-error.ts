@@ -190,7 +190,8 @@ const rules: Rule[] = [
   {
     kind: 'memory',
     refusal: 'memory',
-    message: ({ name }) => translate('{0}要的内存比这台电脑空着的多。换一个小一点的模型，或者把上下文长度调短。', name),
+    message: ({ name }) =>
+      translate('{0}需要的内存超过了这台电脑的可用内存。换一个小一点的模型，或者把上下文长度调短。', name),
   },
   {
     kind: 'other',

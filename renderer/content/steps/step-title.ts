@@ -36,7 +36,7 @@ function readCall(args: Record<string, unknown>, meta: ToolMeta | undefined) {
 
 const changing = ({ file }: Call) => translate('修改 {0}', file('path'))
 const stopping = (call: Call) => translate('停下「{0}」', target(call, 'task_id', 'id'))
-const scheduling = () => translate('安排定时')
+const scheduling = () => translate('设置定时')
 const cutting = () => translate('剪辑视频')
 const usingComputer = () => translate('操作电脑')
 const readingSkill = ({ text }: Call) => translate('读技能「{0}」', short(text('name', 'skill')))

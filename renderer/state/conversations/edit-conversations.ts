@@ -43,7 +43,7 @@ export async function deleteConversation(id: string): Promise<void> {
     title: translate('删除这个对话？'),
     message:
       crons.length > 0
-        ? translate('它的 {0} 个定时也会取消。删除后将无法恢复。', crons.length)
+        ? translate('里面的 {0} 个定时也会一起取消。删除后将无法恢复。', crons.length)
         : translate('删除后将无法恢复。'),
     okText: translate('删除'),
     danger: true,
