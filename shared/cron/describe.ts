@@ -24,13 +24,13 @@ const weekly = (day: number, time: string) => translate('每{0} {1}', weekdayNam
 /** The usual shapes of an expression, with N for a number, and their words from those numbers. */
 const shapes: Record<string, (...numbers: string[]) => string | undefined> = {
   '* * * * *': () => translate('每分钟'),
-  '*/N * * * *': minutes => translate('每 {0} 分钟', minutes),
+  // Each hour, day and month counts anew: "every 14 days" would come again two days after the 29th. Such times are named.
+  '*/N * * * *': minutes => (60 % Number(minutes) === 0 ? translate('每 {0} 分钟', minutes) : undefined),
   'N * * * *': minute => translate('每小时（第 {0} 分）', minute),
-  'N */N * * *': (_, hours) => translate('每 {0} 小时', hours),
+  'N */N * * *': (_, hours) => (24 % Number(hours) === 0 ? translate('每 {0} 小时', hours) : undefined),
   'N N * * *': (minute, hour) => translate('每天 {0}', clock(hour, minute)),
   'N N * * 1-5': (minute, hour) => translate('工作日 {0}', clock(hour, minute)),
   'N N * * N': (minute, hour, day) => weekly(Number(day), clock(hour, minute)),
-  // Each month counts anew: "every 14 days" would come again two days after the 29th. Those few days are named instead.
   'N N */N * *': (minute, hour, days) =>
     Number(days) < 5 ? translate('每 {0} 天 {1}', days, clock(hour, minute)) : undefined,
   'N N N N *': (minute, hour, day, month) =>
@@ -49,8 +49,11 @@ export function describeCron(expression: string): string {
 /** Several times of day, weekdays, days of the month or months: "每周一、周三 09:00", "每月 1、15 日 09:00". */
 function describeTimes(expression: string): string | undefined {
   const cron = parseCron(expression)
-  if (!cron || cron.steady || cron.lastDay || cron.minute.size * cron.hour.size > 4) return undefined
+  if (!cron || cron.lastDay) return undefined
   const list = (values: Iterable<string | number>) => [...values].join(translate('、'))
+  const isHourly = cron.domAny && cron.dowAny && cron.month.size === 12 && cron.hour.size === 24
+  if (isHourly && cron.minute.size < 10) return translate('每小时（第 {0} 分）', list(cron.minute))
+  if (cron.steady || cron.minute.size * cron.hour.size > 5) return undefined
   const times = list([...cron.hour].flatMap(hour => [...cron.minute].map(minute => clock(`${hour}`, `${minute}`))))
   const { dom, month, dow, domAny, dowAny } = cron
   const weekdays = list([...dow].map(day => weekdayNames()[day] ?? ''))
