@@ -42,7 +42,7 @@ export const searchable = (text: string) => plainWords.plain(text.normalize().to
 
 /** The same for names and titles. Whether a blank stands between Chinese and other signs is a matter of taste. */
 export const searchableName = (text: string) =>
-  searchable(text).replace(/(?<=\p{Script=Han}) +| +(?=\p{Script=Han})/gu, '')
+  searchable(text).replace(/(?<=\p{Script=Han}) +|(?<! ) +(?=\p{Script=Han})/gu, '') // a long run of blanks is gone through once
 
 function plainSigns(signs: Record<string, string>): PlainSigns {
   const plainOf = new Map(Object.entries(signs).flatMap(([plain, others]) => [...others].map(other => [other, plain])))

@@ -20,6 +20,12 @@ test('a sentence is found in a long file, however it is asked for, with the line
   expect(findLines(lines, 'zebra')).toBe('')
 })
 
+test('Chinese is found however its blanks stand around other words', () => {
+  const chat = ['用 Shell 脚本改名', ...Array(9).fill('别的事\n\n\n\n另一个脚本，和 shell 无关'), '这个shell脚本很慢']
+  const found = findLines(chat.join('\n').split('\n'), 'Shell脚本')
+  expect(found).toMatch(/用 Shell 脚本改名.*这个shell脚本很慢/s)
+})
+
 test('a row of a pasted table is found by its own word and the title of a column', () => {
   const rows = Array.from({ length: 60 }, (_, i) => `${i % 10 ? 'Oak' : 'Elm'} Street ${i}\t${i * 7} €`)
   const table = ['Site\tMonthly fee', ...rows].join('\n')

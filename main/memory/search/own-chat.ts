@@ -1,7 +1,7 @@
 import { dayKey } from '../../../shared/basics/format'
 import { escapeForPattern, firstCharacters } from '../../../shared/basics/values'
 import { type Attachment, activeVariant, type Message } from '../../../shared/chat/conversation'
-import { searchable } from '../../../shared/edits/plain-signs'
+import { searchable, searchableName } from '../../../shared/edits/plain-signs'
 import { queryTerms } from './query-terms'
 
 /** A chat word for word, with the text of what was attached, in lines that can be counted. */
@@ -50,7 +50,7 @@ export function findLines(lines: readonly string[], query: string): string {
       .filter(Boolean),
   )
   const keywords = [...new Set([...words, ...queryTerms(query)])].map(patternOf)
-  const plain = lines.map(searchable)
+  const plain = lines.map(searchableName)
   const found = keywords.map(pattern => plain.flatMap((line, i) => (pattern.test(line) ? [i] : [])))
   const points = new Map<number, number>()
   for (const places of found) {
