@@ -346,11 +346,15 @@ test('a date is the same day in a workbook that counts from 1904', async () => {
 })
 
 test('days and amounts in the way of a country are such in cells that have the look of them', async () => {
-  const { file } = await writeWorkbook('Day\tSum\tNote\n2026-03-01\t€5.50\tfirst')
+  const { file } = await writeWorkbook('Day\tSum\tNote\tUS\tUK\n2026-03-01\t€5.50\tfirst\t12/31/2026\t31/12/2026')
   const bytes = Buffer.from(await file.bytes())
   const text = xlsxText(bytes)
-  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(`${text}\n3.5.2026\t1.234,50 €\t4.5.2026`)
-  expect(xlsxText((await changed?.bytes()) ?? bytes)).toContain('\n2026-05-03\t1234.5\t4.5.2026')
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(
+    `${text}\n3.5.2026\t1.234,50 €\t4.5.2026\t3/4/2026\t3/4/2026`,
+  )
+  expect(xlsxText((await changed?.bytes()) ?? bytes)).toContain(
+    '\n2026-05-03\t1234.5\t4.5.2026\t2026-03-04\t2026-04-03',
+  )
 })
 
 test('words of a cell keep their look when others in it change', async () => {

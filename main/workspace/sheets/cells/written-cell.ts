@@ -35,7 +35,13 @@ function asMeant(text: string, own: string): string {
   const typed = text.trim()
   if (/^0+$/.test(own) && /^\d{1,15}$/.test(typed)) return String(Number(typed)) // a postcode, which is a number there
   if (own === 'General' || typed.startsWith('=') || cellOf(typed).format) return text
-  return (isTime(own) ? datesIn([typed]).read(typed)?.iso : plainNumber(typed, 'either')) ?? text
+  return (isTime(own) ? datesIn([typed, ...dateLike(own)]).read(typed)?.iso : plainNumber(typed, 'either')) ?? text
+}
+
+/** A date that can only be meant as the format has it: 3/4/2026 is in March or April, as the others in its column are. */
+function dateLike(format: string): string[] {
+  const [, first] = /^([dm])[dm]*[/.-][dm]/.exec(format.replace(/\[[^\]]*\]|\\/g, '')) ?? []
+  return first ? [first === 'm' ? '12/31/2026' : '31/12/2026'] : []
 }
 
 /** Puts a text into a cell as if it were typed there. */
