@@ -1,6 +1,6 @@
 import { monthLabel } from '../../shared/basics/format'
 import { oneLine } from '../../shared/basics/values'
-import type { Conversation, SentMessage } from '../../shared/chat/conversation'
+import { type Conversation, type SentMessage, wordsShown } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { formatHourMinute } from '../content/texts/time-labels'
 import { type UserTurn, userTurns } from '../state'
@@ -23,8 +23,9 @@ export function rewindTurns(conversation: Conversation): RewindTurn[] {
 }
 
 /** The words of a message on one line, or how many files it brought. */
-export function turnWords({ text, attachments = [] }: SentMessage): string {
-  const words = oneLine(text)
+export function turnWords(message: SentMessage): string {
+  const { attachments = [] } = message
+  const words = oneLine(wordsShown(message))
   if (!words) return translate('（{0} 个附件）', attachments.length)
   return attachments.length > 0 ? `${words} ${translate('· {0} 个附件', attachments.length)}` : words
 }

@@ -339,6 +339,11 @@ export function allMessages(messages: Message[]): Message[] {
   )
 }
 
+/** What the user reads of a message. Of one that a timer sent, that is what it is about, not what the model is told. */
+export function wordsShown({ text, scheduled }: SentMessage): string {
+  return scheduled?.title ?? text
+}
+
 /** The message as it is shown now. */
 export function withoutVersions(message: Message): Message {
   if (message.role === 'assistant') return message

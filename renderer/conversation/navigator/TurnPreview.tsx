@@ -1,6 +1,6 @@
 import { monthLabel } from '../../../shared/basics/format'
 import { oneLine } from '../../../shared/basics/values'
-import { activeVariant, type MessageVariant } from '../../../shared/chat/conversation'
+import { activeVariant, type MessageVariant, wordsShown } from '../../../shared/chat/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { formatHourMinute, startOfDay } from '../../content/texts/time-labels'
@@ -19,7 +19,7 @@ interface TurnPreviewProps {
 export function TurnPreview({ turn: { q, a }, index, total }: TurnPreviewProps) {
   const variant = a && activeVariant(a)
   const files = q.attachments?.length ?? 0
-  const question = oneLine(q.scheduled?.title ?? q.text)
+  const question = oneLine(wordsShown(q))
   const answer = plainPreview(answerText(variant))
   return (
     <>

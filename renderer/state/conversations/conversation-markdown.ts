@@ -4,6 +4,7 @@ import {
   type Message,
   type MessageVariant,
   toolMeta,
+  wordsShown,
 } from '../../../shared/chat/conversation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
@@ -48,7 +49,7 @@ function messageLines(message: Message): string[] {
     return [`## ${variant?.model || translate('助手')}`, '', variant ? withFigures(variant) : '', '']
   }
   const files = (message.attachments ?? []).map(({ name }) => translate('> 附件：{0}', name))
-  return [translate('## 用户'), '', ...files, ...(files.length ? [''] : []), message.text, '']
+  return [translate('## 用户'), '', ...files, ...(files.length ? [''] : []), wordsShown(message), '']
 }
 
 /** The answer's words, with the figures that were drawn for it where they stand. */
