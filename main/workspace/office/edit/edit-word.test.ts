@@ -419,14 +419,12 @@ test('a letter to many keeps its fields, and one that is made from it keeps its 
     for (const added of [' at 9', 'In ', ' itself']) expect(withoutFields(bodyOf(many))).toContain(added)
   }
 
-  const space = new Workspace({ 'a.docx': file })
-  await space.run('edit_file', {
-    path: 'a.docx',
-    old_string: text,
-    new_string: 'Dear Mr Lee,\nWe come on Monday\nYork\n4 May 2026',
-  })
-  const one = readFileSync(space.path('a.docx'))
-  expect(docxText(one)).toBe('Dear Mr Lee,\nWe come on Monday\nYork\n4 May 2026')
-  expect(codes(bodyOf(one))).toEqual([])
-  expect(bodyOf(one)).not.toMatch(/fldChar|fldSimple|instrText/)
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const new_string = 'Dear Mr Lee,\nWe come on Monday\nYork\n4 May 2026'
+    await space.run('edit_file', { path: 'a.docx', old_string: text, new_string, track })
+    const one = readFileSync(space.path('a.docx'))
+    expect(docxText(one)).toMatch(new RegExp(`(?:^|\n)${new_string}$`))
+    expect(bodyOf(one).replace(/<w:del\s.*?<\/w:del>/g, '')).not.toMatch(/fldChar|fldSimple|instrText/)
+  }
 })

@@ -1,6 +1,6 @@
 import { FieldCommands } from '../../../../shared/office/field-commands'
 import type { Revisions } from './revisions'
-import type { Change, Piece } from './text-pieces'
+import { type Change, type Piece, textOf } from './text-pieces'
 import { runLook } from './word-paragraphs'
 
 /** Text that Word writes itself: a citation, a reference to a figure, a date. */
@@ -48,11 +48,24 @@ function fieldsOf(xml: string): Field[] {
   return fields
 }
 
-/**
- * A field whose whole text goes must go with it: Word would write the text again. So must one that is told by others when
- * its text becomes another. `now` is what the pieces become.
- */
-export function lostFields(
+export const fieldsToldByOthers = (xml: string) =>
+  fieldsOf(xml).filter(({ marks }) => marks.slice(0, 2).some(({ markup }) => toldByOthers.test(markup)))
+
+/** What the pieces of a line become: another text for such a field comes behind it. */
+export function besideFields(old: readonly Piece[], now: Piece[], fields: readonly Field[]): Piece[] {
+  const [first = 0, last = 0] = [old[0]?.start, old.at(-1)?.end]
+  for (const { start, end } of fields.filter(field => field.start >= first && field.end <= last)) {
+    const inner = now.slice(firstFrom(now, start + 1), firstFrom(now, end))
+    const behind = now[firstFrom(now, end)]
+    if (!behind || inner.every(({ text }, i) => text === old[firstFrom(old, start + 1) + i]?.text)) continue
+    behind.text = textOf(inner) + behind.text
+    for (const piece of inner) piece.text = ''
+  }
+  return now
+}
+
+/** A field whose whole text goes must go with it: Word would write the text again. `now` is what the pieces become. */
+export function emptiedFields(
   xml: string,
   pieces: readonly Piece[],
   now: readonly string[],
@@ -66,10 +79,7 @@ export function lostFields(
   })
   return fieldsOf(xml).flatMap(({ start, end, marks }) => {
     const [first, next] = [firstFrom(pieces, start + 1), firstFrom(pieces, end)]
-    if (before[first] === before[next]) return []
-    const isOther = pieces.slice(first, next).some(({ text }, i) => text !== now[first + i])
-    const isLost = !revisions && isOther && marks.slice(0, 2).some(({ markup }) => toldByOthers.test(markup))
-    if (after[first] !== after[next] && !isLost) return []
+    if (before[first] === before[next] || after[first] !== after[next]) return []
     return marks.map(({ at, markup }) => ({
       start: at,
       end: at + markup.length,

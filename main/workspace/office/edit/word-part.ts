@@ -4,7 +4,7 @@ import { decodeEntities } from '../../../../shared/office/xml'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import type { Revisions } from './revisions'
 import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf } from './text-pieces'
-import { lostFields } from './word-fields'
+import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
@@ -37,11 +37,12 @@ export class WordPart {
       text.split('\n'),
     )
     const texts = new Map<number, string>()
+    const told = fieldsToldByOthers(this.xml)
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
       const next = fates[i + 1]?.next
       if ((next ?? '') === text) return []
       const below = revisions ? [] : this.joinedTo(i, fates)
-      const now = rewritten([...pieces, ...below], next ?? '')
+      const now = besideFields(pieces, rewritten([...pieces, ...below], next ?? ''), told)
       const runs = now.slice(pieces.length).map(({ text, look, start }) => {
         return text && `<w:r>${look ?? runLook(this.xml, start)}${wordMarkup(text)}</w:r>`
       })
@@ -62,7 +63,7 @@ export class WordPart {
       : []
     const all = this.lines.flatMap(({ pieces }) => pieces)
     const now = all.map(({ start, text }) => texts.get(start) ?? text)
-    return changed(this.xml, [...words, ...lostFields(this.xml, all, now, revisions), ...lines])
+    return changed(this.xml, [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines])
   }
 
   /** The pieces of the lines below that have become a part of this one. */
