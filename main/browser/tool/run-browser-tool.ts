@@ -24,7 +24,8 @@ const actions: Record<BrowserAction, Action> = {
   ask_user: askUser,
 }
 
-const networkFailure = /ERR_(NAME_NOT_RESOLVED|INTERNET|CONNECTION|TIMED_OUT|ADDRESS)/i
+/** What the browser calls a page that didn't come. */
+const networkFailure = /^ERR_/
 
 /** Carries out one action, and answers with the page as it is then. */
 export async function runBrowserTool(

@@ -221,6 +221,7 @@ describe.concurrent('finding its way', () => {
       ['select', { ref: 1, value: 'a' }, 'not a select', '选不了'],
       ['press', { key: 'F5' }, '"F5" is not a key', '不认识这个按键'],
       ['open', { url: '127.0.0.1:2' }, 'ERR_CONNECTION_REFUSED', '打不开这个网页'],
+      ['open', { url: '127.0.0.1:1' }, 'ERR_UNSAFE_PORT', '打不开这个网页'],
     ] as const) {
       expect(await act(action, args)).toMatchObject({ ok: false, text: expect.stringContaining(text), meta: { error } })
     }
