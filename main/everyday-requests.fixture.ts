@@ -135,6 +135,7 @@ export const everydayRequests = {
     '帮我在微信里给老婆发一句晚点回家',
     'Turn on dark mode on my laptop',
     '帮我打开libreoffice calc',
+    'Fill in the form in the New customer window: Anna Berg from Oslo',
   ],
   cron_create: [
     'Wake me at 7 tomorrow',

@@ -9,6 +9,7 @@ export const computerIntentPattern = new RegExp(
     String.raw`\b(qq|wps|excel|(?<=(?:in|open|microsoft) )word|powerpoint|outlook|notepad|calculator|explorer|computer|desktop|screen|laptop|dark mode|wallpaper|bluetooth|volume|spotify|slack)\b`,
     String.raw`\b(open|launch|start) (up )?(libreoffice|gimp|inkscape|blender|audacity|vlc|steam|discord|telegram|zoom|firefox|chrome)\b`,
     String.raw`\b(open|use|click in) (the )?(app|application|program|window)\b`,
+    String.raw`\b(press|click|type|fill in|enter)\b.{0,60}\b(the|my|that) ([\w-]+ ){0,3}(window|dialog)\b`,
   ].join('|'),
   'i',
 )
