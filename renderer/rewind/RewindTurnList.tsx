@@ -1,9 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { formatTurnTime } from '../content/texts/time-labels'
 import { classNames } from '../kit/class-names'
 import { SummaryIcon } from '../kit/icons'
 import { LongList } from '../kit/LongList'
-import { type RewindTurn, rewindRowTime, turnWords } from './rewind-turns'
+import { type RewindTurn, turnWords } from './rewind-turns'
 
 interface RewindTurnListProps {
   turns: RewindTurn[]
@@ -36,7 +37,7 @@ export function RewindTurnList({ turns, selected, disabled, onSelect }: RewindTu
           >
             <span className="ell title">{turnWords(turn.message)}</span>
             <small className="ell">
-              {rewindRowTime(turn.message.createdAt)}
+              {formatTurnTime(turn.message.createdAt)}
               {turn.folded && (
                 <>
                   <SummaryIcon />

@@ -1,8 +1,6 @@
-import { monthLabel } from '../../shared/basics/format'
 import { oneLine } from '../../shared/basics/values'
 import { type Conversation, type SentMessage, wordsShown } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
-import { formatHourMinute } from '../content/texts/time-labels'
 import { type UserTurn, userTurns } from '../state'
 
 /** A message of the user that the conversation can go back to. */
@@ -28,12 +26,4 @@ export function turnWords(message: SentMessage): string {
   const words = oneLine(wordsShown(message))
   if (!words) return translate('（{0} 个附件）', attachments.length)
   return attachments.length > 0 ? `${words} ${translate('· {0} 个附件', attachments.length)}` : words
-}
-
-/** "14:05" today, else "3月9日 14:05". */
-export function rewindRowTime(time: number, now = Date.now()): string {
-  const date = new Date(time)
-  const clock = formatHourMinute(time)
-  const today = date.toDateString() === new Date(now).toDateString()
-  return today ? clock : translate('{0}月{1}日 {2}', monthLabel(date.getMonth() + 1), date.getDate(), clock)
 }

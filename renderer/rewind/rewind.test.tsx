@@ -86,7 +86,7 @@ test('a file that was written, moved and written again counts once', () => {
       return { cache: { c: { ...c, messages } as Conversation } }
     }),
   )
-  expect(document.body.textContent).toContain('之后改了 1 个文件')
+  expect(document.body.textContent).toMatch(/19(69年12月31|70年1月1)日 · 之后改了 1 个文件/)
   expect(document.body.textContent).toContain('1 个文件和对话都回到')
 })
 

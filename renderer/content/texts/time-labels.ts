@@ -1,4 +1,4 @@
-import { formatClock, formatSeconds } from '../../../shared/basics/format'
+import { formatClock, formatSeconds, monthLabel } from '../../../shared/basics/format'
 import { getLanguage, localeTag, translate } from '../../../shared/texts/translate'
 
 /** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */
@@ -55,6 +55,18 @@ export function formatDateTime(time: number): string {
   const month = getLanguage() === 'en' ? 'short' : 'numeric'
   const parts = { month, day: 'numeric', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
   return new Date(time).toLocaleString(localeTag(), parts)
+}
+
+/** The hour for what is recent, the date for what is not. */
+export function formatTurnTime(time: number, now = Date.now()): string {
+  const date = new Date(time)
+  const clock = formatHourMinute(time)
+  const [year, month, day] = [date.getFullYear(), monthLabel(date.getMonth() + 1), date.getDate()]
+  const today = startOfDay(now)
+  if (startOfDay(time) === today) return clock
+  if (startOfDay(time) === startOfDay(today - 1)) return translate('昨天 {0}', clock)
+  if (year === new Date(now).getFullYear()) return translate('{0}月{1}日 {2}', month, day, clock)
+  return translate('{0}年{1}月{2}日', year, month, day)
 }
 
 /** "09:05", in every language. */

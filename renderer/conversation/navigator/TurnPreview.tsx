@@ -1,9 +1,8 @@
-import { monthLabel } from '../../../shared/basics/format'
 import { oneLine } from '../../../shared/basics/values'
 import { activeVariant, type MessageVariant, wordsShown } from '../../../shared/chat/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
-import { formatHourMinute, startOfDay } from '../../content/texts/time-labels'
+import { formatTurnTime } from '../../content/texts/time-labels'
 import { AttachIcon } from '../../kit/icons'
 import { answerText, isMac } from '../../state'
 import { plainPreview } from './plain-preview'
@@ -59,16 +58,4 @@ function reasonForSilence(variant: MessageVariant | undefined): string {
   if (variant.status === 'stopped') return '回答已停止'
   if (has('ask')) return '（生成视频前在等你确认设置）'
   return has('tool') ? '（处理了文件，没有文字回答）' : '（没有文字内容）'
-}
-
-/** The hour for what is recent, the date for what is not. */
-function formatTurnTime(time: number, now = Date.now()): string {
-  const date = new Date(time)
-  const clock = formatHourMinute(time)
-  const [year, month, day] = [date.getFullYear(), monthLabel(date.getMonth() + 1), date.getDate()]
-  const today = startOfDay(now)
-  if (startOfDay(time) === today) return clock
-  if (startOfDay(time) === startOfDay(today - 1)) return translate('昨天 {0}', clock)
-  if (year === new Date(now).getFullYear()) return translate('{0}月{1}日 {2}', month, day, clock)
-  return translate('{0}年{1}月{2}日', year, month, day)
 }
