@@ -389,6 +389,15 @@ test('ten per cent on all amounts change them, and leave no formula that needs i
   expect(formulas[0]).toBe('B2')
 })
 
+test('a formula for a whole column begins in the row that it speaks of, below the titles', async () => {
+  const { file } = await writeWorkbook('Invoices\n\nWho\tNet\nAnn\t5\nBob\t7')
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const rules = 'C {value: =B4*2}\nD {value: =IF(A4="Bob",$B$5,0)}'
+  const filled = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace(' ---\n', ` ---\n${rules}\n`))
+  expect(xlsxText((await filled?.bytes()) ?? bytes)).toMatch(/Invoices\s+Who\tNet\t*\nAnn\t5\t10\t0\nBob\t7\t14\t7$/)
+})
+
 test('a line after the words of a row is a row below all of it', async () => {
   const { edit } = await cashBook()
   await edit('In\t5\t12\t2.5', 'In\t5\t12\t2.5\tlate')

@@ -1,4 +1,4 @@
-import { type Area, columnName } from '../../../../shared/sheets/formula'
+import { type Area, columnName, lastRow } from '../../../../shared/sheets/formula'
 import { cellsText, changeReferences, copiedFormula } from '../../../../shared/sheets/references'
 import { CellError, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
@@ -52,11 +52,11 @@ interface Content extends Place {
  * that it is to change: no program can reckon that there, so it is done here, with what stands in them.
  */
 function contentsOf(value: string, { areas, condition }: SheetRule, sheet: Sheet, book: WorkbookFile): Content[] {
-  const bounded = areas.map(area => within(area, sheet.xml))
+  const formula = value.startsWith('=') ? value.slice(1) : ''
+  const bounded = areas.map(area => belowTitles(within(area, sheet.xml), area, formula))
   const places = bounded.flatMap(placesIn).slice(0, mostCells)
   const [{ left, top } = { left: 0, top: 0 }] = bounded
   const copied = (formula: string, { column, row }: Place) => copiedFormula(formula, column - left, row - top)
-  const formula = value.startsWith('=') ? value.slice(1) : ''
   const contentAt = (place: Place) => ({ ...place, text: formula ? `=${copied(formula, place)}` : value })
   // What is copied speaks of its own cell everywhere or nowhere, but for a "$".
   const needsItself = places
@@ -88,6 +88,22 @@ function contentsOf(value: string, { areas, condition }: SheetRule, sheet: Sheet
     }
     return cell?.inner || result ? { ...place, text: '', result } : []
   })
+}
+
+/** A formula for a whole column is written for the first row of its list: `=E4*2` is no matter of the titles above row 4. */
+function belowTitles(bounded: Area, { top, bottom }: Area, formula: string): Area {
+  if (top > 0 || bottom < lastRow) return bounded
+  const rowsIn = (formula: string) => {
+    const rows: number[] = []
+    changeReferences(formula, area => {
+      rows.push(area.sheet === undefined ? area.top : 0)
+      return area
+    })
+    return rows
+  }
+  const below = rowsIn(copiedFormula(formula, 0, 1))
+  const moving = rowsIn(formula).filter((row, i) => row !== below[i])
+  return { ...bounded, top: Math.min(bounded.bottom, Math.max(0, ...moving)) }
 }
 
 /** Cells such as a sum of what changes, which follows by itself. */
