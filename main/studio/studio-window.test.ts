@@ -61,6 +61,19 @@ test('a job that is stopped while the window opens never starts', async () => {
   expect([(await started()).job, await result]).toEqual([undefined, 'stopped'])
 })
 
+test('a job that waits for another one says so, and can be stopped', async () => {
+  const { edit, started } = studio()
+  const first = edit({})
+  const { page, id } = await started()
+  const stopper = new AbortController()
+  const stages: string[] = []
+  const second = edit({ signal: stopper.signal, progress: stage => stages.push(stage) })
+  stopper.abort()
+  expect([await second, stages]).toEqual(['stopped', ['wait']])
+  page.tell('studio:done', id, 'made')
+  expect([await first, page.heardOn('studio:job').length]).toEqual(['made', 1])
+})
+
 test('a job that does not heed its stop loses its page after three seconds', async () => {
   const { edit, started } = studio()
   const stopper = new AbortController()

@@ -86,6 +86,7 @@ export class StudioWindow {
   /** A failure of `beside`, which runs while the job does, holds over that of the job. */
   private async run(job: StudioJob, options: StudioOptions, beside?: (job: JobAtWork) => Promise<void>) {
     const { signal } = options
+    if (this.jobs.isBusy) options.progress?.('wait', 0, 1)
     try {
       return await this.jobs.use(async ({ page, start }) => {
         signal?.throwIfAborted()

@@ -28,6 +28,7 @@ export function videoToolError(op: VideoToolMeta['op'], error: string, text = `E
 }
 
 const stageLabels: Record<string, () => string> = {
+  wait: () => translate('排队中'),
   load: () => translate('读取素材'),
   audio: () => translate('处理声音'),
   render: () => translate('合成画面'),

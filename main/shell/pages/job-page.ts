@@ -59,7 +59,12 @@ export class JobPage<Job extends { type: string }, Result> {
     host.onMainWindowClosed(() => this.close())
   }
 
-  /** Runs when all earlier operations have ended, however they did. One that is stopped before that opens no page. */
+  /** Whoever comes now has to wait. */
+  get isBusy(): boolean {
+    return this.queue.isFull
+  }
+
+  /** Runs when all earlier operations have ended, however they did. One that is stopped before that ends at once. */
   use<T>(operation: (open: OpenJobPage<Job, Result>) => Promise<T>, signal?: AbortSignal): Promise<T> {
     return this.queue.use(async () => {
       signal?.throwIfAborted()
@@ -70,7 +75,7 @@ export class JobPage<Job extends { type: string }, Result> {
       } finally {
         this.idle = setTimeout(() => this.close(), this.options.idleMs).unref()
       }
-    })
+    }, signal)
   }
 
   /** Whether a message comes from the page that is open now. */
