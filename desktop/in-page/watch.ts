@@ -1,5 +1,7 @@
 import { zoomFactor } from './keys'
 
+const restsAfter = 500
+
 /** Reports what only the page notices on every system: whether it has the keyboard, and that its window changed. */
 export function watchWindow(tell: (channel: string, ...args: unknown[]) => void): void {
   let focused = false
@@ -12,12 +14,25 @@ export function watchWindow(tell: (channel: string, ...args: unknown[]) => void)
   for (const name of ['focus', 'blur', 'pointerdown', 'keydown']) addEventListener(name, () => setTimeout(reportFocus))
   document.addEventListener('DOMContentLoaded', reportFocus)
   reportPointer(tell)
-  let zoom = 1
-  addEventListener('resize', () => {
-    tell('@moved')
-    if (zoom !== zoomFactor()) tell('@zoomed', (zoom = zoomFactor()))
-  })
+  reportZoom(tell)
+  addEventListener('resize', () => tell('@moved'))
   document.addEventListener('visibilitychange', () => tell('@moved'))
+}
+
+/** While a window changes its size, its outer width may lag behind. Only where the zoom changes do the pixels, too. */
+function reportZoom(tell: (channel: string, ...args: unknown[]) => void): void {
+  let zoom = 1
+  let pixels = devicePixelRatio
+  let rest: ReturnType<typeof setTimeout> | undefined
+  const report = () => {
+    if (zoom !== zoomFactor()) tell('@zoomed', (zoom = zoomFactor()))
+  }
+  addEventListener('resize', () => {
+    if (pixels !== devicePixelRatio) report()
+    pixels = devicePixelRatio
+    clearTimeout(rest)
+    rest = setTimeout(report, restsAfter)
+  })
 }
 
 /** With a click or a key the user may ask for something that depends on where the pointer is. */
