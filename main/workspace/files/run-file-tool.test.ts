@@ -418,6 +418,8 @@ test('an archive tells its files, and gives them out one by one', async () => {
   expect((await take('c.txt', 'a.zip#none.txt')).text).toContain('none.txt')
   expect((await take('c.jpg', 'damaged.zip#beach/a b.jpg')).text).toContain('损坏')
   expect((await space.run('read_file', { path: 'cut.zip' })).text).toContain('损坏')
+  const edit = { path: 'a.zip/note.txt', old_string: 'a', new_string: 'b' }
+  expect((await space.run('edit_file', edit)).text).toContain('取出')
   space.write('bomb.zip', repeated(zipSync({ 'a.txt': new Uint8Array(10_000_000) }), 5000))
   expect(await take('a.txt', 'bomb.zip#a.txt')).toMatchObject({ ok: true })
 })

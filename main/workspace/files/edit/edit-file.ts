@@ -6,6 +6,7 @@ import { isCompoundFile } from '../../../../shared/office/compound-file'
 import { translate } from '../../../../shared/texts/translate'
 import { extentText } from '../../../../shared/workspace'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
+import { fileAt } from '../../disk/file-at'
 import { largestText, readGuarded } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
 import { isOverlay } from '../../pages/edit-pdf'
@@ -42,7 +43,14 @@ export const editFile: FileTool = async (args, context) => {
 const replacePiece: FileTool = async (args, context) => {
   const path = await existingToolPath(args.path, context.roots)
   const before = await statOf(path)
-  if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
+  if (!before) {
+    const isInside = await fileAt(path, context.roots)
+    throw new ToolInputError(
+      isInside
+        ? translate('{0} 在压缩包或邮件里，不能直接改：先用 write_file 的 file 取出，再改那一份', path)
+        : translate('文件不存在：{0}。新文件请用 write_file', path),
+    )
+  }
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const isTracked = args.track === true && officeKind(path) === 'docx'
   const html = isTracked ? null : await pageSource(path, context.backupDir)
