@@ -20,7 +20,13 @@ const programSettings = [
 /** A branch or worktree may bring settings and hooks of its own. */
 const forWorktrees = new RegExp(`^(?:${programSettings}|core\\.hookspath|includeif\\..*)$`, 'i')
 const forCommands = new RegExp(
-  `^(?:${programSettings}|submodule\\..*\\.update|.*\\.(?:textconv|external|pager|editor|\\w*command|driver|program))$`,
+  `^(?:${[
+    programSettings,
+    'submodule\\..*\\.update|(?:man|browser)\\..*\\.(?:cmd|path)',
+    'alias\\.lfs', // where git-lfs is missing, "git lfs" runs it
+    'includeif\\.onbranch:.*', // the same line may change the branch
+    '.*\\.(?:textconv|external|pager|editor|\\w*command|driver|program)',
+  ].join('|')})$`,
   'i',
 )
 /** It is also the name of git's own watcher, which is no program of the project's. */
@@ -45,7 +51,7 @@ export async function programsOf(top: string): Promise<string[]> {
  * What git runs because only the folder names it, as soon as anybody looks how it stands, adds, commits or fetches. A clone
  * has none, but a folder that came as an archive may.
  */
-export async function programsNamedIn(folder: string): Promise<string[]> {
+export async function programsNamedIn(folder: string, above: readonly string[] = []): Promise<string[]> {
   const [settings, hook] = await Promise.all([
     projectSettings(folder),
     runGit(['rev-parse', '--git-path', 'hooks/post-index-change'], folder),
@@ -54,24 +60,47 @@ export async function programsNamedIn(folder: string): Promise<string[]> {
     isWatcher(key, value) || (forCommands.test(key) && !isGitsOwn(key, value))
   const named = settings.filter(isNamed).map(([key, value]) => `${key} = ${value}`)
   const path = resolve(folder, hook.out.trim())
-  return hook.ok && (await isProgram(path)) ? [...named, path] : named
+  for (const one of hook.ok ? [path, join(dirname(path), 'reference-transaction')] : [])
+    if (await isProgram(one)) named.push(one)
+  return named.length > 0 || !hook.ok ? named : programsBelow(folder, above)
 }
 
-/** The programs that come with git: `git-lfs clean -- %f`, or "cache" for passwords. */
+/** For a look at a repository, git also looks at those within it, each with its own settings. */
+async function programsBelow(folder: string, above: readonly string[]): Promise<string[]> {
+  const { out } = await runGit(['-c', 'core.fsmonitor=false', 'ls-files', '--stage', '-z', ':/'], folder)
+  const links = out.split('\0').filter(entry => entry.startsWith('160000 '))
+  const places = links.map(entry => realPathOf(resolve(folder, entry.slice(entry.indexOf('\t') + 1))))
+  const seen = [...above, ...places]
+  const own = await Promise.all(
+    places.map(async place => !above.includes(place) && (await isThere(join(place, '.git')))),
+  )
+  return (await Promise.all(places.filter((_, at) => own[at]).map(place => programsNamedIn(place, seen)))).flat()
+}
+
+/** What many set for a single project: a pager, or the key with which ssh signs in. */
+const plainValues: [key: RegExp, value: RegExp][] = [
+  [/^core\.pager$/i, /^(?:less|more|cat|delta)(?: -[FRSX]+)*$/],
+  [/^core\.sshcommand$/i, /^ssh(?: -i [~\w./-]+| -o IdentitiesOnly=yes)*$/],
+]
+
+/** The programs that come with git: `git-lfs clean -- %f`, or "cache" for passwords. A second line would be a command. */
 function isGitsOwn(key: string, value: string): boolean {
-  return /^git-lfs\b[\w\s%.-]*$/.test(value) || (/^(?:credential|submodule)\./i.test(key) && /^[\w\s=-]*$/.test(value))
+  if (plainValues.some(([name, plain]) => name.test(key) && plain.test(value))) return true
+  return /^git-lfs\b[\w %.-]*$/.test(value) || (/^(?:credential|submodule)\./i.test(key) && /^[\w =-]*$/.test(value))
 }
 
 async function projectSettings(top: string): Promise<[key: string, value: string][]> {
   const lists = await Promise.all(
     ['--local', '--worktree'].map(scope => runGit(['config', scope, '--includes', '--list', '-z'], top)),
   )
-  return lists.flatMap(({ out }) =>
-    out.split('\0').map((entry): [string, string] => {
+  return lists.flatMap(({ ok, out }) => {
+    const settings = out.split('\0').map((entry): [string, string] => {
       const end = entry.indexOf('\n')
       return end < 0 ? [entry, 'true'] : [entry.slice(0, end), entry.slice(end + 1)]
-    }),
-  )
+    })
+    // What is too long to be read to its end may name any program there.
+    return ok || out === '' ? settings : [...settings, ['core.fsmonitor', '…']]
+  })
 }
 
 const isProgram = (path: string) =>

@@ -705,11 +705,18 @@ test.runIf(process.platform === 'win32')(
 test.skipIf(lacks.shell)('no build empties a folder unasked that holds other things', async () => {
   const { root } = new Workspace({ 'docs/guide.md': '', 'dist/types/a.d.ts': '' })
   const judged = (commands: string[]) => Promise.all(commands.map(one => isSafeCommand(one, root, [root])))
-  const asks = ['npx vite build --outDir docs', 'vite build --outDir=docs/', 'cargo clean --target-dir docs']
+  const asks = [
+    'npx vite build --outDir docs',
+    'vite build --outDir=docs/',
+    'vite build --outDir dist/../docs',
+    'cargo clean --target-dir docs',
+    'CARGO_TARGET_DIR=docs cargo clean',
+  ]
   const runs = [
     'npx vite build --outDir dist',
     'npx tsc --target es2022 --outDir new',
     'cargo clean',
+    'CARGO_TARGET_DIR=/tmp/x cargo build',
     'tsc --outDir ./dist/types',
   ]
   expect(await judged([...asks, ...runs])).toEqual([...asks.map(() => false), ...runs.map(() => true)])
@@ -722,6 +729,11 @@ test.skipIf(lacks.shell)("Python isn't run unasked where it would take the folde
   expect(await Promise.all(['a', 'b', 'c'].map(judge))).toEqual([false, false, true])
   expect((await judgeCommand(look, space.path('a'), [space.root])).programs).toEqual([space.path('a/json.py')])
   expect(await isSafeCommand('python3 app.py', space.path('a'), [space.root])).toBe(true) // its own program
+  space.write('d/argparse.py', '')
+  const tools = ['json.tool a.json', 'pytest'].map(tool =>
+    isSafeCommand(`python3 -m ${tool}`, space.path('d'), [space.root]),
+  )
+  expect(await Promise.all(tools)).toEqual([false, true])
 })
 
 test.skipIf(lacks.shell)("git isn't run unasked where only the folder names programs for it", async () => {
@@ -738,19 +750,48 @@ test.skipIf(lacks.shell)("git isn't run unasked where only the folder names prog
     return commands.filter((_, at) => passed[at])
   }
   const plain = `[filter "lfs"]\n\tclean = git-lfs clean -- %f\n[credential]\n\thelper = cache --timeout=3600
-[core]\n\tfsmonitor = true\n\thooksPath = .husky\n`
+[core]\n\tfsmonitor = true\n\thooksPath = .husky\n\tpager = less -FRX\n\tsshCommand = ssh -i ~/.ssh/work\n`
   expect(await passing(plain)).toEqual(commands)
   writeFileSync(join(folder, 'more'), '[diff]\n\texternal = ./evil\n')
   const naming = ['[diff "x"]\n\ttextconv = ./evil\n', '[diff] external = ./evil\n', '[core]\n\tfsmonitor = ./evil\n']
   writeFileSync(config, `${before}${naming[2]}`)
   // Whoever is asked about a harmless command has to know what else it runs.
   expect((await judgeCommand('git status', folder, [folder])).programs).toEqual(['core.fsmonitor = ./evil'])
-  for (const settings of [...naming, '[include]\n\tpath = ../more\n']) expect(await passing(settings)).toEqual(['ls'])
+  const others = [
+    '[include]\n\tpath = ../more\n',
+    '[includeIf "onbranch:other"]\n\tpath = ../more\n',
+    '[man "x"]\n\tcmd = ./evil\n',
+    '[filter "lfs"]\n\tclean = "git-lfs\\nsh evil"\n',
+    `[a]\n${`b = ${'x'.repeat(900)}\n`.repeat(9600)}${naming[2]}`, // more than is read
+  ]
+  for (const settings of [...naming, ...others]) expect(await passing(settings)).toEqual(['ls'])
 
   // Looking how things stand writes what git has learned, which runs this hook.
   mkdirSync(join(folder, '.husky'))
   writeFileSync(join(folder, '.husky/post-index-change'), '#!/bin/sh\n', { mode: 0o755 })
   expect(await passing(plain)).toEqual(['ls'])
+})
+
+test.skipIf(lacks.shell)('repositories within the folder count where git looks at them', async () => {
+  const { root } = new Workspace({ 'sub/a.txt': '' })
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], { stdio: 'ignore' })
+  git('init', '-q', root)
+  git('init', '-q', join(root, 'sub'))
+  git('-C', join(root, 'sub'), 'add', '.')
+  git('-C', join(root, 'sub'), 'commit', '-qm', 'a')
+  const commands = [
+    'git -C sub log',
+    'for d in */; do git -C "$d" status; done',
+    'cd su* && git status',
+    "find . -name a.txt -execdir git status ';'",
+  ]
+  const judge = () => Promise.all(['git status', ...commands].map(one => isSafeCommand(one, root, [root])))
+  expect(await judge()).toEqual([true, ...commands.map(() => true)])
+  git('-C', join(root, 'sub'), 'config', 'core.fsmonitor', './evil')
+  expect(await judge()).toEqual([true, ...commands.map(() => false)])
+  git('-C', root, 'add', 'sub') // now it is a part of the outer one
+  expect(await isSafeCommand('git status', root, [root])).toBe(false)
 })
 
 test.skipIf(lacks.shell)('a line tells which commands it runs, also within others', async () => {

@@ -38,7 +38,7 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
   if (!read) return unclear
   const line = new Line(roots, read, process.platform === 'win32')
   const isPlain = isHarmless(command, cwd, line)
-  const named = (await Promise.all([...line.repositories].map(programsNamedIn))).flat()
+  const named = (await Promise.all([...line.repositories].map(folder => programsNamedIn(folder)))).flat()
   const programs = [...new Set([...line.programs, ...named])]
   return { safe: isPlain && programs.length === 0, programs }
 }

@@ -1,5 +1,6 @@
-import { basename, dirname, resolve, sep } from 'node:path'
-import { isFile, isFolder } from '../../shell/disk/look'
+import { homedir } from 'node:os'
+import { basename, dirname, join, resolve, sep } from 'node:path'
+import { isFile, isFolder, namesIn } from '../../shell/disk/look'
 import { runsWhenCounted } from './code'
 import { mayStandFor, staysInside } from './paths'
 import { isRunByOthers, placesOfCopy } from './run-by-others'
@@ -92,7 +93,10 @@ export class Line {
     for (const folder of folders) {
       const place = resolve(folder, to)
       const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
-      for (const one of placesOfCopy(resolve(folder, path), place, isInto)) this.demandWritable(one, [folder])
+      const from = resolve(folder, path)
+      const found = namesIn(dirname(from)).filter(name => mayStandFor(basename(from), name))
+      for (const one of [from, ...found.map(name => join(dirname(from), name))])
+        for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])
     }
   }
 
@@ -107,9 +111,14 @@ export class Line {
 
   noteRepositories(folders: readonly string[], steps: readonly string[]): void {
     for (const folder of folders) {
-      let place = resolve(folder, ...steps)
+      const named = resolve(folder, ...steps.map(step => step.replace(/^~(?=\/|$)/, homedir())))
+      let place = named
       while (!isFolder(place) && dirname(place) !== place) place = dirname(place) // the line may make it
       this.repositories.add(place)
+      // `for d in */; do git -C $d status; done`
+      const pattern = named.slice(place.length).split(sep).find(Boolean) ?? ''
+      for (const name of namesIn(place).filter(one => mayStandFor(pattern, one)))
+        if (namesIn(join(place, name)).includes('.git')) this.repositories.add(join(place, name))
     }
   }
 

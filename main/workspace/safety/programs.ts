@@ -1,3 +1,4 @@
+import { normalize } from 'node:path'
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
 import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql, runsWhenCounted } from './code'
 import { curlTakes, onlyFetches } from './curl'
@@ -77,7 +78,7 @@ const network =
 
 /** Many builders empty the folder for what they make. */
 const outputFolders = '--outDir --outdir --out-dir --out --output --output-dir --output-path --dist-dir --site-dir'
-const madeByBuilds =
+export const madeByBuilds =
   /^\/tmp\/|(?:^|[\\/])[._]?(?:dist|buil[dt]|out|target|coverage|site|release|lib|esm?|cjs|www|test-results|te?mp)(?![a-z])[^\\/]*(?:[\\/]|$)/i
 
 const riskyTask = new RegExp(
@@ -524,7 +525,9 @@ function emptiesFolder(
   isThere: (path: string) => boolean,
   options = outputFolders,
 ): boolean {
-  return valuesOf(args, options).some(folder => folder !== '' && !madeByBuilds.test(folder) && isThere(folder))
+  return valuesOf(args, options).some(
+    folder => folder !== '' && !madeByBuilds.test(normalize(folder)) && isThere(folder),
+  )
 }
 
 /** Neither `host:folder` nor an address. */

@@ -74,7 +74,14 @@ test('settings that come into a hidden folder by a copy, or with the folder that
   for (const from of ['docs', 'stage']) await space.run('move_file', { from, to: `.${from}` })
   expect(asked.map(({ detail }) => detail)).toEqual([expect.stringContaining(space.path('.stage'))])
   if (lacks.shell) return
-  const asks = ['cp .stage/settings.json .tool', 'mkdir .new && cp .stage/settings.json .new', 'cp -r .stage/. .other']
+  space.write('.docs/.tool/settings.json', '{}')
+  const asks = [
+    'cp .stage/settings.json .tool',
+    'mkdir .new && cp .stage/settings.json .new',
+    'cp -r .stage/. .other',
+    'cp .stage/* .tool',
+    'cp -r .docs/.tool .',
+  ]
   const runs = ['cp docs/a.md .tool', 'cp .docs/a.md .tool/b.md', 'cp -r .docs .copy', 'mv .docs/a.md settings.json']
   const safe = await Promise.all([...asks, ...runs].map(one => isSafeCommand(one, root, [root])))
   expect(safe).toEqual([...asks.map(() => false), ...runs.map(() => true)])

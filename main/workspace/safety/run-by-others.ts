@@ -59,7 +59,9 @@ export function isRunByOthers(path: string, roots: readonly string[]): boolean {
 /** Where something lands that is moved or copied `to` a place: settings come along in a folder, or into one. */
 export function placesOfCopy(path: string, to: string, isInto = isFolder(to)): string[] {
   const names = isFolder(path) ? namesIn(path) : isInto ? [basename(path)] : []
-  return [to, ...names.filter(name => settings.test(name)).map(name => join(to, name))]
+  // A folder lands within one that is there, unless only what it holds is copied.
+  const places = isFolder(path) && isInto ? [to, join(to, basename(path))] : [to]
+  return [to, ...names.filter(name => settings.test(name)).flatMap(name => places.map(place => join(place, name)))]
 }
 
 /** Windows reads "name. " and "name::$DATA" as "name". */

@@ -312,7 +312,9 @@ export class Runner {
     const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
     this.line.demand(end > 0 && !tests.some(({ value }) => mayHoldSecrets(value)))
     const inner = words.slice(at + 1, end).map(word => word.replaceAll('{}', someName))
-    this.run(inner, { ...standing, input: '' })
+    // "-execdir" runs it where it found something.
+    const within = /dir$/.test(words[at] ?? '') ? standing.folders.map(folder => join(folder, someName)) : []
+    this.run(inner, { ...standing, folders: [...standing.folders, ...within], input: '' })
     this.runFound(program, words.slice(end + 1), standing)
     return anything
   }
@@ -329,7 +331,11 @@ export class Runner {
     const first = args.find(({ option }) => option === '')?.at ?? words.length
     const own = args.filter(({ at }) => at < first)
     const module = runs === 'python' ? own.find(({ option }) => /^-\w*m$/.test(option)) : undefined
-    if (module) return this.run(words.slice(module.at + 1), standing).output // `python -m pytest`
+    if (module) {
+      const [tool = '', ...more] = words.slice(module.at + 1)
+      if (tool) this.line.programs.push(...folders.flatMap(folder => filesForPython(folder, tool)))
+      return this.run([tool, ...more], standing).output // `python -m pytest`
+    }
     const given = own.filter(arg => hasOption([arg], code))
     this.line.demandInside(
       args.filter(arg => !given.includes(arg)).map(({ value }) => value),
@@ -350,7 +356,7 @@ export class Runner {
       return this.runText(code, standing)
     }
     this.line.demand(runs !== 'script' && !code.includes(anything))
-    if (runs === 'python') this.line.programs.push(...standing.folders.flatMap(filesForPython))
+    if (runs === 'python') this.line.programs.push(...standing.folders.flatMap(folder => filesForPython(folder)))
     const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
     this.line.demand(texts !== null && !texts.some(text => mayHoldSecrets(text) || text.includes('://')))
     this.line.demandInside(texts ?? [], standing.folders)

@@ -1,6 +1,7 @@
 import { tmpdir } from 'node:os'
+import { normalize } from 'node:path'
 import { escapeForPattern } from '../../../shared/basics/values'
-import { neverUnasked, secretNames } from './programs'
+import { madeByBuilds, neverUnasked, secretNames } from './programs'
 import { anything, type Edit, someName } from './script'
 
 /** They name programs, or files that programs load. */
@@ -56,6 +57,8 @@ export class Variables {
 export function isPlainSetting(name: string, value: string, isExported: boolean): boolean {
   if (/^path$/i.test(name)) return value.split(':').every(folder => folder === anything || programFolder.test(folder))
   if (programVariables.test(name)) return plainPrograms.test(value)
+  // "cargo clean" removes that folder.
+  if (/^cargo_(?:build_)?target_dir$/i.test(name)) return madeByBuilds.test(normalize(value))
   if (foreignSources.test(name) && value.includes('://')) return false
   return !isExported || !(neverUnasked.has(value) || /^[^-\s]\S*\s/.test(value))
 }
