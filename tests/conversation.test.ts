@@ -197,7 +197,12 @@ test('all that is selected of a long answer is copied, also what has left the sc
       .toBe(true)
   }
   await scrollTo(0, 1)
-  await clause(1).click({ position: { x: 1, y: 8 } })
+  // What lies above may still be getting its real height, which moves the lines under the mouse.
+  const begun = async () => {
+    await clause(1).click({ position: { x: 1, y: 8 } })
+    return page.evaluate(() => getSelection()?.anchorNode?.textContent)
+  }
+  await expect.poll(begun).toBe('Clause 1.')
   await scrollTo(1e6, 399)
   await clause(399).click({ position: { x: 70, y: 8 }, modifiers: ['Shift'] })
   const copied = async () => {
