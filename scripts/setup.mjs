@@ -27,6 +27,9 @@ const testPackages = [
   { package: 'at-spi2-core', missing: () => !existsSync('/usr/share/dbus-1/services/org.a11y.Bus.service') },
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'python3-venv', missing: () => spawnSync('python3', ['-c', 'import ensurepip']).status !== 0 },
+  // Words on slides are measured in these, the free twins of the typefaces that most decks are written in.
+  { package: 'fonts-liberation', missing: () => !hasFont('family=Liberation Sans') },
+  { package: 'fonts-crosextra-carlito', missing: () => !hasFont('family=Carlito') },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
   { package: 'qpdf', missing: () => !onPath('qpdf') },
   { package: 'zbar-tools', missing: () => !onPath('zbarimg') },

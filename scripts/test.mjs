@@ -8,13 +8,15 @@ import { hasWine, prepareWindows } from './windows.mjs'
 await setUp({ tests: true })
 const root = join(import.meta.dirname, '..')
 
-const steps = [['scripts/lint.mjs'], ['scripts/build.mjs'], ['node_modules/vitest/vitest.mjs', 'run']]
+const passes = (...args) => spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' }).status === 0
+
+if (!passes('scripts/lint.mjs') || !passes('scripts/build.mjs')) process.exit(1)
+
+// One run tells all that fails, on both systems.
+const results = [passes('node_modules/vitest/vitest.mjs', 'run')]
 if (hasWine()) {
   prepareWindows()
-  steps.push(['scripts/windows.mjs', 'test'])
+  results.push(passes('scripts/windows.mjs', 'test'))
 } else console.log('There is no Wine here, so nothing is tested on Windows.')
 
-for (const args of steps) {
-  const { status } = spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' })
-  if (status !== 0) process.exit(status ?? 1)
-}
+if (results.includes(false)) process.exit(1)
