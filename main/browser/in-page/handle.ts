@@ -68,18 +68,28 @@ export const fill: PageAgent['fill'] = (ref, value) => {
   return true
 }
 
+export const optionFor: PageAgent['optionFor'] = (ref, value) => {
+  const list = elementOf(ref)
+  return (list instanceof HTMLSelectElement && optionIn(list, value)?.text) || null
+}
+
+function optionIn({ options }: HTMLSelectElement, value: string): HTMLOptionElement | undefined {
+  const all = [...options]
+  const wanted = value.trim().toLowerCase()
+  return (
+    all.find(({ value, text }) => value.toLowerCase() === wanted || text.toLowerCase() === wanted) ??
+    all.find(({ text }) => text.toLowerCase().includes(wanted))
+  )
+}
+
 export const choose: PageAgent['choose'] = (ref, value) => {
   const list = elementOf(ref)
   if (!(list instanceof HTMLSelectElement)) {
     return { ok: false, why: 'not a select; click it and then the option that you want' }
   }
-  const wanted = value.trim().toLowerCase()
-  const options = [...list.options]
-  const option =
-    options.find(({ value, text }) => value.toLowerCase() === wanted || text.toLowerCase() === wanted) ??
-    options.find(({ text }) => text.toLowerCase().includes(wanted))
+  const option = optionIn(list, value)
   if (!option) {
-    const known = options.slice(0, 30).map(({ text }) => text)
+    const known = [...list.options].slice(0, 30).map(({ text }) => text)
     return { ok: false, why: `no such option; options: ${known.join(' | ')}` }
   }
   option.selected = !(list.multiple && option.selected)

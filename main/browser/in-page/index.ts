@@ -1,5 +1,5 @@
 /** Runs inside foreign pages, unseen by their own scripts. It only looks and prepares: clicks and keys come from outside. */
-import { choose, fill, find, hasSelection, paste, prepareType, scroll } from './handle'
+import { choose, fill, find, hasSelection, optionFor, paste, prepareType, scroll } from './handle'
 import { focused, locate, mark, placeToDrop } from './locate'
 import type { PageAgent } from './records'
 import { snapshot } from './snapshot'
@@ -11,6 +11,7 @@ export const agent: PageAgent = {
   paste,
   hasSelection,
   fill,
+  optionFor,
   choose,
   scroll,
   find,

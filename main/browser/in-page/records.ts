@@ -11,6 +11,8 @@ export interface PageAgent {
   hasSelection(): boolean
   /** Gives a field with a picker a whole value. False when it isn't one for this field, or there is no such field. */
   fill(ref: number, value: string): boolean
+  /** What `choose` would choose. Null when there is no such option. */
+  optionFor(ref: number, value: string): string | null
   /** In a list of which several can be chosen, it adds the option or takes it away, and tells all that are chosen. */
   choose(ref: number, value: string): { ok: true; text: string; chosen?: string[] } | { ok: false; why: string }
   /**

@@ -12,25 +12,31 @@ import { needsSubmitConfirmation } from './submit-rules'
 /** The part of the page that the question shows, in the page's own pixels. */
 const cutOut = { width: 560, height: 320 }
 
-/** True when nothing is sent or paid by it, or the user allows that. A site can be allowed for good, a payment never. */
-export async function confirmBrowserSubmit(
-  { tab, card, attachments, signal }: BrowserCall,
-  element: ElementLocation,
-  enter: boolean,
-): Promise<boolean> {
+/** True when nothing is paid, deleted or sent by it, or the user allows that. */
+export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLocation, enter: boolean) {
   const submission = needsSubmitConfirmation(element, enter)
   if (!submission) return true
-  const stored = await browserApprovalShot(tab, element)
-    .then(shot => shot && attachments.saveAttachment('browser-ask.jpg', shot))
-    .catch(() => null) // the question stands without it
-  const site = siteOf(tab.state.url)
   const what = ellipsize(submission.what, 40)
+  const title = enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what)
+  return askOnPage(call, title, element, submission.pay)
+}
+
+/** A site can be allowed for the whole chat, a payment never. */
+export async function askOnPage(
+  { tab, card, attachments, signal }: BrowserCall,
+  title: string,
+  place: ElementPlace | null,
+  pay = false,
+): Promise<boolean> {
+  const shot = place && (await browserApprovalShot(tab, place).catch(() => null)) // the question stands without it
+  const stored = shot && (await attachments.saveAttachment('browser-ask.jpg', shot).catch(() => null))
+  const site = siteOf(tab.state.url)
   const allowed = await card.approve({
     risk: 'browser',
-    title: enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what),
+    title,
     detail: [site, tab.state.title].filter(Boolean).join(' · '),
     site,
-    ...(submission.pay ? { scope: `browser-pay:${Date.now()}`, once: true, pay: true } : { scope: `browser:${site}` }),
+    ...(pay ? { scope: `browser-pay:${Date.now()}`, once: true, pay } : { scope: `browser:${site}` }),
     ...(stored && { image: attachmentUrl(stored) }),
   })
   if (stored && allowed) attachments.deleteAttachment(stored) // only a step that was declined keeps its question

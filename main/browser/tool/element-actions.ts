@@ -5,10 +5,10 @@ import { asText, ellipsize, numberBetween } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ElementLocation } from '../in-page/records'
 import { type Action, ActionFailure, type BrowserCall } from './browser-call'
-import { confirmBrowserSubmit } from './confirm-submit'
+import { askOnPage, confirmBrowserSubmit } from './confirm-submit'
 import { browserKeyOf } from './keys'
 import { askPage } from './page-agent'
-import { needsSubmitConfirmation } from './submit-rules'
+import { needsSubmitConfirmation, takesText } from './submit-rules'
 
 const takeSnapshot = ' — take a snapshot and use its numbers'
 
@@ -23,7 +23,6 @@ export const missing = (args: BrowserCall['args'], advice: string) =>
 
 const covered = (message: string) => new ActionFailure(message, translate('被别的东西挡住了'))
 const declined = (message: string) => new ActionFailure(message, translate('你没有同意'), true)
-const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
 
 export const click: Action = async call => {
   const { tab, args, signal } = call
@@ -157,9 +156,16 @@ function refusePassword(field: ElementLocation | null, where: string): void {
   )
 }
 
-export const select: Action = async ({ tab, args, signal, show }) => {
+/** Some pages do at once what is chosen, so it is asked about like a button. */
+export const select: Action = async call => {
+  const { tab, args, signal, show } = call
   const ref = refIn(args)
   const value = asText(args.value)
+  const option = await askPage(tab, 'optionFor', ref, value)
+  const list = option && (await askPage(tab, 'locate', ref))
+  if (list && !(await confirmBrowserSubmit(call, { ...list, name: option, role: 'option' }, false))) {
+    throw declined(`the user did not allow choosing "${option}".`)
+  }
   const chosen = await askPage(tab, 'choose', ref, value)
   if (!chosen.ok) throw new ActionFailure(`couldn't choose "${value}" in [${ref}]: ${chosen.why}.`, translate('选不了'))
   show({ text: chosen.text })
@@ -186,12 +192,18 @@ export const press: Action = async call => {
   return `Pressed ${given}.`
 }
 
-/** Enter submits a form, the space bar clicks a button, and one character after the other would spell a password. */
+/**
+ * Enter submits a form, the space bar clicks a button, what deletes letters in a field deletes mails and files beside it,
+ * and one character after the other would spell a password.
+ */
 async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
   const writes = key.length === 1 || key === 'Space'
-  if (!writes && key !== 'Enter') return true
+  const deletes = key === 'Delete' || key === 'Backspace'
+  if (!writes && !deletes && key !== 'Enter') return true
   const element = await askPage(call.tab, 'focused').catch(() => null)
   if (writes) refusePassword(element, 'what has the keyboard')
-  if (!element || key.length === 1 || (writes && takesText(element))) return true
+  if (key !== 'Enter' && element && takesText(element)) return true
+  if (deletes) return askOnPage(call, translate('在网页上按 {0} 键，可能会删除选中的内容', key), element)
+  if (!element || key.length === 1) return true
   return confirmBrowserSubmit(call, element, key === 'Enter')
 }

@@ -5,25 +5,32 @@ import { needsSubmitConfirmation } from './submit-rules'
 const form = { search: false, password: false, fields: 2, button: 'Next' }
 const field = { role: 'textbox', tag: 'input' }
 
-test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'send' | null]>([
+test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | null]>([
   ['Top-up now', {}, 'click', 'pay'],
   ['PayPal history', { role: 'link' }, 'click', null],
-  ['发布', {}, 'click', 'send'],
+  ['发布', {}, 'click', 'ask'],
   ['支 付', { type: 'button' }, 'click', 'pay'], // as many sites set it
   ['Zahlungs\u00adpflichtig bestellen', { type: 'button' }, 'click', 'pay'],
   ['Haus kaufen', { role: 'link', tag: 'a' }, 'click', null],
-  ['Envoyer', { type: 'button' }, 'click', 'send'],
+  ['Envoyer', { type: 'button' }, 'click', 'ask'],
   ['Gutschein', { ...field, form: { ...form, button: 'Jetzt kaufen' } }, 'enter', 'pay'],
   ['How the harbour came to accept its largest ship ever', { role: 'link' }, 'click', null],
   ['Comments', { role: 'tab' }, 'click', null],
-  ['Next', { form }, 'click', 'send'],
+  ['Next', { form }, 'click', 'ask'],
   ['Next', { form, type: 'button' }, 'click', null],
   ['City', { ...field, form }, 'click', null],
   ['City', { ...field, form: { ...form, search: true } }, 'enter', null],
   ['City', { ...field, form: { ...form, fields: 1 } }, 'enter', null],
-  ['Code', { ...field, form: { ...form, fields: 1, password: true } }, 'enter', 'send'],
+  ['Code', { ...field, form: { ...form, fields: 1, password: true } }, 'enter', 'ask'],
+  ['立即开通', { role: 'link', tag: 'a' }, 'click', 'pay'],
+  ['Withdraw', {}, 'click', 'pay'],
+  ['Close account', {}, 'click', 'ask'],
+  ['Empty trash', { role: 'menuitem', tag: 'li' }, 'click', 'ask'],
+  ['Amount to withdraw', field, 'click', null],
+  ['Where to buy: our readers tell of their favourite shops', { role: 'link' }, 'click', null],
+  ['清除筛选', {}, 'click', null],
 ])('"%s" %j, by %s: %s', (name, facts, how, asked) => {
   const element = { name, role: 'button', tag: 'button', type: '', form: null, ...facts } as ElementLocation
   const submission = needsSubmitConfirmation(element, how === 'enter')
-  expect(submission && (submission.pay ? 'pay' : 'send')).toBe(asked)
+  expect(submission && (submission.pay ? 'pay' : 'ask')).toBe(asked)
 })

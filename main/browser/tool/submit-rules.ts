@@ -1,17 +1,12 @@
 import { anyOf } from '../../../shared/basics/any-of'
 import { translate } from '../../../shared/texts/translate'
-import { asRead, inOtherLanguages } from '../../../shared/tools/risky-words'
+import { asRead, deleteWords, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
 import type { ElementLocation } from '../in-page/records'
 
-const payWords = anyOf(
-  /支付|付款|付钱|购买|下单|结算|提交订单|确认订单|充值|转账|汇款|打赏|捐赠/,
-  /\bpay\b|payment|purchase|\bbuy\b|check ?out|place order|order now|subscribe|top.?up|transfer|donate/,
-)
-
-const submitWords = anyOf(
-  /提交|发送|发布|发表|评论|回复|留言|确认|确定|保存|删除|移除|清空|注销|退出登录|关注|点赞|收藏|分享|转发/,
+const sendWords = anyOf(
+  /提交|发送|发布|发表|评论|回复|留言|确认|确定|保存|注销|退出登录|关注|点赞|收藏|分享|转发/,
   /预订|预约|报名|申请|注册|投递|上传|授权|同意|接受/,
-  /submit|send|post|publish|comment|reply|confirm|save|delete|remove|follow|like|share|book|reserve|apply/,
+  /submit|send|post|publish|comment|reply|confirm|save|follow|like|share|book|reserve|apply/,
   /sign ?up|register|upload|authori[sz]e|agree|accept/,
 )
 
@@ -24,24 +19,30 @@ export interface Submission {
   what: string
 }
 
-/** Whether a click on the element, or Enter in it, sends or pays something. */
+export const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
+
+/** Whether a click on the element, or Enter in it, pays, deletes or sends something. */
 export function needsSubmitConfirmation(element: ElementLocation, enter: boolean): Submission | null {
   const { role, tag, type, form } = element
+  if (!enter && (role === 'tab' || takesText(element))) return null // it only shows more, or takes the keyboard
   const name = asRead(element.name)
   const isShort = name.length <= longestCommand
   // In other languages, shops have the same words for the way to their goods: there, links and cards only lead on.
   const isButton = role === 'button' || (role === '' && isShort)
-  if (payWords.test(name) || (isButton && inOtherLanguages.pay.test(name))) return { pay: true, what: name }
+  const says = (words: RegExp, others: RegExp) => {
+    const place = name.search(words)
+    return place === 0 || (place > 0 && (isButton || isShort)) || (isButton && others.test(name))
+  }
+  if (says(payWords, inOtherLanguages.pay)) return { pay: true, what: name }
   const button = enter && tag === 'input' && form ? asRead(form.button) : ''
   if (payWords.test(button) || inOtherLanguages.pay.test(button)) return { pay: true, what: button }
+  if (says(deleteWords, inOtherLanguages.delete)) return { pay: false, what: name }
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
   if (tag === 'iframe' && role !== 'textbox') return { pay: false, what: name || translate('提交表单') }
   const submits = enter || type === 'submit' || type === 'image' || (tag === 'button' && type === '')
   if (submits && form && !form.search && (form.fields > 1 || form.password)) {
     return { pay: false, what: name || translate('提交表单') }
   }
-  const isCommand = isButton || role === 'link' || role === '' || tag === 'input'
-  const { send, delete: takesAway } = inOtherLanguages
-  const says = submitWords.test(name) || (isButton && (send.test(name) || takesAway.test(name)))
-  return isCommand && isShort && says ? { pay: false, what: name } : null
+  const isCommand = isButton || role === 'link' || tag === 'input'
+  return isCommand && isShort && says(sendWords, inOtherLanguages.send) ? { pay: false, what: name } : null
 }

@@ -75,6 +75,24 @@ describe.concurrent('sending and paying', () => {
     expect((await act('click', { ref: 3 })).denied).toBe(true)
     expect(await tab.page.run('paid')).toBe(0)
   })
+
+  test('nor does a choice that deletes, or a key that does so outside a text', async () => {
+    const { tab, act, approve } =
+      await visit(`<script>gone = 0; onkeydown = event => event.key === 'Delete' && gone++</script>
+      <select onchange="gone++"><option>Newest first<option>Oldest first<option value="x">Delete all</select>
+      <input value="a" onkeydown="event.stopPropagation()"><button id="mail">Letter</button>`)
+    await act('select', { ref: 1, value: 'oldest' })
+    await tab.page.run('document.querySelector("input").focus()')
+    expect((await act('press', { key: 'Delete' })).ok).toBe(true)
+    expect(approve).not.toHaveBeenCalled()
+    approve.mockResolvedValue(false)
+    expect((await act('select', { ref: 1, value: 'x' })).denied).toBe(true)
+    for (const focus of ['mail.focus()', 'mail.blur()']) {
+      await tab.page.run(focus)
+      expect((await act('press', { key: 'Delete' })).denied).toBe(true)
+    }
+    expect(await tab.page.run('gone')).toBe(1)
+  })
 })
 
 describe.concurrent('typing', () => {

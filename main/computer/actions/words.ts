@@ -1,29 +1,13 @@
 import { anyOf } from '../../../shared/basics/any-of'
-import { inOtherLanguages } from '../../../shared/tools/risky-words'
+import { deleteWords, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
 
 /** Steps that the user is asked about first. */
 export type Risk = 'pay' | 'delete' | 'send'
 
 /** What programs call them, in the languages that they speak. The first that fits counts. */
 export const riskWords: [Risk, RegExp][] = [
-  [
-    'pay',
-    anyOf(
-      /支付(?!宝)|付款(?!码)|付钱|打钱|投资|缴费|交费|购买|抢购|买单|买入|卖出|申购|赎回|出价|下单|结算|提交订单|确认订单|充值|续费|立即开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
-      /\b(pay|buy|sell|invest|withdraw|subscribe|renew)\b|payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase(?!s\b)|check ?out(?! \w)|donate|(confirm|complete) (transaction|booking)|\btop.?up\b|^transfer( (now|money|funds))?$|(bank|wire|make|confirm|send|submit)( \w+)? transfer|start .*trial|(place|complete|confirm|submit)( \w+)? (order|bid)\b/,
-      /\b(order|book) now|send (money|cash)/,
-      inOtherLanguages.pay,
-    ),
-  ],
-  [
-    'delete',
-    anyOf(
-      /删除|移除|清空|清除|抹掉|抹除|粉碎|卸载|格式化|撤回|注销账|丢弃|解散|恢复出厂|[移放]动?[到至入]?(回收站|废纸篓)/,
-      /\b(delete|remove|erase|wipe|shred|discard)\b|uninstall|permanently|(empty|move to) (the )?(trash|recycle|bin)|^trash$/,
-      /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|\bclear (all|.*(history|data|cookies))|factory reset|close (my |your |the )?account/,
-      inOtherLanguages.delete,
-    ),
-  ],
+  ['pay', anyOf(payWords, inOtherLanguages.pay)],
+  ['delete', anyOf(deleteWords, inOtherLanguages.delete)],
   [
     'send',
     anyOf(

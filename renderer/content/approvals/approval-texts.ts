@@ -35,10 +35,12 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
         session: { label: forThisChat, tip: translate('这次对话里，「{0}」的工具都不再询问', approval.server) },
       }
     case 'browser': {
-      const tip = translate('这次对话里，在「{0}」上提交、发送不再询问（付款每次都问）', approval.site)
+      const tip = translate('这次对话里，在「{0}」上提交、发送、删除不再询问（付款每次都问）', approval.site)
       return {
         ...usual,
-        headline: translate(approval.pay ? '这一步可能会付款，需要你确认' : '这一步会在网页上提交或发送，需要你确认'),
+        headline: translate(
+          approval.pay ? '这一步可能会付款，需要你确认' : '这一步会在网页上提交、发送或删除，需要你确认',
+        ),
         ...(!approval.once && { session: { label: forThisChat, tip } }),
       }
     }
