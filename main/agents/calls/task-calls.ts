@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type AgentStatus, isAtWork } from '../../../shared/agents'
-import { clamp } from '../../../shared/basics/values'
+import { clamp, numberBetween } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { SavedAgentRun } from '../../shell'
@@ -33,7 +33,8 @@ export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult
     return { ...answered(task.label, text), changed: waits }
   }
   const { read } = task
-  const text = await readTaskOutput(task, { block, timeoutMs, signal })
+  const offset = args.offset == null ? undefined : numberBetween(args.offset, 0, 0, Number.MAX_SAFE_INTEGER)
+  const text = await readTaskOutput(task, { block, timeoutMs, offset, signal })
   return { ...answered(task.label, text), changed: waits || task.read > read }
 }
 

@@ -106,6 +106,7 @@ export const taskOutputToolDef = functionTool(
   {
     task_id: taskId,
     block: flag('Wait until it ends (default false).'),
+    offset: integer("Reads a command's output from this character on, instead of what is new."),
     timeout: integer('With block: the most milliseconds to wait (default 30000, at most 600000).'),
   },
   ['task_id'],

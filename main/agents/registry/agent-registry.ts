@@ -104,11 +104,12 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   addShell(task: ShellTask): void {
-    const { shells } = this.of(task.convId)
-    for (const [id, { endedAt }] of shells) {
-      if (endedAt !== undefined && Date.now() - endedAt > keptAfterEndMs) shells.delete(id)
+    for (const { shells } of this.conversations.values()) {
+      for (const [id, { endedAt }] of shells) {
+        if (endedAt !== undefined && Date.now() - endedAt > keptAfterEndMs) shells.delete(id)
+      }
     }
-    shells.set(task.id, task)
+    this.of(task.convId).shells.set(task.id, task)
     if (!task.quiet) this.changed(task.convId)
   }
 

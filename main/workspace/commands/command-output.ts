@@ -1,12 +1,35 @@
-import { firstCharacters, lastCharacters } from '../../../shared/basics/values'
+import { firstCharacters, lastCharacters, withoutMiddle } from '../../../shared/basics/values'
 import { withoutRedrawn } from '../../../shared/model-texts/redrawn-lines'
 import { translate } from '../../../shared/texts/translate'
 
-/** Beginning and end of a long text, with a line between them that tells how much is missing. */
-export function elideOutput(text: string, head = 4000, tail = 12_000): string {
+/** Whoever runs the tests wants to know which have failed. A line too many costs little. */
+const looksFailed = /error|fail|fatal|panic|exception|traceback|not ok|[×✕✖✗✘❌]|错误|失败/i
+
+/**
+ * What a task has written from one place on. Of much only the beginning, the end and the lines between that look like
+ * failures, each after its place: `task_output` reads on from any.
+ */
+export function shortOutput(output: string, id: string, { from = 0, head = 4000, tail = 12_000 } = {}): string {
+  const text = lastCharacters(output, output.length - from)
   const left = text.length - head - tail
   if (left <= 0) return text
-  return `${firstCharacters(text, head)}\n…（${translate('省略 {0} 字', left)}）…\n${lastCharacters(text, tail)}`
+  const [start, end] = [firstCharacters(text, head), lastCharacters(text, tail)]
+  const place = output.length - text.length + start.length
+  const failures = failuresIn(text.slice(start.length, -end.length), place)
+  const note = `…（${translate('省略 {0} 字', left)}）… [task_output ${id} with offset=${place} reads on here]`
+  const told = failures && `Lines in it that look like failures, each after its offset:\n${failures}\n…`
+  return [start, note, told, end].filter(Boolean).join('\n')
+}
+
+function failuresIn(text: string, start: number): string {
+  const places = new Map<string, number>()
+  let place = start
+  for (const line of text.split('\n')) {
+    if (looksFailed.test(line) && !places.has(line)) places.set(line, place)
+    place += line.length + 1
+  }
+  const lines = [...places].map(([line, at]) => `${at}: ${firstCharacters(line.trimEnd(), 300)}`)
+  return withoutMiddle(lines.join('\n'), 3000, '\n…\n', 5000)
 }
 
 /** Empty when no line says anything. */
@@ -19,16 +42,18 @@ export function roundSeconds(ms: number): number {
   return Math.max(1, Math.round(ms / 1000))
 }
 
-const longestKept = 400_000
-const headLength = 100_000
-const tailLength = 250_000
+const mostKept = 8_000_000
+/** Pieces grow up to here. What is cut out of a text keeps all of it in memory. */
+const pieceLength = 60_000
 /** No line that is longer is drawn again. */
 const longestLine = 4000
 
 /** What a program has written. Of very much only the beginning and the end are kept. */
 export class KeptOutput {
-  private head = ''
-  private tail = ''
+  private readonly pieces: string[] = []
+  /** The piece before which others are missing. */
+  private gap: number | null = null
+  private kept = 0
   /** The last line, as long as it may be drawn again. */
   private line = ''
   private finished = 0
@@ -47,16 +72,29 @@ export class KeptOutput {
   }
 
   private finish(text: string): void {
+    const { pieces } = this
     this.finished += text.length
-    const start = this.tail ? '' : firstCharacters(text, headLength - this.head.length)
-    this.head += start
-    this.tail += text.slice(start.length)
-    if (this.tail.length > 2 * longestKept) this.tail = lastCharacters(this.tail, longestKept)
+    this.kept += text.length
+    const last = pieces.at(-1) ?? ''
+    if (last.length < pieceLength) pieces.splice(-1, 1, last + text)
+    else pieces.push(text)
+    while (this.kept > mostKept) {
+      this.gap ??= pieces.length >> 1
+      this.kept -= pieces.splice(this.gap, 1)[0]?.length ?? 0
+    }
   }
 
   get text(): string {
-    const end = this.tail + this.line
-    if (this.written <= longestKept) return this.head + end
-    return this.head + translate('\n…（中间输出过长已省略）…\n') + lastCharacters(end, tailLength)
+    const { pieces, gap, line } = this
+    if (gap === null) return pieces.join('') + line
+    const missing = translate('\n…（中间输出过长已省略）…\n')
+    return pieces.slice(0, gap).join('') + missing + pieces.slice(gap).join('') + line
+  }
+
+  /** The last characters, up to so many. */
+  end(most: number): string {
+    let text = this.line
+    for (let i = this.pieces.length - 1; i >= 0 && text.length < most; i--) text = this.pieces[i] + text
+    return lastCharacters(text, most)
   }
 }

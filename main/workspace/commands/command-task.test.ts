@@ -76,6 +76,27 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(turn.cards.at(-1)).toMatchObject({ exitCode: 2, output: 'one\ntwo\n', bg: { running: false } })
   })
 
+  test('all of a long output can be read in pieces, of a short command as of one in the background', async () => {
+    const turn = new CommandTurn()
+    const whole = Array.from({ length: 30_000 }, (_, i) => `${i + 1}\n`).join('')
+    for (const background of [false, true]) {
+      const { text } = await turn.run('seq 30000', { background })
+      const task = turn.tasks.at(-1)
+      if (!task) throw new Error('not kept')
+      await task.ended
+      const told = background ? turn.notes[0]?.text : text
+      expect(told).toContain(`task_output ${task.id} with offset=`)
+      let [read, offset] = ['', 0]
+      while (offset < whole.length) {
+        const piece = await readTaskOutput(task, { ...justLook, offset })
+        const [lines = '', next] = piece.replace(/^.*\nIts output from .*:\n/, '').split('\n[offset=')
+        read += lines
+        offset = next ? Number.parseInt(next, 10) : whole.length
+      }
+      expect(read === whole).toBe(true)
+    }
+  })
+
   test('the user can send it away, and who stops it decides who is told', async () => {
     const turn = new CommandTurn()
     const running = turn.run('sleep 100')
@@ -135,7 +156,7 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(process.memoryUsage().heapUsed - heapUsed).toBeLessThan(50_000_000)
     task.stop()
     await task.ended
-    expect(await readTaskOutput(task, justLook)).toMatch(/stopped\..*（省略 \d+ 字）…\ny\ny\n.*y\n$/s)
+    expect(await readTaskOutput(task, justLook)).toMatch(/stopped\..*（省略 \d+ 字）….*\ny\ny\n.*y\n$/s)
   })
 })
 

@@ -1,10 +1,9 @@
-import { lastCharacters } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { BackgroundReason, CommandMeta } from '../../../shared/workspace'
 import { log } from '../../shell'
-import { elideOutput, lastOutputLine, roundSeconds } from './command-output'
+import { lastOutputLine, roundSeconds, shortOutput } from './command-output'
 import { ShellProcess } from './shell-process'
 import type { ShellContext, ShellRequest, ShellTask } from './shell-task'
 import { newShellTask, type TaskRegistry } from './shell-task'
@@ -82,19 +81,20 @@ class CommandTask {
     }
     await task.ended
     context.signal.removeEventListener('abort', stop)
-    if (task.quiet) registry.removeShell(task)
-    else registry.changed(task.convId)
+    if (!task.quiet) registry.changed(task.convId)
     return null
   }
 
   result(): ToolResult {
-    const { code = null } = this.task
+    const { id, quiet, code = null } = this.task
     const output = this.shell.output.text
+    const short = shortOutput(output, id)
+    if (quiet && short === output) this.registry.removeShell(this.task) // else the model may want to read the rest
     const first = code === null ? translate('被终止') : translate('退出码 {0}', code)
     return {
       ok: code === 0,
-      text: `${first}\n${elideOutput(output) || translate('（没有输出）')}`,
-      meta: { ...this.card, exitCode: code, output: lastCharacters(output, 60_000) },
+      text: `${first}\n${short || translate('（没有输出）')}`,
+      meta: { ...this.card, exitCode: code, output: this.shell.output.end(60_000) },
       changed: code === 0,
     }
   }
@@ -132,7 +132,7 @@ class CommandTask {
     return {
       ...this.card,
       ...(!running && { exitCode: code ?? null }),
-      output: lastCharacters(this.shell.output.text, running ? 8000 : 60_000),
+      output: this.shell.output.end(running ? 8000 : 60_000),
       bg: {
         id,
         running,
@@ -161,7 +161,7 @@ class CommandTask {
       user: `The user sent it to the background, where it goes on — task ${id}.`,
     }[why]
     const output = this.shell.output.text
-    const soFar = output && `\nIts output so far:\n${elideOutput(output, 1500, 4000)}`
+    const soFar = output && `\nIts output so far:\n${shortOutput(output, id, { head: 1500, tail: 4000 })}`
     return `${begin} You'll be told when it ends (its exit code and the end of its output): don't wait or poll for it — carry on with other work, or finish your answer. task_output ${id} reads what it has written; stop_task ${id} stops it.${soFar}`
   }
 
@@ -171,11 +171,12 @@ class CommandTask {
     log(`shell: ${id} ended (${status}, code ${code}) after ${seconds} s`)
     if (status === 'running' || (stoppedBy && stoppedBy !== 'user')) return
     const how = status === 'stopped' ? `was stopped${stoppedBy ? ' by the user' : ''}` : `exited with code ${code}`
-    const output = this.shell.output.text.trim()
+    const output = this.shell.output.text.trimEnd()
     const lines = [
       `The background command "${label}" (task ${id}: ${command.slice(0, 300)}) ${how} after ${seconds} s.`,
-      ...(output ? ['The end of its output:', lastCharacters(output, 3000)] : ['It wrote nothing.']),
-      ...(output.length > 3000 ? [`(task_output ${id} gives all of it.)`] : []),
+      ...(output
+        ? ['The end of its output:', shortOutput(output, id, { head: 0, tail: 3000 })]
+        : ['It wrote nothing.']),
     ]
     this.registry.deliver(this.task, {
       agent: id,

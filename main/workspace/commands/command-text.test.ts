@@ -1,18 +1,31 @@
 import { expect, test } from 'vitest'
-import { elideOutput, KeptOutput } from './command-output'
+import { KeptOutput, shortOutput } from './command-output'
 import { chainForPowerShell } from './powershell'
 
 test('of very much output the beginning and the end are kept, in whole characters', () => {
   const output = new KeptOutput()
-  for (let i = 0; i < 300_000; i++) output.add('👍x') // 900,000 places
-  expect(output.written).toBe(900_000)
-  expect(output.text.length).toBeLessThan(350_100)
-  expect(output.text).toMatch(/^👍x.*…（中间输出过长已省略）….*👍x$/su)
+  output.add('first')
+  for (let i = 0; i < 300; i++) output.add('👍x'.repeat(10_001))
+  expect(output.written).toBe(5 + 300 * 30_003)
+  expect(output.text.length).toBeLessThan(8_000_100)
+  expect(output.text).toMatch(/^first👍x.*…（中间输出过长已省略）….*👍x$/su)
   expect(output.text).not.toMatch(/\p{Surrogate}/u)
+  expect(output.end(4)).toBe('x👍x')
+})
 
-  expect(elideOutput('a'.repeat(16_000))).toHaveLength(16_000)
-  expect(elideOutput(`${'a'.repeat(4001)}${'b'.repeat(12_000)}`)).toMatch(/^a{4000}\n…（省略 1 字）…\nb{12000}$/)
-  expect(elideOutput('👍'.repeat(9000), 3, 3)).toBe('👍\n…（省略 17994 字）…\n👍')
+test('in shortened output the lines that look like failures stay, with the place where each can be read', () => {
+  expect(shortOutput('a'.repeat(16_000), 'b1')).toHaveLength(16_000)
+  expect(shortOutput('👍'.repeat(9000), 'b1', { head: 3, tail: 3 })).toMatch(/^👍\n…（省略 17994 字）… \[.*\]\n👍$/)
+
+  const passed = Array.from({ length: 3000 }, (_, i) => `✓ adds ${i} to ${i}`)
+  const failed = ['✕ divides by zero', '--- FAIL: TestSplit (0.00s)', 'AssertionError: expected 2 to be 3']
+  const output = [...passed, ...failed, failed[0], ...passed].join('\n')
+  const short = shortOutput(output, 'b1', { from: 7 })
+  for (const line of failed) expect(short).toContain(`\n${output.indexOf(line)}: ${line}\n`)
+  expect(short.split('✕')).toHaveLength(2)
+  expect(shortOutput('Error 1\n'.repeat(99_000) + [...Array(9000).keys()].join(' failed\n'), 'b1').length).toBeLessThan(
+    25_000,
+  )
 })
 
 test('of a line that is drawn again and again only the last stays, wherever the output is cut', () => {

@@ -1,9 +1,9 @@
 import type { AgentNote } from '../../../shared/agents'
-import { lastCharacters, oneLine } from '../../../shared/basics/values'
+import { firstCharacters, lastCharacters, oneLine } from '../../../shared/basics/values'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { within } from '../../../shared/pacing/within'
 import type { CommandMeta } from '../../../shared/workspace'
-import { elideOutput, roundSeconds } from './command-output'
+import { roundSeconds, shortOutput } from './command-output'
 import { newTaskId } from './task-id'
 
 /** A command line to run, after its checks and the user's approval. */
@@ -119,15 +119,24 @@ export function newShellTask(context: ShellContext, work: Work): ShellTask {
   }
 }
 
-/** What a command or monitor has written since the model last looked, and how it stands. */
+interface ReadingOrder {
+  block: boolean
+  timeoutMs: number
+  /** Where in all of the output to begin; absent for what is new. */
+  offset?: number | undefined
+  signal: AbortSignal
+}
+
+/** What a command or monitor has written since the model last looked, or from `offset` on, and how it stands. */
 export async function readTaskOutput(
   task: ShellTask,
-  { block, timeoutMs, signal }: { block: boolean; timeoutMs: number; signal: AbortSignal },
+  { block, timeoutMs, offset, signal }: ReadingOrder,
 ): Promise<string> {
   if (block && task.status === 'running') await within(timeoutMs, task.ended, () => {}, signal)
   const isMonitor = task.kind === 'monitor'
   const name = `${isMonitor ? 'Monitor' : 'Command'} ${task.id} "${task.label}"`
-  return `${name}: ${stateOf(task)}${isMonitor ? `, ${task.events} event(s)` : ''}.\n${newOutputOf(task)}`
+  const text = offset === undefined ? newOutputOf(task) : pieceOf(task.output(), offset)
+  return `${name}: ${stateOf(task)}${isMonitor ? `, ${task.events} event(s)` : ''}.\n${text}`
 }
 
 function stateOf({ status, startedAt, stoppedBy, code }: ShellTask): string {
@@ -140,6 +149,17 @@ function newOutputOf(task: ShellTask): string {
   const output = task.output()
   const unread = task.written() - task.read
   task.read += unread
-  if (unread > 0) return `New output since you last looked:\n${elideOutput(lastCharacters(output, unread))}`
+  const from = Math.max(0, output.length - unread)
+  if (unread > 0) return `New output since you last looked:\n${shortOutput(output, task.id, { from })}`
   return output ? `No new output. Its last lines:\n${lastCharacters(output, 2000)}` : 'No output yet.'
+}
+
+/** In characters. */
+const longestPiece = 30_000
+
+function pieceOf(output: string, offset: number): string {
+  const piece = firstCharacters(lastCharacters(output, output.length - offset), longestPiece)
+  const end = offset + piece.length
+  const more = end < output.length ? `\n[offset=${end} reads on]` : ''
+  return `Its output from character ${offset} to ${end} of ${output.length}:\n${piece}${more}`
 }
