@@ -1,4 +1,5 @@
 import { chatNews, chatRequests } from '../../shared/channels/chat'
+import { isNarrower } from '../../shared/tools/leave'
 import { completeOnce, listProviderModels, probeProvider, streamChatCompletion, streamMessages } from '../models'
 import { answerRequests, MediaSink, type Program, tellPage } from '../shell'
 import type { Engine } from './engine'
@@ -35,6 +36,9 @@ export function setup(program: Program, { families, watchers, tasks, ...areas }:
     runTurn: start => runTurn(engine, start),
   }
   const requests = new ChatRequests(engine, watchers)
+  program.settings.onChange(({ workspace: { mode } }, { workspace: before }) => {
+    if (isNarrower(mode, before.mode)) engine.approvals.endLeaveForWork()
+  })
   program.work.add({ running: () => requests.count, waiting: () => engine.approvals.turnsThatWait })
   answerChatRequests(program, engine, requests)
   answerServiceRequests(engine)

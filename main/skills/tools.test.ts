@@ -1,6 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { expect, test, vi } from 'vitest'
-import { leavesFor } from '../../shared/tools/leave'
+import { expect, test } from 'vitest'
 import type { ApprovalRequest, FunctionTool } from '../../shared/tools/tool'
 import { startChat } from '../chat/engine.fixture'
 import { skillFile, skillsOnDisk } from './skills.fixture'
@@ -65,7 +64,7 @@ const report = { name: 'report', description: 'Weekly.', instructions: 'Write.' 
 
 test.each([
   ['ask', ['新建技能「report」', '修改技能「REPORT」']],
-  ['auto', ['修改技能「REPORT」']],
+  ['auto', ['新建技能「report」', '修改技能「REPORT」']],
   ['full', []],
 ] as const)('in mode %s, saving and then changing a skill asks %j', async (mode, titles) => {
   const { at, library } = skillsOnDisk()
@@ -76,21 +75,8 @@ test.each([
   const { text } = await runSaveSkill(shorter, library, approver, { off: ['tavrin:report'] })
   expect(text).toContain('once they switch it on')
   expect(asked.map(({ title }) => title)).toEqual(titles)
-  const leaves = titles.map(title => (title.startsWith('修改') ? [] : ['skill', 'write']))
-  expect(asked.map(leavesFor)).toEqual(leaves)
+  expect(asked.every(({ once }) => once)).toBe(true) // also after leave to write files
   expect(readFileSync(at('skills/report/SKILL.md'), 'utf8')).toContain('Shorter.')
-})
-
-test('in mode auto no skill takes the place of another unasked, wherever that comes from', async () => {
-  const { at, library } = skillsOnDisk({
-    'app/skills/talk/SKILL.md': skillFile('my talk'),
-    'shop/.claude/skills/a/SKILL.md': skillFile('theirs'),
-  })
-  const approve = vi.fn(async () => false)
-  const save = (name: string) => runSaveSkill({ ...report, name }, library, { mode: 'auto', approve }, {}, [at('shop')])
-  for (const name of ['My\n talk', 'THEIRS']) expect(await save(name)).toMatchObject({ denied: true })
-  expect(await save('new')).toMatchObject({ ok: true })
-  expect(approve).toHaveBeenCalledTimes(2)
 })
 
 test('nothing is written after a no or with a bad path, and the model hears of files left out', async () => {

@@ -23,7 +23,7 @@ export function skillTools(turnSkills: TurnSkills): ToolFamily {
         run(call) {
           const args = call.args ?? {}
           if (call.name === 'save_skill') {
-            return runSaveSkill(args, turnSkills.library, approverOf(turn, call), turn.settings.skills, turn.roots)
+            return runSaveSkill(args, turnSkills.library, approverOf(turn, call), turn.settings.skills)
           }
           if (call.name === 'read_skill_file') return runReadSkillFile(args, skills)
           return runUseSkill(args, skills, turn.roots.length > 0 && turn.settings.workspace.commands)

@@ -1,6 +1,7 @@
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
+import { judgeCommand } from './safety/is-safe-command'
 import { isRunByOthers } from './safety/run-by-others'
 
 export interface Approver {
@@ -10,15 +11,31 @@ export interface Approver {
   approve(request: ApprovalRequest): Promise<boolean>
 }
 
-/** Whether a change or command may go ahead. In "auto" the user is asked for deletions and for what is not safe. */
+/**
+ * Whether a change or command may go ahead. In "auto" the user is asked for what is not safe, and for what no leave lasts.
+ * Leave for a safe command covers all of these; of the others, each needs its own.
+ */
 export async function approveAction(
   { mode, approve }: Approver,
   request: ApprovalRequest & { risk: 'write' | 'delete' | 'command' },
-  safe: boolean | (() => boolean | Promise<boolean>) = true,
+  safe = request.risk !== 'delete' && !request.once,
 ): Promise<boolean> {
-  if (mode === 'full') return true
-  if (mode === 'auto' && request.risk !== 'delete' && (typeof safe === 'boolean' ? safe : await safe())) return true
-  return approve(request)
+  if (mode === 'full' || (mode === 'auto' && safe)) return true
+  if (request.risk !== 'command' || safe) return approve(request)
+  return approve({ ...request, scope: `command:${request.detail}\n${request.cwd}` })
+}
+
+/** Whether a command line may run. */
+export async function approveCommand(
+  { roots, ...approver }: Approver & Pick<Writer, 'roots'>,
+  title: string,
+  command: string,
+  cwd: string,
+): Promise<boolean> {
+  if (approver.mode === 'full') return true
+  const { safe, programs } = await judgeCommand(command, cwd, roots)
+  const request = { risk: 'command', title, detail: command, cwd, ...(programs.length > 0 && { programs }) } as const
+  return approveAction(approver, request, safe)
 }
 
 export interface Writer extends Approver {

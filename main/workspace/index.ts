@@ -1,4 +1,4 @@
-export type { Approver } from './approve-action'
+export { type Approver, approveAction } from './approve-action'
 export { approverOf, type SlidesHelp } from './call-context'
 export { readTaskOutput, type ShellTask, type Stopper, type TaskRegistry } from './commands/shell-task'
 export { newTaskId } from './commands/task-id'

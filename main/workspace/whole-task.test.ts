@@ -11,9 +11,12 @@ import { type Chat, familyOf, startChat, textIn } from '../chat/engine.fixture'
 import { type Program, storeFile } from '../shell'
 import type { SlidesHelp } from './call-context'
 import type { TaskRegistry } from './commands/shell-task'
+import { enginesFromPackages } from './safety/engines.fixture'
 import { calculationTools } from './tables/calculate'
 import { chatFileTools, workspaceTools } from './tools'
 import { Workspace } from './workspace.fixture'
+
+enginesFromPackages()
 
 const registry: TaskRegistry = { addShell() {}, removeShell() {}, changed() {}, deliver() {} }
 
@@ -53,6 +56,35 @@ async function work(
 
 const edit = (from: string, to: string) =>
   `#call edit_file ${JSON.stringify({ path: 'add.js', old_string: from, new_string: to })} #then`
+
+test.skipIf(lacks.shell)(
+  'leave for a safe command covers all of these, for another only this, until a stricter mode',
+  async () => {
+    const { chat } = await work(project(), ['#say Hello.'], 'ask')
+    const { settings } = chat.program
+    const choose = (mode: ApprovalMode) =>
+      settings.replace({ ...settings.current, workspace: { ...settings.current.workspace, mode } })
+    /** Those that are asked for. Each gets leave for the chat. */
+    const askedOf = async (...commands: string[]) => {
+      const asked: string[] = []
+      for (const command of commands) {
+        const script = `#call run_command ${JSON.stringify({ command })} #then #say Done.`
+        const id = await chat.send(script, { folders: settings.current.workspace.folders })
+        const last = (await chat.until(id, ({ type }) => type === 'tool_wait' || type === 'done')).at(-1)
+        if (last?.type !== 'tool_wait') continue
+        asked.push(command)
+        await chat.page.invoke('tool:approve', id, last.id, 'session')
+        await chat.until(id)
+      }
+      return asked
+    }
+    expect(await askedOf('ls', 'pwd', 'rm -f a', 'rm -f a', 'rm -f b')).toEqual(['ls', 'rm -f a', 'rm -f b'])
+    choose('auto')
+    expect(await askedOf('rm -f a')).toEqual([])
+    choose('ask')
+    expect(await askedOf('rm -f a', 'pwd')).toEqual(['rm -f a', 'pwd'])
+  },
+)
 
 test.each([
   ['no longer allowed', false],

@@ -3,7 +3,6 @@
  * more leave than it has itself.
  */
 import type { ApprovalMode, WorkspaceSettings } from '../settings/settings'
-import type { ApprovalRequest } from './tool'
 
 /** How freely some work goes on. A turn gets its terms with its request; agents and timers have them from their makers. */
 export interface Terms {
@@ -27,6 +26,10 @@ export function modeOf(turn: Parameters<typeof termsOf>[0] & { settings: { works
 
 const narrowestFirst: readonly ApprovalMode[] = ['ask', 'auto', 'full']
 
+export function isNarrower(mode: ApprovalMode, than: ApprovalMode): boolean {
+  return narrowestFirst.indexOf(mode) < narrowestFirst.indexOf(than)
+}
+
 /** Terms for work that has to keep to both: its own, and those of the work that tells it what to do. */
 export function narrowest(one: Terms, other: Terms, { mode }: General): Terms {
   return {
@@ -40,17 +43,4 @@ function narrowerMode(one: Terms['wsMode'], other: Terms['wsMode'], general: App
   if (one === 'full') return other
   const modes = [one ?? general, other ?? general]
   return narrowestFirst.find(mode => modes.includes(mode))
-}
-
-/**
- * What a lasting leave for this question is kept as. The first is what "allow for this conversation" gives; any of them
- * answers the question: leave for all commands also covers a single one. None: it is asked every time.
- */
-export function leavesFor({ risk, scope = risk, once }: Pick<ApprovalRequest, 'risk' | 'scope' | 'once'>): string[] {
-  return once ? [] : [...new Set([scope, risk])]
-}
-
-/** Leave for one command line in one folder. */
-export function commandScope(command: string, cwd: string): string {
-  return `command:${command}\n${cwd}`
 }

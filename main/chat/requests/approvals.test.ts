@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
-import { commandScope } from '../../../shared/tools/leave'
 import type { ApprovalRequest } from '../../../shared/tools/tool'
 import { Approvals, type Asker, type TaskConsents } from './approvals'
 
@@ -28,24 +27,6 @@ test('what is allowed for the session is asked once in each conversation', async
   void approvals.approve(asker('elsewhere').who, 'elsewhere', command)
   expect(approvals.answer('request', 'other risk', 'deny', undefined)).toBe(true)
   expect(approvals.answer('request', 'elsewhere', 'deny', undefined)).toBe(true)
-})
-
-test('leave for one command is for no other, and leave for all covers it', async () => {
-  const approvals = new Approvals(noTasks)
-  const { who } = asker()
-  const test: ApprovalRequest = { ...command, scope: commandScope('npm test', '/a') }
-  const others = [command, { ...command, scope: commandScope('npm test', '/b') }]
-  const isAsked = async (request: ApprovalRequest, decision: string) => {
-    const done = approvals.approve(who, 'call', request)
-    const asked = approvals.answer('request', 'call', decision, undefined)
-    await done
-    return asked
-  }
-  expect(await isAsked(test, 'session')).toBe(true)
-  expect(await isAsked(test, 'deny')).toBe(false)
-  for (const other of others) expect(await isAsked(other, 'deny')).toBe(true)
-  expect(await isAsked(command, 'session')).toBe(true)
-  for (const other of others) expect(await isAsked(other, 'deny')).toBe(false)
 })
 
 test('what has to be asked every time is never remembered', async () => {
@@ -79,11 +60,11 @@ test('a scheduled task keeps its own list and is named on the card', async () =>
   const approvals = new Approvals({ nameOf: () => 'Backup', allowed: (_, scope) => scope === 'write', allow })
   const { who, events } = asker('conv', 'task')
   await expect(approvals.approve(who, 'known', { risk: 'write', title: '' })).resolves.toBe(true)
-  const asked = approvals.approve(who, 'call', command)
+  const asked = approvals.approve(who, 'call', { ...command, scope: 'command:rm a' })
   approvals.answer('request', 'call', 'session', undefined)
   await asked
   expect(events[0]).toMatchObject({ approval: { task: 'Backup' } })
-  expect(allow).toHaveBeenCalledWith('task', 'command')
+  expect(allow).toHaveBeenCalledWith('task', 'command') // for all, as the card says
 })
 
 test('apps and their tiers come back as the user set them, up to twenty', async () => {

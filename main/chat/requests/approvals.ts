@@ -1,7 +1,6 @@
 import type { OpenQuestion } from '../../../shared/channels/chat'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { AppTier } from '../../../shared/settings/settings'
-import { leavesFor } from '../../../shared/tools/leave'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tools/tool'
 
 /** Whoever asks the user: a request, or a sub-agent's own round within one. */
@@ -32,33 +31,44 @@ interface Waiting extends OpenQuestion {
   resolve(answer: ApprovalAnswer): void
 }
 
+const endWithMode = new Set<ApprovalRequest['risk']>(['write', 'delete', 'command'])
+
 const denied: ApprovalAnswer = { decision: 'deny', extra: {} }
 
 /** Calls that wait for the user's word, and what was allowed until the program ends. */
 export class Approvals {
   private readonly waiting = new Map<string, Waiting>()
-  private readonly scopes = new Map<string, Set<string>>()
+  /** Each conversation's: what is allowed there, and the kind of step that it is. */
+  private readonly leaves = new Map<string, Map<string, ApprovalRequest['risk']>>()
 
   constructor(private readonly tasks: TaskConsents) {}
 
   /** Asks unless that is allowed already. */
   async approve(asker: Asker, callId: string, request: ApprovalRequest): Promise<boolean> {
-    const leaves = leavesFor(request)
     const { convId, taskId } = asker
-    if (leaves.some(leave => this.allows(convId, leave, taskId))) return true
+    const { risk, scope = risk, once } = request
+    const ofTask = risk === 'command' ? risk : scope // nobody sits by its runs: its leave is for all commands
+    const isAllowed = this.allows(convId, scope, taskId) || (taskId && this.tasks.allowed(taskId, ofTask))
+    if (isAllowed && !once) return true
     const task = taskId && this.tasks.nameOf(taskId)
     const { decision } = await this.ask(asker, callId, { ...request, ...(task && { task }) })
-    const [scope] = leaves
-    if (decision === 'session' && scope) {
-      this.scopes.set(convId, new Set(this.scopes.get(convId)).add(scope))
-      if (taskId) this.tasks.allow(taskId, scope)
+    if (decision === 'session' && !once) {
+      this.leaves.set(convId, new Map(this.leaves.get(convId)).set(scope, risk))
+      if (taskId) this.tasks.allow(taskId, ofTask)
     }
     return decision !== 'deny'
   }
 
   allows(convId: string, scope: string, taskId?: string): boolean {
-    if (this.scopes.get(convId)?.has(scope)) return true
+    if (this.leaves.get(convId)?.has(scope)) return true
     return taskId !== undefined && this.tasks.allowed(taskId, scope)
+  }
+
+  /** The user has chosen to be asked more: leave for files and commands ends in every conversation. */
+  endLeaveForWork(): void {
+    for (const leaves of this.leaves.values()) {
+      for (const [scope, risk] of leaves) if (endWithMode.has(risk)) leaves.delete(scope)
+    }
   }
 
   /** Always asks. A turn that is stopped meanwhile has its answer: no. */

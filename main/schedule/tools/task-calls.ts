@@ -3,7 +3,7 @@ import { describeTask } from '../../../shared/cron/describe'
 import { parseScheduleArg, parseTaskTime, unclearSchedule } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, TaskLimits } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
-import type { ApprovalRequest } from '../../../shared/tools/tool'
+import type { WriteApproval } from '../../../shared/tools/tool'
 import { refusals } from '../refusals'
 import { nextTaskDue } from '../tasks/next-due'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
@@ -17,7 +17,7 @@ export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', { id
  * The user gave a task its rights for what it did then. New words, perhaps from a web page, don't inherit them unasked,
  * and one that isn't planned doesn't begin to run by itself. What is limited has a freer task not even moved.
  */
-export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): ApprovalRequest | undefined {
+export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): WriteApproval | undefined {
   const task = tasks.list().find(({ id }) => id === asText(args.id))
   const isLimited = wsMode !== undefined
   const mode = task?.mode ?? (isLimited ? 'full' : 'ask') // the settings may become as free as that

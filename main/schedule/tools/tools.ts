@@ -1,9 +1,10 @@
 import { anyOf } from '../../../shared/basics/any-of'
 import { ellipsize } from '../../../shared/basics/values'
 import type { ConversationCron, ScheduleToolMeta } from '../../../shared/schedule'
-import { modeOf, narrowest, termsOf } from '../../../shared/tools/leave'
+import { narrowest, termsOf } from '../../../shared/tools/leave'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { ToolFamily } from '../../chat'
+import { approveAction, approverOf } from '../../workspace'
 import { loopIterationPrompt } from '../crons/loop-command'
 import type { Schedules } from '../setup'
 import { createCron, deleteCron, listCrons, scheduleWakeup } from './cron-calls'
@@ -51,7 +52,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
           const { wsMode } = narrowest(termsOf(turn), {}, turn.settings.workspace)
           const call = { ...schedules, args: run.args ?? {}, convId, roots, wsMode }
           const approval = run.name === 'scheduled_task_update' && approvalOfUpdate(call)
-          if (approval && modeOf(turn) !== 'full' && !(await run.approve(approval))) return declined
+          if (approval && !(await approveAction(approverOf(turn, run), approval))) return declined
           return runScheduleTool(run.name, call)
         },
       }

@@ -5,7 +5,7 @@ import type { SkillSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
-import { type Approver, lineDiff } from '../../workspace'
+import { type Approver, approveAction, lineDiff } from '../../workspace'
 import { isSkillFileName } from '../disk/skill-file'
 import { safeSkillPath } from '../disk/skill-folder'
 import { findSkill, type SkillLibrary, type SkillOnDisk, skillLimits } from '../disk/skill-library'
@@ -46,9 +46,8 @@ const mostFiles = 20
 export async function runSaveSkill(
   args: Record<string, unknown>,
   library: SkillLibrary,
-  { mode, approve }: Approver,
+  approver: Approver,
   settings?: SkillSettings,
-  projects: readonly string[] = [],
 ): Promise<ToolResult> {
   const name = oneLine(asText(args.name)).slice(0, skillLimits.name)
   const text = { name, description: asText(args.description).trim(), body: asText(args.instructions).trim() }
@@ -71,12 +70,7 @@ export async function runSaveSkill(
     parts.set(place, content)
   }
 
-  // An own skill takes the place of any other of its name.
-  const replaced = old ?? findSkill(library.listSkills({ others: true }, projects), name) ?? library.builtinSkill(name)
-  const asks = mode === 'ask' || (mode === 'auto' && replaced !== undefined)
-  const question = asks && (await approvalOf(text, files, old, markdown))
-  // Leave to write files is none to change what later conversations go by.
-  if (question && !(await approve({ ...question, once: replaced !== undefined }))) {
+  if (!(await approveAction(approver, await approvalOf(text, files, old, markdown)))) {
     const declined = 'The user declined saving this skill. Do not try again; ask what they would like changed.'
     return { ...failed(declined, translate('你拒绝了')), denied: true }
   }
@@ -104,7 +98,7 @@ async function approvalOf(
   const paths = files.map(({ path }) => path).join(translate('、'))
   return {
     risk: 'write',
-    scope: 'skill',
+    once: true, // later conversations go by it
     title: translate(old ? '修改技能「{0}」' : '新建技能「{0}」', name),
     detail: files.length > 0 ? translate('还有 {0} 个文件：{1}', files.length, paths) : description,
     created: !old,

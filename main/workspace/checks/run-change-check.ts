@@ -1,10 +1,8 @@
 import { lastCharacters } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { commandScope } from '../../../shared/tools/leave'
 import type { VerifyMeta } from '../../../shared/workspace'
-import { type Approver, approveAction } from '../approve-action'
+import { type Approver, approveCommand } from '../approve-action'
 import { ShellProcess } from '../commands/shell-process'
-import { isSafeCommand } from '../safety/is-safe-command'
 import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
 import type { ChangeCheckPlan } from './plan-change-check'
 
@@ -39,10 +37,8 @@ async function runTests(
   { command, cwd }: { command: string; cwd: string },
   context: ChangeCheckContext,
 ): Promise<ChangeCheck | string> {
-  const { roots, signal, progress } = context
-  const scope = commandScope(command, cwd) // the project chose it, not the user
-  const question = { risk: 'command', scope, title: translate('检查这次修改'), detail: command, cwd } as const
-  const mayRun = await approveAction(context, question, () => isSafeCommand(command, cwd, roots))
+  const { signal, progress } = context
+  const mayRun = await approveCommand(context, translate('检查这次修改'), command, cwd)
   if (signal.aborted) return stopped()
   if (!mayRun) return translate('没有运行测试（你没有允许）')
 

@@ -1,11 +1,9 @@
 import { ellipsize, listOf, valueText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { commandScope } from '../../../shared/tools/leave'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import type { CommandMeta } from '../../../shared/workspace'
-import { type Approver, approveAction } from '../approve-action'
-import { isSafeCommand } from '../safety/is-safe-command'
+import { type Approver, approveAction, approveCommand } from '../approve-action'
 import { failureText } from '../tool-failure'
 import { startMonitor } from './monitor'
 import type { ShellContext, TaskRegistry } from './shell-task'
@@ -29,8 +27,8 @@ export async function runMonitorTool(
   args: Record<string, unknown> | null,
   context: MonitorContext,
 ): Promise<ToolResult> {
-  const { roots, commands, registry, task } = context
-  const cwd = roots[0] ?? ''
+  const { commands, registry, task } = context
+  const cwd = context.roots[0] ?? ''
   const command = valueText(args?.command).trim()
   const socket = readSocket(args?.ws)
   const source = command || socket?.url || ''
@@ -45,11 +43,12 @@ export async function runMonitorTool(
   if (!command === !socket) {
     return refuse('Error: give either command or ws (a ws:// or wss:// url).', translate('参数格式有误'))
   }
+  const title = translate('开始监视')
   const detail = [source, ...(socket?.protocols ?? [])].join('\n')
-  // Leave to listen at an address is none to run commands.
-  const scope = socket && { scope: commandScope(detail, cwd) }
-  const question = { risk: 'command', title: translate('开始监视'), detail, cwd, ...scope } as const
-  if (!(await approveAction(context, question, () => !command || isSafeCommand(command, cwd, roots)))) {
+  const mayStart = socket
+    ? await approveAction(context, { risk: 'command', scope: `command:${detail}`, title, detail, cwd }) // runs nothing
+    : await approveCommand(context, title, command, cwd)
+  if (!mayStart) {
     const text = "The user declined. Don't start it again; say what you wanted to watch and ask how to go on."
     return { ...refuse(text, translate('用户拒绝了')), denied: true }
   }

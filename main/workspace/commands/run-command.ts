@@ -3,9 +3,8 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import type { CommandMeta } from '../../../shared/workspace'
-import { type Approver, approveAction, deniedText } from '../approve-action'
+import { type Approver, approveCommand, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
-import { judgeCommand } from '../safety/is-safe-command'
 import { failureText, ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import type { ShellRequest } from './shell-task'
@@ -39,9 +38,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   const cwd = await workingFolder(args.cwd, roots)
   const background = args.run_in_background === true
   const title = translate(background ? '在后台运行命令' : '运行命令')
-  const { safe, programs } = await judgeCommand(command, cwd, roots)
-  const question = { risk: 'command', title, detail: command, cwd, ...(programs.length > 0 && { programs }) } as const
-  if (!(await approveAction(context, question, safe))) {
+  if (!(await approveCommand(context, title, command, cwd))) {
     return { ok: false, denied: true, text: deniedText(), meta: { kind: 'cmd', command, cwd } }
   }
   await workingFolder(cwd, roots) // the question may have been open for long

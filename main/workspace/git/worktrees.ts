@@ -2,7 +2,6 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve } from 'node:path'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
-import { commandScope } from '../../../shared/tools/leave'
 import type { Worktree } from '../../../shared/workspace'
 import { log, namesIn, realPathOf } from '../../shell'
 import { type Approver, approveAction } from '../approve-action'
@@ -105,9 +104,12 @@ function leadsAway(folder: string, place: string): boolean {
 async function mayRunPrograms(top: string, approver: Approver): Promise<boolean> {
   const programs = await programsOf(top)
   if (programs.length === 0) return true
-  const detail = programs.join('\n')
-  const scope = commandScope(detail, top)
-  const question = { risk: 'command', scope, title: translate('建 git worktree'), detail, cwd: top } as const
+  const question = {
+    risk: 'command',
+    title: translate('建 git worktree'),
+    detail: programs.join('\n'),
+    cwd: top,
+  } as const
   return approveAction(approver, question, false)
 }
 

@@ -120,6 +120,9 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
           <ScrollingText>{detail}</ScrollingText>
         </ToTheEnd>
         {cwd && <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{cwd}</code>)}</p>}
+        {approval.task && (
+          <p className="approve-note">{translate('「总是允许」包括以后运行的所有命令，也包括会删除或发布的')}</p>
+        )}
         {programs.length > 0 && (
           <p className="approve-title">{translate('它还会运行这个文件夹自带的程序：{0}', programs.join(', '))}</p>
         )}

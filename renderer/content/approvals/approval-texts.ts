@@ -15,14 +15,9 @@ export function approvalTexts(approval: ApprovalRequest, part: ToolPart): Approv
   const texts = textsOfRisk(approval, part)
   if (!approval.task || !texts.session) return texts
   // Whatever the step is, this answer is kept with the task: the button must not promise less than it gives away.
-  const tip = translate(
-    isForOneCommand(approval) ? '「{0}」以后每次运行都不再问这条命令' : '「{0}」以后每次运行都不再问这一类',
-    approval.task,
-  )
+  const tip = translate('「{0}」以后每次运行都不再问这一类', approval.task)
   return { ...texts, session: { label: translate('这个定时任务总是允许'), tip } }
 }
-
-const isForOneCommand = ({ risk, scope }: ApprovalRequest) => risk === 'command' && scope !== undefined
 
 function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
   const usual = { allow: translate('允许'), deny: translate('拒绝') }
@@ -83,13 +78,17 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
         ...usual,
         headline: headline(approval, part),
         ...(!approval.once && {
-          session: {
-            label: forThisChat,
-            ...(isForOneCommand(approval) && { tip: translate('这次对话里，这条命令不再询问') }),
-          },
+          session: { label: forThisChat, tip: translate(workTips[approval.scope ? 'this command' : approval.risk]) },
         }),
       }
   }
+}
+
+const workTips = {
+  write: '这次对话里，改文件不再询问',
+  delete: '这次对话里，删除文件不再询问',
+  command: '这次对话里，安全的命令都不再询问；会删除、发布的仍然会问',
+  'this command': '这次对话里，这条命令不再询问',
 }
 
 /** For a stored workflow the answer lasts; one written for this task is only remembered for its conversation. */
