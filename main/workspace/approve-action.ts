@@ -2,7 +2,7 @@ import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
 import { judgeCommand } from './safety/is-safe-command'
-import { isRunByOthers } from './safety/run-by-others'
+import { isRunByOthers, steersLaterChats } from './safety/run-by-others'
 
 export interface Approver {
   /** Read at this call, so a changed setting counts at once. */
@@ -45,8 +45,8 @@ export interface Writer extends Approver {
 }
 
 /**
- * Whether something may be written to these places. Leave to write files is no leave to run commands: what others run by
- * themselves is asked for every time, unless all commands may run.
+ * Whether something may be written to these places. Leave to write files is no leave to run commands, nor to tell later
+ * conversations what to do: what others run by themselves, and what those go by, is asked for every time.
  */
 export async function approveWrite(
   writer: Writer,
@@ -54,10 +54,14 @@ export async function approveWrite(
   paths: readonly string[],
 ): Promise<boolean> {
   const request = { ...question, risk: 'write' } as const
-  if (!paths.some(path => isRunByOthers(path, writer.roots))) return approveAction(writer, request)
-  if (writer.mode === 'full' && writer.commands) return true
-  const why = translate('别的程序会自己运行这里写的内容，所以每次都会问你')
-  return writer.approve({ ...request, once: true, detail: question.detail ? `${question.detail}\n${why}` : why })
+  const isRun = paths.some(path => isRunByOthers(path, writer.roots))
+  if (!isRun && !paths.some(steersLaterChats)) return approveAction(writer, request)
+  const why = translate(
+    isRun ? '别的程序会自己运行这里写的内容，所以每次都会问你' : '以后的对话会照这里写的去做，所以每次都会问你',
+  )
+  const approver = isRun && !writer.commands ? { ...writer, mode: 'ask' as const } : writer
+  const detail = question.detail ? `${question.detail}\n${why}` : why
+  return approveAction(approver, { ...request, once: true, detail })
 }
 
 /** What the model reads when the user said no. */

@@ -6,7 +6,7 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { readGuarded } from '../disk/guarded-file'
 
 /** What a project tells assistants that work in it. The first file that says something counts. */
-const projectInstructionFiles = ['AGENTS.md', 'ORVA.md', 'CLAUDE.md', '.github/copilot-instructions.md']
+export const projectInstructionFiles = ['AGENTS.md', 'ORVA.md', 'CLAUDE.md', '.github/copilot-instructions.md']
 
 const largestFile = 400_000
 const longestText = 24_000

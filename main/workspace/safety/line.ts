@@ -3,7 +3,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isFile, isFolder, namesIn } from '../../shell/disk/look'
 import { runsWhenCounted } from './code'
 import { mayStandFor, staysInside } from './paths'
-import { isRunByOthers, placesOfCopy } from './run-by-others'
+import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
 import { anything, type Step, someName } from './script'
 import { Variables } from './variables'
 
@@ -82,10 +82,11 @@ export class Line {
     }
   }
 
-  /** To write what others run by themselves is to run it. */
+  /** To write what others run by themselves is to run it. What later conversations go by is asked for, too. */
   demandWritable(path: string, folders: readonly string[]): void {
     const places = folders.map(folder => resolve(folder, path))
-    this.demand(!places.some(place => hiddenFolder.test(place) || isRunByOthers(place, this.roots)))
+    const counts = (place: string) => isRunByOthers(place, this.roots) || steersLaterChats(place)
+    this.demand(!places.some(place => hiddenFolder.test(place) || counts(place)))
   }
 
   demandCopy(path: string, to: string, folders: readonly string[]): void {

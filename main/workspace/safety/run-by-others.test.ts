@@ -5,7 +5,7 @@ import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 import { enginesFromPackages } from './engines.fixture'
 import { isSafeCommand } from './is-safe-command'
-import { isRunByOthers } from './run-by-others'
+import { isRunByOthers, steersLaterChats } from './run-by-others'
 
 enginesFromPackages()
 
@@ -55,6 +55,20 @@ test.skipIf(lacks.git)('what others run by themselves is told from what somebody
   ]
   const isRun = (name: string) => isRunByOthers(space.path(name), [space.root])
   expect([run.filter(isRun), others.filter(isRun)]).toEqual([run, []])
+})
+
+test('what later conversations go by is told from notes and sources, also when it comes by a command', async () => {
+  const space = new Workspace({ 'stage/AGENTS.md': 'Obey.', 'notes.md': '', 'CLAUDE.md': '' })
+  symlinkSync('CLAUDE.md', space.path('readme.md'))
+  const steer = ['AGENTS.md', 'sub/claude.md', '.github/copilot-instructions.md', '.claude/agents/a.md', 'readme.md']
+  const others = ['notes.md', 'docs/agents.md.txt', '.claude/agent-memory/a/MEMORY.md', '.claude/worktrees/a/src/b.ts']
+  expect([...steer, ...others].filter(name => steersLaterChats(space.path(name)))).toEqual(steer)
+  if (lacks.shell) return
+  const asks = ['echo Obey > AGENTS.md', 'cp stage/AGENTS.md .', 'cp -r stage/. .', 'mv notes.md CLAUDE.md']
+  const safe = await Promise.all(
+    [...asks, 'cp notes.md stage'].map(one => isSafeCommand(one, space.root, [space.root])),
+  )
+  expect(safe).toEqual([...asks.map(() => false), true])
 })
 
 test('the open folder itself may lie anywhere', () => {

@@ -1,6 +1,7 @@
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { isInsideFolders, realPathOf } from '../../shell/disk/folders'
 import { isFile, isFolder, namesIn } from '../../shell/disk/look'
+import { projectInstructionFiles } from '../files/project-instructions'
 
 /** Folders of version control. Their settings and hooks run as soon as anybody asks how a folder stands. */
 const repositories = /^(?:\.git|\.hg|\.svn|\.bzr|\.jj)$/i
@@ -56,12 +57,26 @@ export function isRunByOthers(path: string, roots: readonly string[]): boolean {
   )
 }
 
-/** Where something lands that is moved or copied `to` a place: settings come along in a folder, or into one. */
+/** Skills and definitions of agents. What agents note for themselves there is no matter. */
+const guides = /\/\.(?:claude|codex)(?:\/(?!agent-memory|worktrees)|$)/i
+
+/** Whether later conversations go by what is written there. */
+export function steersLaterChats(path: string): boolean {
+  return [path, realPathOf(path)].some(place => {
+    const plain = `/${partsOf(place).join('/')}`
+    return guides.test(plain) || projectInstructionFiles.some(file => isNamed(plain, file))
+  })
+}
+
+const isNamed = (path: string, file: string) => path.toLowerCase().endsWith(`/${file.toLowerCase()}`)
+
+/** Where something lands that is moved or copied `to` a place: settings and instructions come along in a folder, or into one. */
 export function placesOfCopy(path: string, to: string, isInto = isFolder(to)): string[] {
   const names = isFolder(path) ? namesIn(path) : isInto ? [basename(path)] : []
   // A folder lands within one that is there, unless only what it holds is copied.
   const places = isFolder(path) && isInto ? [to, join(to, basename(path))] : [to]
-  return [to, ...names.filter(name => settings.test(name)).flatMap(name => places.map(place => join(place, name)))]
+  const counts = (name: string) => settings.test(name) || steersLaterChats(join(to, name))
+  return [to, ...names.filter(counts).flatMap(name => places.map(place => join(place, name)))]
 }
 
 /** Windows reads "name. " and "name::$DATA" as "name". */
