@@ -39,6 +39,12 @@ export function decodeTextBytes(bytes: Uint8Array): string {
   return decodeWithEncoding(bytes).text
 }
 
+/** For a text that comes in pieces: the first tells how it is stored. */
+export function decoderOf(start: Uint8Array) {
+  const { enc } = decodeWithEncoding(start)
+  return new TextDecoder(enc === 'utf8bom' ? 'utf8' : enc)
+}
+
 /** The bytes of a text in the encoding its file had. A text that this can't hold becomes UTF-8, `marked` as such or not. */
 export function encodeLikeFile(text: string, enc: TextEncoding, marked = false): Uint8Array {
   if (enc === 'utf8bom') return Buffer.concat([byteOrderMark, Buffer.from(text)])

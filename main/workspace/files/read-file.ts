@@ -1,3 +1,4 @@
+import { constants } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { officeKind, plainName } from '../../../shared/basics/file-types'
@@ -16,7 +17,7 @@ import type { FileChangeMeta } from '../../../shared/workspace'
 import { inThread } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
-import { largestText, readGuarded } from '../disk/guarded-file'
+import { largestText, readGuarded, withGuarded } from '../disk/guarded-file'
 import { inOwnFolder } from '../disk/own-folder'
 import { statOf, versionOf } from '../disk/stat-of'
 import { largestZip, zipText } from '../disk/zip-files'
@@ -30,6 +31,7 @@ import { rulesHint } from '../sheets/rules'
 import { ToolInputError } from '../tool-failure'
 import { existingToolPath } from '../tool-path'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
+import type { LinesWanted, SomeLines } from './lines-of'
 import { onOneLine } from './on-one-line'
 import { markOfPage } from './page-marks'
 import { isDocument } from './search/search-folders'
@@ -83,15 +85,18 @@ export const readFile: FileTool = async (args, context) => {
       translate('这是录音或视频（{0}）。里面说了什么，make_subtitles 能听出来（src 写路径）', size),
     )
   }
-  if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
-  const bytes = await readGuarded(path, roots, largestText)
-  if (pictureExtensions.has(extension)) return pictureOf(path, bytes, context)
-  if (args.look === true && /^(?:html?|svg|doc)$/.test(extension)) return lookAtWebPage(path, bytes, args, context)
+  const isPicture = pictureExtensions.has(extension)
+  const isPage = args.look === true && /^(?:html?|svg|doc)$/.test(extension)
+  const isLong = info.size > largestText
+  if (isLong && (isPicture || isPage)) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
+  const bytes = await readGuarded(path, roots, isLong ? 8000 : largestText)
+  if (isPicture) return pictureOf(path, bytes, context)
+  if (isPage) return lookAtWebPage(path, bytes, args, context)
   if (looksBinary(bytes)) {
     const kind = extension || translate('无扩展名')
     throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', kind, size))
   }
-  return partOf(path, decodeTextBytes(bytes), args)
+  return isLong ? partOfLong(path, args, context) : partOf(path, decodeTextBytes(bytes), args)
 }
 
 /** In an archive or a mail, as it would be read if it lay in a folder. */
@@ -142,17 +147,45 @@ async function pictureOf(path: string, bytes: Uint8Array, { see, seeLong }: File
   return { ...result, look: [textPart(onOneLine(path)), ...shown] }
 }
 
-/** The lines that were asked for, as far as they fit, with a header that says which they are. */
 function partOf(path: string, text: string, args: Record<string, unknown>, words = wordsIn(path, text)) {
   const all = text.split('\n')
   const total = all.length - Number(text.endsWith('\n')) // which ends the last line, and begins none
-  const ranged = args.offset != null || args.limit != null
-  const hint = officeKind(path) === 'xlsx' && !ranged ? `\n[${rulesHint}]` : ''
-  const start = numberBetween(args.offset, 1, 1, Number.MAX_SAFE_INTEGER)
-  const count = numberBetween(args.limit, usualLines, 1, mostLines)
-  const mostLetters = ranged ? 120_000 : 60_000
+  const { start, count } = rangeOf(args)
+  const lines = all.slice(start - 1, start - 1 + count)
+  const page = isDocument(path) && markOfPage(all.slice(0, start - 1), lines[0])
+  const added = onOneLine(sumsOfAll(path, text))
+  const sums = added && translate('。各列合计：{0}。要加总含某个词的行，用 search_files', added)
+  return shownPart(path, { lines, total }, args, { words: wordsTold(words), sums, above: page ? `${page}\n…\n` : '' })
+}
 
-  const wanted = all.slice(start - 1, start - 1 + count)
+/** Of a text too long to be held at once. */
+async function partOfLong(path: string, args: Record<string, unknown>, { roots, signal }: FileToolContext) {
+  const { default: script } = await import('./lines-thread?thread')
+  const found = await withGuarded(path, roots, constants.O_RDONLY, ({ fd: file }) =>
+    inThread<SomeLines>(script, { file, ...rangeOf(args) } satisfies LinesWanted, signal),
+  )
+  return shownPart(path, found, args)
+}
+
+function rangeOf({ offset, limit }: Record<string, unknown>) {
+  const ranged = offset != null || limit != null
+  return {
+    ranged,
+    start: numberBetween(offset, 1, 1, Number.MAX_SAFE_INTEGER),
+    count: numberBetween(limit, usualLines, 1, mostLines),
+    mostLetters: ranged ? 120_000 : 60_000,
+  }
+}
+
+/** The lines that were asked for, as far as they fit, with a header that says which they are. */
+function shownPart(
+  path: string,
+  { lines: wanted, total }: SomeLines,
+  args: Record<string, unknown>,
+  { words = '', sums = '', above = '' } = {},
+) {
+  const { ranged, start, mostLetters } = rangeOf(args)
+  const hint = officeKind(path) === 'xlsx' && !ranged ? `\n[${rulesHint}]` : ''
   const fitting = linesWithin(wanted, mostLetters)
   const tooLong = fitting === 0 && wanted.length > 0
   const lines = wanted.slice(0, Math.max(1, fitting)) // at least the start of one, if there is any
@@ -160,16 +193,8 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
   const more = tooLong || end < total
 
   const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
-  const added = onOneLine(sumsOfAll(path, text))
-  const sums = added && translate('。各列合计：{0}。要加总含某个词的行，用 search_files', added)
-  const header = translate(
-    '文件：{0}（共 {1} 行{2}）',
-    path,
-    total,
-    [wordsTold(words), shown, sums].filter(Boolean).join(''),
-  )
-  const page = isDocument(path) && markOfPage(all.slice(0, start - 1), lines[0])
-  const body = (page ? `${page}\n…\n` : '') + lines.join('\n').slice(0, mostLetters)
+  const header = translate('文件：{0}（共 {1} 行{2}）', path, total, words + shown + sums)
+  const body = above + lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
   return looked(`${header}${hint}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }

@@ -757,11 +757,19 @@ test('searches find names by pattern and lines by their text', async () => {
     Array(2).fill([`${taken}:1: Señor`]),
   )
   space.write('big.txt', `${'x'.repeat(1_600_000)}needle`)
-  expect((await space.run('search_files', { query: 'xneedle' })).text).toMatch(
-    /没有找到.*\n没有搜索 1 个.*\n.*big\.txt$/,
-  )
-  expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
+  for (const path of ['', 'big.txt']) expect(await search({ query: 'xneedle', path })).toHaveLength(1)
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
+})
+
+test('of a log of any length some lines can be read, and the words in it are found', async () => {
+  const lines = Array.from({ length: 700_000 }, (_, i) => `10:00 INFO request ${i} took its time\n`)
+  lines[450_000] = '10:01 ERROR out of paper\n'
+  const space = new Workspace({ 'app.log': lines.join('') })
+  const { text, meta } = await space.run('read_file', { path: 'app.log', offset: 450_000, limit: 2 })
+  expect(text).toMatch(/共 700000 行，这里是第 450000-450001 行.*request 449999.*\n10:01 ERROR out of paper\n/s)
+  expect(meta.count).toBe(700_000)
+  for (const path of ['', 'app.log'])
+    expect((await space.run('search_files', { query: 'Out of paper', path })).text).toContain('app.log:450001: 10:01')
 })
 
 test.skipIf(sep === '/')('a whole path is found also in a folder that lies directly on a drive', async () => {

@@ -25,7 +25,7 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
       ? await searchDocument(query, first, extract)
       : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
   const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, { signal, extract }))
-  const { hits, searched, scattered, documents, tooLarge, late, cut, sums } = result
+  const { hits, searched, scattered, documents, long, late, cut, sums } = result
   const isFull = hits.length >= mostHits
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
@@ -44,7 +44,7 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
         (looksLikeRule.test(query) ? noteOnRules : '')
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
-    : passedOver(documents) + leftOut(tooLarge)
+    : passedOver(documents) + leftOut(long)
   const added = sums.map(({ name, rows, sums }) =>
     translate('\n{0} 里找到的 {1} 行，各列合计：{2}', onOneLine(name), rows, sums),
   )
@@ -64,7 +64,7 @@ async function searchDocument(query: string, path: string, extract: FileToolCont
     searched: 1,
     scattered: [],
     documents: [],
-    tooLarge: [],
+    long: [],
     late: false,
     sums: columnSums(path, text, searchable(query)),
   }
@@ -127,7 +127,7 @@ function passedOver(documents: string[]): string {
 function leftOut(files: string[]): string {
   if (files.length === 0) return ''
   return translate(
-    '\n没有搜索 {0} 个太大的文件（20 MB 以内的，用 path 指定就能搜索）：\n{1}',
+    '\n还有 {0} 个很长的文件没来得及搜索（用 path 指定就能搜索）：\n{1}',
     files.length,
     firstNames(files),
   )

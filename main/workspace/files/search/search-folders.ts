@@ -1,13 +1,12 @@
-import { closeSync, constants, openSync, readSync } from 'node:fs'
+import { closeSync, constants, openSync } from 'node:fs'
 import { basename, dirname, extname, join, sep } from 'node:path'
 import { officeKind } from '../../../../shared/basics/file-types'
 import { searchable } from '../../../../shared/edits/plain-signs'
-import { looksBinary } from '../../../../shared/formats/older-encoding'
 import { mediaKindOf } from '../../../../shared/models/model-kinds'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { entriesIn, isFile } from '../../../shell/disk/look'
-import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { isOpen } from '../../disk/is-open'
+import { largestRoom, type TextPiece, textPieces } from '../../disk/text-pieces'
 import { entersWorktrees } from '../../git/own-worktrees'
 import { onOneLine } from '../on-one-line'
 import { pageBegunBy } from '../page-marks'
@@ -35,8 +34,8 @@ export interface SearchResult {
   scattered: string[]
   /** PDF and Office files on the way: their text has to be taken out first. */
   documents: string[]
-  /** Texts that are longer than what is searched of a file. */
-  tooLarge: string[]
+  /** Long texts on the way for which there was no time. */
+  long: string[]
   /** The time ran out. */
   late: boolean
   /** Some files have more than is listed. */
@@ -48,16 +47,18 @@ export interface SearchResult {
 export const mostHits = 80
 const deepestLevel = 12
 const timeLimitMs = 20_000
+/** For long texts, where others have the words already. */
+const moreTakesMs = 4000
 
-/** How much of a file is searched. `bytes` takes its text and one byte more, to tell when it is too large. */
+/** How much of a file is searched at once, and how many of its lines are listed. */
 interface FileLimits {
-  bytes: Buffer
+  room: Buffer
   hits: number
 }
 
-const fileAmongMany = (): FileLimits => ({ bytes: Buffer.allocUnsafe(1_500_001), hits: 5 })
-/** As large as one that can be read: the model finds its way in it by searching. */
-const namedFile = (): FileLimits => ({ bytes: Buffer.allocUnsafe(20 * 1024 ** 2 + 1), hits: mostHits })
+const hitsAmongMany = 5
+const fileAmongMany = (): FileLimits => ({ room: Buffer.allocUnsafe(1_500_001), hits: hitsAmongMany })
+const longFile = (hits: number): FileLimits => ({ room: largestRoom(), hits })
 
 /** Finds names and lines, letter case aside. Keeps its thread busy until it is done. */
 export function searchFolders(request: SearchRequest): SearchResult {
@@ -75,9 +76,10 @@ const isPattern = (query: string) => /[*?]/.test(query)
 function searchOnce(request: SearchRequest): SearchResult {
   const search = new FolderSearch(request)
   for (const path of request.folders) {
-    if (leadsToFile(path, request.roots)) search.searchText(path, namedFile())
+    if (leadsToFile(path, request.roots)) search.searchText(path, longFile(mostHits))
     else search.walk(path, 0)
   }
+  search.searchLong()
   return search.result
 }
 
@@ -87,7 +89,7 @@ class FolderSearch {
     searched: 0,
     scattered: [],
     documents: [],
-    tooLarge: [],
+    long: [],
     late: false,
     sums: [],
   }
@@ -96,7 +98,7 @@ class FolderSearch {
   /** Null: the query is a part of a name or text. */
   private readonly patterns: string[] | null
   private readonly hasFolders: boolean
-  private readonly end = performance.now() + timeLimitMs
+  private end = performance.now() + timeLimitMs
   private readonly usual = fileAmongMany()
 
   constructor(private readonly request: SearchRequest) {
@@ -110,8 +112,7 @@ class FolderSearch {
   walk(folder: string, level: number, place = `/${basename(folder)}`): void {
     if (level > deepestLevel) return
     for (const entry of entriesIn(folder)) {
-      this.result.late ||= performance.now() > this.end
-      if (this.result.late || this.result.hits.length >= mostHits) return
+      if (this.isOver()) return
       const path = join(folder, entry.name)
       const named = `${place}/${entry.name}`
       if (this.fitsName(this.hasFolders ? named : entry.name))
@@ -132,29 +133,55 @@ class FolderSearch {
     return found >= 0 && found + this.wantedName.length > nameStart
   }
 
+  /** Long texts come last: those in a folder of logs would take all the time. Leaves the ones that it did not get through. */
+  searchLong(): void {
+    const { long, hits } = this.result
+    if (long.length === 0) return
+    if (hits.length > 0) this.end = Math.min(this.end, performance.now() + moreTakesMs)
+    const limits = longFile(hitsAmongMany)
+    while (long[0] && !this.isOver()) {
+      this.searchText(long[0], limits)
+      if (!this.result.late) long.shift()
+    }
+  }
+
+  private isOver(): boolean {
+    this.result.late ||= performance.now() > this.end
+    return this.result.late || this.result.hits.length >= mostHits
+  }
+
   searchText(path: string, limits = this.usual): void {
-    const { mode, roots } = this.request
-    if (mode === 'name') return
-    const text = readText(path, limits.bytes)
-    if (text === null) return
-    if (text === tooLarge) {
-      this.result.tooLarge.push(path)
-      return
+    const { result, request } = this
+    if (request.mode === 'name') return
+    const searched = result.searched + 1
+    let left = limits.hits
+    for (const piece of piecesOf(path, limits.room)) {
+      if (!piece.isWhole && limits === this.usual) {
+        result.long.push(path)
+        return
+      }
+      result.searched = searched
+      const found = this.linesIn(path, piece)
+      const room = Math.min(left, mostHits - result.hits.length)
+      result.hits.push(...found.slice(0, room))
+      left -= found.length
+      if (found.length > room) result.cut = true
+      if (left < 0 || this.isOver()) return
     }
-    this.result.searched++
+  }
+
+  private linesIn(path: string, { text, before, isWhole }: TextPiece): string[] {
+    const { result, query, request } = this
     const plain = searchable(text)
-    const isFound = plain.includes(this.query)
-    if (!isFound && !holdsAll(this.query, path, plain)) return
-    if (!isOpen(path, roots)) return // a folder above it has just become a link
+    const isFound = plain.includes(query)
+    if (!isFound && !(isWhole && holdsAll(query, path, plain))) return []
+    if (!isOpen(path, request.roots)) return [] // a folder above it has just become a link
     if (!isFound) {
-      this.result.scattered.push(path)
-      return
+      result.scattered.push(path)
+      return []
     }
-    const found = linesWith(this.query, path, text)
-    const room = Math.min(limits.hits, mostHits - this.result.hits.length)
-    this.result.hits.push(...found.slice(0, room))
-    if (found.length > room) this.result.cut = true
-    this.result.sums.push(...columnSums(path, text, this.query))
+    if (isWhole) result.sums.push(...columnSums(path, text, query))
+    return linesWith(query, path, text, before)
   }
 }
 
@@ -174,14 +201,17 @@ export function holdsAll(query: string, path: string, text: string): boolean {
   return words.length > 1 && words.every(word => text.includes(word) || name.includes(word))
 }
 
-/** With their place, as `read_file` counts them, and the page of a document. The query is `searchable`. */
-export function linesWith(query: string, path: string, text: string): string[] {
+/**
+ * With their place, as `read_file` counts them, and the page of a document. The query is `searchable`; `before` counts the
+ * lines that come before the text.
+ */
+export function linesWith(query: string, path: string, text: string, before = 0): string[] {
   const hasPages = isDocument(path)
   let page = ''
   return text.split('\n').flatMap((line, i) => {
     const begun = hasPages && pageBegunBy(line)
     if (begun) page = ` [${begun}]`
-    return partsWith(query, line.trim()).map(part => `${onOneLine(path)}:${i + 1}${page}: ${part}`)
+    return partsWith(query, line.trim()).map(part => `${onOneLine(path)}:${before + i + 1}${page}: ${part}`)
   })
 }
 
@@ -201,22 +231,14 @@ function partsWith(query: string, line: string): string[] {
   return parts
 }
 
-/** As much as shows whether a file is text. */
-const beginning = 8000
-
-const tooLarge = Symbol('too large')
-
-/** Null when the file is no text or can't be read. */
-function readText(path: string, room: Buffer): string | typeof tooLarge | null {
+/** None when the file is no text or can't be read. */
+function* piecesOf(path: string, room: Buffer): Generator<TextPiece> {
   let file: number | undefined
   try {
     file = openSync(path, constants.O_RDONLY)
-    const start = readSync(file, room, 0, beginning, 0)
-    if (looksBinary(room.subarray(0, start))) return null
-    const length = start < beginning ? start : start + readSync(file, room, start, room.length - start, start)
-    return length === room.length ? tooLarge : decodeTextBytes(room.subarray(0, length))
+    yield* textPieces(file, room)
   } catch {
-    return null
+    // It went, or is locked.
   } finally {
     if (file !== undefined) closeSync(file)
   }
