@@ -6,7 +6,8 @@ import { dirname, join, posix, relative, resolve, sep } from 'node:path'
 const root = join(import.meta.dirname, '..')
 
 /** What every area of the main process may use. Code for threads can't take a whole area with it. */
-const forAreas = ['shared/', 'desktop/door', 'main/*/door', 'main/shell/disk/', 'main/shell/script-engine.ts']
+const forThreads = ['disk/', 'media/probe-media.ts', 'script-engine.ts', 'work-on.ts'].map(path => `main/shell/${path}`)
+const forAreas = ['shared/', 'desktop/door', 'main/*/door', 'main/slides/pptx/own-deck.ts', ...forThreads]
 
 /** From the ground up: each of them sees only those before it. */
 const chatRooms = ['requests', 'state', 'media', 'calls', 'honesty', 'steps'].map(name => `main/chat/${name}/`)

@@ -55,7 +55,7 @@ export {
   httpsOnly,
 } from './download'
 export { giveWay } from './give-way'
-export { inThread } from './in-thread'
+export { inThread, NoProgress } from './in-thread'
 export { keepOutOfLog, log, withoutKeys } from './log'
 export { contentTypeOf, extensionOfType } from './media/content-types'
 export { dataUrlOf } from './media/data-url'

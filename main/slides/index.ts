@@ -2,6 +2,3 @@ export { offersSlides } from './intent'
 export { setup } from './setup'
 export { deckOf, pdfTools, printDeck, slidesTools } from './tools'
 export { drawPdfPage, fillPdfForm, pdfPageSizes, stampPdf, takePdfPages } from './window/pictures'
-
-/** Changes in a PowerPoint file of the user's own. */
-export const ownDeck = () => import('./pptx/own-deck')

@@ -7,7 +7,7 @@ import { sniffMediaExtension } from './probe-media'
 export async function heicToJpeg(bytes: Uint8Array, pictures: Pictures): Promise<Uint8Array | null> {
   if (sniffMediaExtension(bytes) !== 'heic') return null
   const { default: script } = await import('./heic-thread?thread')
-  const image = await inThread<PhotoPixels | null>(script, bytes, AbortSignal.timeout(60_000)).catch(() => null)
+  const image = await inThread<PhotoPixels | null>(script, bytes).catch(() => null)
   if (!image) return null
   const bgra = new Uint8Array(image.data.buffer)
   for (let i = 0; i < bgra.length; i += 4) [bgra[i], bgra[i + 2]] = [bgra[i + 2] ?? 0, bgra[i] ?? 0]

@@ -2,11 +2,8 @@ import type { DeckWriteInput } from './deck-write-input'
 import { freshPackage } from './package/fresh-package'
 import { workOnTemplate } from './template/work-on-template'
 
-/** Long enough for 400 MB of video on a slow disk. */
-const writingLimitMs = 180_000
-
 /** Writes a PowerPoint file in which every text, shape and table of the deck can be edited. */
 export async function writeDeck({ template, ...deck }: DeckWriteInput, path: string): Promise<void> {
-  if (template) await workOnTemplate({ bytes: template.bytes, gone: template.gone, deck, path }, writingLimitMs)
+  if (template) await workOnTemplate({ bytes: template.bytes, gone: template.gone, deck, path })
   else await (await freshPackage(deck)).save(path)
 }

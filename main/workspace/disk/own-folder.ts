@@ -4,7 +4,6 @@ import { join, sep } from 'node:path'
 import { textPart } from '../../../shared/models/provider-messages'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { realPathOf, removeTemporary } from '../../shell'
-import { ToolInputError } from '../tool-failure'
 
 /** Runs a tool in a folder that is there only for this. The model reads `shown` in its place. */
 export async function inOwnFolder<Result extends Pick<ToolResult, 'text' | 'look'>>(
@@ -18,7 +17,8 @@ export async function inOwnFolder<Result extends Pick<ToolResult, 'text' | 'look
     const look = result.look?.map(part => (part.type === 'text' ? textPart(plain(part.text)) : part))
     return { ...result, text: plain(result.text), ...(look && { look }) }
   } catch (error) {
-    throw error instanceof ToolInputError ? new ToolInputError(plain(error.message)) : error
+    if (error instanceof Error) error.message = plain(error.message)
+    throw error
   } finally {
     await removeTemporary(folder)
   }

@@ -1,6 +1,7 @@
+import { goesOn } from '../../shell/work-on'
 import { largestRoom, textPieces } from '../disk/text-pieces'
 
-export interface LinesWanted {
+interface LinesWanted {
   /** An open file. */
   file: number
   /** Counted from 1. */
@@ -16,11 +17,12 @@ export interface SomeLines {
   total: number
 }
 
-/** Some lines of a file that is too long to be held at once. Keeps its thread busy until it has counted them all. */
+/** Some lines of a file that is too long to be held at once. */
 export function linesOf({ file, start, count, mostLetters }: LinesWanted): SomeLines {
   const lines: string[] = []
   let [ended, letters, isOpen] = [0, 0, false]
   for (const { text, before } of textPieces(file, largestRoom())) {
+    goesOn()
     const parts = text.split('\n')
     for (const [i, part] of parts.entries()) {
       const place = before + i - (start - 1)

@@ -14,7 +14,6 @@ import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { inThread } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
 import { largestText, readGuarded, withGuarded } from '../disk/guarded-file'
@@ -26,12 +25,12 @@ import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pageSource } from '../pages/page-source'
 import { printFile } from '../pages/print'
 import { wordFile } from '../pages/word-file'
-import { toldFormulas } from '../sheets/formulas/told-formulas'
 import { rulesHint } from '../sheets/rules'
 import { ToolInputError } from '../tool-failure'
 import { existingToolPath } from '../tool-path'
+import { workOnFile } from '../work-on-file'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
-import type { LinesWanted, SomeLines } from './lines-of'
+import type { SomeLines } from './lines-of'
 import { onOneLine } from './on-one-line'
 import { markOfPage } from './page-marks'
 import { isDocument } from './search/search-folders'
@@ -160,9 +159,8 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
 
 /** Of a text too long to be held at once. */
 async function partOfLong(path: string, args: Record<string, unknown>, { roots, signal }: FileToolContext) {
-  const { default: script } = await import('./lines-thread?thread')
   const found = await withGuarded(path, roots, constants.O_RDONLY, ({ fd: file }) =>
-    inThread<SomeLines>(script, { file, ...rangeOf(args) } satisfies LinesWanted, signal),
+    workOnFile('linesOf', { file, ...rangeOf(args) }, signal),
   )
   return shownPart(path, found, args)
 }
@@ -199,9 +197,6 @@ function shownPart(
   return looked(`${header}${hint}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }
 
-/** In bytes. It is looked through in less time than a thread takes to start. */
-const smallWorkbook = 200_000
-
 /** A sheet's text has only their results, and that of one made here only the formulas. */
 async function withFormulas(
   part: ToolResult,
@@ -211,13 +206,8 @@ async function withFormulas(
 ): Promise<ToolResult> {
   if (officeKind(path) !== 'xlsx' || offset != null) return part
   const bytes = await readGuarded(path, roots, largestText)
-  const told = bytes.length < smallWorkbook ? await toldFormulas(bytes) : await toldInThread(bytes, signal)
+  const told = await workOnFile('toldFormulas', [bytes], signal)
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
-}
-
-async function toldInThread(bytes: Uint8Array, signal: AbortSignal): Promise<string> {
-  const { default: script } = await import('../sheets/formulas/told-thread?thread')
-  return inThread(script, bytes, signal)
 }
 
 /** Only the user's own Word files are read as what they say. Those made here can be edited as web pages. */

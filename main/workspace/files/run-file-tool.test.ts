@@ -23,8 +23,9 @@ import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
 import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
-import { repeated } from '../../../tests/documents/office-files'
+import { oddDocument, repeated } from '../../../tests/documents/office-files'
 import { lacks } from '../../../tests/lacks'
+import { afterAMinute } from '../../shell/in-thread.fixture'
 import { Workspace } from '../workspace.fixture'
 
 test('nothing outside the open folders is reached, by whatever path', async () => {
@@ -864,6 +865,14 @@ test.runIf(process.platform === 'win32')(
     expect([ok, text]).toEqual([false, expect.stringContaining('a.txt 正在别的程序里打开着')])
   },
 )
+
+test('a Word file of a few kB that keeps its reader busy for ever is given up, and holds up nothing', async () => {
+  const space = new Workspace({ 'a.docx': oddDocument('<!--'.repeat(1_000_000)) })
+  expect(statSync(space.path('a.docx')).size).toBeLessThan(10_000)
+  const edit = { path: 'a.docx', old_string: 'Head', new_string: 'Title' }
+  const { ok, text } = await afterAMinute(() => space.run('edit_file', edit))
+  expect([ok, text]).toEqual([false, expect.stringContaining('一分钟')])
+})
 
 test('new words in an RTF letter are written in its own way, and words that stand there otherwise lead to another format', async () => {
   const space = new Workspace({ 'a.rtf': String.raw`{\rtf1\ansi Dear Ann, it costs 5 \'80}` })

@@ -8,9 +8,9 @@ import { isMadeOfText } from '../pages/page-source'
 import { withoutWaysOut } from '../sheets/formulas/ways-out'
 import { ToolInputError } from '../tool-failure'
 import { newToolPath, requiredText } from '../tool-path'
+import { workOnFile } from '../work-on-file'
 import { changeFile } from './edit/change-file'
 import { assertTextName } from './edit/text-name'
-import { workOut } from './edit/work-out'
 import type { FileTool, FileToolContext } from './file-tool'
 import { writePage } from './make/save-file'
 import { saveMade } from './make/save-made'
@@ -29,7 +29,11 @@ export const writeFile: FileTool = async (args, context) => {
   const isLarge = before !== null && before.size > largestText
   const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
   const words = wordsIn(path, content)
-  const change = await workOut({ op: 'write', bytes, content, marked: needsMark(path, context) }, context.signal)
+  const change = await workOnFile(
+    'newContent',
+    { op: 'write', bytes, content, marked: needsMark(path, context) },
+    context.signal,
+  )
   if (isLarge) {
     change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）太长，没有逐行比较', sizeText(Number(before.size))) })
   }

@@ -12,11 +12,11 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { inOwnFolder } from '../disk/own-folder'
 import type { FileToolContext } from '../files/file-tool'
 import { isPictureName } from '../files/make/fit-picture'
-import { workOnWorkbook } from '../sheets/work-on-workbook'
 import { formulasAsText } from '../sheets/write-workbook'
 import { tableFile } from '../tables/table-file'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
+import { workOnFile } from '../work-on-file'
 import { convertOffice } from './convert-office'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 import { withFormulas } from './formulas'
@@ -57,7 +57,7 @@ function inItsDirection(html: string): string {
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */
 export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
   if (/^\.xlsx$/i.test(ending)) {
-    const { page: html, ...made } = await workOnWorkbook({ text: page.html }, context.signal)
+    const { page: html, ...made } = await workOnFile('doWorkbookWork', { text: page.html }, context.signal)
     return { ...made, missing: formulasAsText(page.html), page: { html, path: page.path } }
   }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)

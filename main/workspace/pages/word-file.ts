@@ -4,7 +4,8 @@ import type { FileToolContext } from '../files/file-tool'
 import pageScript from '../in-page/index?bundle'
 import type { PagePicture, Sides, WrittenPage } from '../in-page/records'
 import { type Pages, writePageNumbers } from '../office/new-word/word-contents'
-import { type PictureFile, writeWord } from '../office/new-word/write-word'
+import type { PictureFile } from '../office/new-word/write-word'
+import { workOnFile } from '../work-on-file'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 
 /** HTML as a Word file, on the paper on which it would be printed. */
@@ -19,7 +20,7 @@ export function wordFile(page: FolderPage, context: FileToolContext): Promise<Pr
     const pictures: PictureFile[] = []
     for (const picture of written.pictures) pictures.push(await pictureFile(picture, drawn, partAt, context))
     writePageNumbers(written, pagesIn(print))
-    return { bytes: await writeWord(written, pictures).bytes(), missing, print }
+    return { bytes: await workOnFile('wordBytes', [written, pictures], context.signal), missing, print }
   })
 }
 

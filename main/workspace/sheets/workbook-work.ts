@@ -19,7 +19,7 @@ export async function doWorkbookWork(work: WorkbookWork): Promise<WorkbookDone> 
   const { file, note, changed } =
     'text' in work ? { ...(await writeWorkbook(work.text)), changed: [] } : await rewriteWorkbook(work)
   const bytes = await file.bytes()
-  const formulas = await toldFormulas(bytes, old)
+  const formulas = await toldFormulas([bytes, old])
   return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes, changed) }
 }
 

@@ -1,7 +1,7 @@
 /** What the thread of a calculation runs. */
-import { parentPort, workerData } from 'node:worker_threads'
 import type { QuickJSRuntime } from 'quickjs-emscripten'
 import { openScriptEngine } from '../../shell/script-engine'
+import { workOn } from '../../shell/work-on'
 
 export interface Calculation {
   /** The script engine, as WebAssembly. */
@@ -54,5 +54,4 @@ function outcomeOf(runtime: QuickJSRuntime, { code, tables }: Calculation): Outc
 // The engine asks this thread for the time zone. The days of a table have none: a Sunday must not become a Saturday.
 Date.prototype.getTimezoneOffset = () => 0
 
-const calculation: Calculation = workerData
-void openScriptEngine(calculation.engineFile).then(runtime => parentPort?.postMessage(outcomeOf(runtime, calculation)))
+workOn(async (calculation: Calculation) => outcomeOf(await openScriptEngine(calculation.engineFile), calculation))

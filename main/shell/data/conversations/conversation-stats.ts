@@ -16,7 +16,7 @@ export class ConversationStatistics {
     if (changed.length > 0) {
       const { default: script } = await import('./count-messages-thread?thread')
       const files = changed.map(({ id }) => fileOf(id))
-      const counted = await inThread<MessageCounts[]>(script, files, new AbortController().signal)
+      const counted = await inThread<MessageCounts[]>(script, files)
       for (const [i, { id, updatedAt }] of changed.entries()) {
         const counts = counted[i]
         if (counts) this.known.set(id, { updatedAt, counts })

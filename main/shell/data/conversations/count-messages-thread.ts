@@ -1,13 +1,14 @@
 /** What the thread runs that counts the messages of many conversations. */
-import { parentPort, workerData } from 'node:worker_threads'
 import { dayKey } from '../../../../shared/basics/format'
 import { jsonIn } from '../../../../shared/basics/values'
 import { allMessages } from '../../../../shared/chat/conversation'
 import { conversationShape } from '../../../../shared/chat/conversation-shape'
 import { textOfFile } from '../../disk/look'
+import { goesOn, workOn } from '../../work-on'
 import type { MessageCounts } from './conversation-stats'
 
 function countMessages(file: string): MessageCounts {
+  goesOn()
   const counts: MessageCounts = { replies: 0, days: {} }
   const conversation = conversationShape(jsonIn(textOfFile(file) ?? '')) // a damaged file has nothing to count
   for (const message of allMessages(conversation?.messages ?? [])) {
@@ -21,5 +22,4 @@ function countMessages(file: string): MessageCounts {
   return counts
 }
 
-const files: string[] = workerData
-parentPort?.postMessage(files.map(countMessages))
+workOn((files: string[]) => files.map(countMessages))

@@ -10,14 +10,14 @@ import type { MainColors } from '../../../../shared/slides/main-colors'
 import { isSecret } from '../../../../shared/slides/old-talk'
 import { pageLike } from '../../../../shared/slides/template'
 import { fieldsOn } from '../../../../shared/slides/title-block'
-import type { AttachmentStore } from '../../../shell'
+import { type AttachmentStore, NoProgress } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
 import { inPoints, sidesOf } from './designs/places'
 import { showsSpeaker } from './faces-and-codes'
 import type { LoadedTemplate, TemplateChoice } from './read-template'
 import { nameOfPicture } from './slide-pictures'
 import type { TemplateFacts } from './template-thread'
-import { TemplateTooSlow, workOnTemplate } from './work-on-template'
+import { workOnTemplate } from './work-on-template'
 
 const templateSizeLimit = 120 * 1024 ** 2
 /** Every turn describes the last six that were sent, and a deck may be in another look of one. */
@@ -37,7 +37,6 @@ interface Sources {
 export function loadPptxTemplate(
   { ref, name }: { ref: string; name: string },
   sources: Sources,
-  limitMs = 30_000,
 ): Promise<LoadedTemplate> {
   const cached = templateCache.get(ref)
   if (cached) {
@@ -47,11 +46,11 @@ export function loadPptxTemplate(
   }
   const [master, ...leftOut] = (ref.split('#')[1] ?? '').split('-').map(Number)
   const wanted = { name, master: master || undefined, leftOut }
-  const reading = read(sources.attachments.attachmentPathOfRef(ref.replace(/#.*/, '')), wanted, sources, limitMs)
+  const reading = read(sources.attachments.attachmentPathOfRef(ref.replace(/#.*/, '')), wanted, sources)
   templateCache.set(ref, reading)
   // The caller is told why. One that took too long stays, or every turn would wait for it again.
   reading.catch(error => {
-    if (!(error instanceof TemplateTooSlow) && templateCache.get(ref) === reading) templateCache.delete(ref)
+    if (!(error instanceof NoProgress) && templateCache.get(ref) === reading) templateCache.delete(ref)
   })
   for (const oldest of [...templateCache.keys()].slice(0, -mostCached)) templateCache.delete(oldest)
   return reading
@@ -61,12 +60,11 @@ async function read(
   path: string | null,
   wanted: { name: string } & TemplateChoice,
   { window }: Sources,
-  limitMs: number,
 ): Promise<LoadedTemplate> {
   if (!path) throw new Error('the file is not in this conversation')
   if ((await stat(path)).size > templateSizeLimit) throw new Error('the file is too big to be a template (over 120 MB)')
   const bytes = await readFile(path)
-  const facts = await workOnTemplate<TemplateFacts>({ bytes, ...wanted }, limitMs)
+  const facts = await workOnTemplate<TemplateFacts>({ bytes, ...wanted })
   const without: string[] = []
   for (const part of facts.pictures.small) {
     const [, data = ''] = facts.parts.media[part]?.split(',') ?? []
@@ -77,7 +75,7 @@ async function read(
   }
   // A row of photographs is an ornament.
   if (without.length === 0 || without.length > 3) return { ...facts, bytes }
-  return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted, without }, limitMs)), bytes }
+  return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted, without })), bytes }
 }
 
 /**

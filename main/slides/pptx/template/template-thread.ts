@@ -1,6 +1,5 @@
 /** What the thread for a template runs. */
-import { parentPort, workerData } from 'node:worker_threads'
-import { type Language, setLanguage } from '../../../../shared/texts/translate'
+import { workOn } from '../../../shell/work-on'
 import type { DeckWriteInput } from '../deck-write-input'
 import { writeDeckIntoTemplate } from './into-template'
 import { type LoadedTemplate, readPptxTemplate, type TemplateChoice } from './read-template'
@@ -20,6 +19,4 @@ async function work(job: TemplateJob): Promise<TemplateFacts | undefined> {
   return facts
 }
 
-const { job, language }: { job: TemplateJob; language: Language } = workerData
-// A failure ends the thread, and reaches whoever started it.
-void setLanguage(language).then(async () => parentPort?.postMessage(await work(job)))
+workOn(work)

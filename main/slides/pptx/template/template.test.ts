@@ -18,6 +18,7 @@ import { namespaces } from '../../../../shared/office/write-xml'
 import { inPlace } from '../../../../shared/slides/elements'
 import { mainColors } from '../../../../shared/slides/main-colors'
 import { deckThemes } from '../../../../shared/slides/themes'
+import { afterAMinute } from '../../../shell/in-thread.fixture'
 import { documentNamed } from '../../tools.fixture'
 import { box, folder, text, written } from '../written.fixture'
 import { describeTemplate, loadPptxTemplate } from './load-template'
@@ -331,11 +332,10 @@ test.each<[string, () => Uint8Array, string, number?]>([
   },
 )
 
-test('a small file whose XML has no end is given up, and not waited for twice', async () => {
-  writeFileSync(join(folder, 'endless'), template({ more: { 'ppt/theme/theme1.xml': '<a/>'.repeat(4_000_000) } }))
-  const reading = loadPptxTemplate({ ref: 'endless', name: '' }, sources, 300)
-  await expect(reading).rejects.toThrow('takes too long')
-  expect(load('endless')).toBe(reading)
+test('a small file that keeps its reader busy for ever is given up, and not waited for twice', async () => {
+  writeFileSync(join(folder, 'endless'), template({ more: { 'ppt/theme/theme1.xml': '<!--'.repeat(1_000_000) } }))
+  await expect(afterAMinute(() => load('endless'))).rejects.toThrow('一分钟')
+  await expect(load('endless')).rejects.toThrow('一分钟')
 })
 
 test('names of a million letters are read like any others', async () => {

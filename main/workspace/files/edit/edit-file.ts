@@ -1,7 +1,6 @@
 import { officeKind } from '../../../../shared/basics/file-types'
 import { sizeText } from '../../../../shared/basics/format'
 import { valueText } from '../../../../shared/basics/values'
-import { wordsIn } from '../../../../shared/basics/word-count'
 import { isCompoundFile } from '../../../../shared/office/compound-file'
 import { translate } from '../../../../shared/texts/translate'
 import { extentText } from '../../../../shared/workspace'
@@ -13,14 +12,15 @@ import { isOverlay } from '../../pages/edit-pdf'
 import { pageSource } from '../../pages/page-source'
 import { ChangedMeanwhile, ToolInputError } from '../../tool-failure'
 import { existingToolPath, requiredText } from '../../tool-path'
+import { workOnFile } from '../../work-on-file'
 import type { FileTool, FileToolContext } from '../file-tool'
 import { saveEditedPdf, writePage } from '../make/save-file'
 import { cellsFor, needsMark } from '../write-file'
 import { changeFile } from './change-file'
-import { type EditedFile, editOffice } from './edit-office'
+import type { EditedFile } from './edit-office'
 import type { Edit } from './new-content'
+import { pictureReader } from './picture-reader'
 import { assertTextName } from './text-name'
-import { workOut } from './work-out'
 
 /** Each try that fails is a change that somebody else has made. Only a program that never ends with it takes so long. */
 const triesMs = 30_000
@@ -64,7 +64,11 @@ const replacePiece: FileTool = async (args, context) => {
 
   const edit: Edit = { path, old, next, all: args.replace_all === true }
   if (html !== null) {
-    const { bytes, diff } = await workOut({ op: 'edit', bytes: Buffer.from(html), ...edit }, context.signal)
+    const { bytes, diff } = await workOnFile(
+      'newContent',
+      { op: 'edit', bytes: Buffer.from(html), ...edit },
+      context.signal,
+    )
     return writePage(decodeTextBytes(bytes), path, context, { diff, before })
   }
   const edited = (await editOffice(edit, file, isTracked, context)) ?? (await editText(edit, file, context))
@@ -72,6 +76,19 @@ const replacePiece: FileTool = async (args, context) => {
   const done = translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText(change)) + note
   const question = { title: translate('修改文件 {0}', path), ...(page && { page }) }
   return changeFile({ op: 'edit', path, before, ...change, question, done }, context)
+}
+
+/** Null for what isn't the Office file that its name says. */
+async function editOffice(
+  edit: Edit,
+  file: Buffer,
+  isTracked: boolean,
+  context: FileToolContext,
+): Promise<EditedFile | null> {
+  const kind = officeKind(edit.path)
+  if (!kind) return null
+  const text = kind === 'xlsx' ? await context.extract(edit.path) : ''
+  return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal, pictureReader(context))
 }
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {
@@ -86,8 +103,7 @@ async function editText(edit: Edit, file: Buffer, context: FileToolContext): Pro
   assertTextName(path, context)
   const marked = needsMark(path, context)
   const next = isRtf ? inRtf(edit.next) : edit.next
-  const change = await workOut({ op: 'edit', bytes: file, ...edit, next, marked }, context.signal)
-  return { ...change, words: wordsIn(path, decodeTextBytes(change.bytes)) }
+  return workOnFile('editText', { op: 'edit', bytes: file, ...edit, next, marked }, context.signal)
 }
 
 /** RTF knows only the letters of ASCII, and has signs of its own among them. */

@@ -1,9 +1,11 @@
 import { escapeForPattern } from '../../../../shared/basics/values'
+import { wordsIn } from '../../../../shared/basics/word-count'
 import { lineRuns } from '../../../../shared/edits/line-runs'
 import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/edits/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
 import {
   type DecodedText,
+  decodeTextBytes,
   decodeWithEncoding,
   encodeLikeFile,
   type TextEncoding,
@@ -53,6 +55,12 @@ export function newContent(rewrite: Rewrite): NewContent {
   const { marked = false } = rewrite
   const enc = encodingFor(edit.text, old, marked)
   return { ...hashed(encodeLikeFile(edit.text, enc, marked)), count: edit.count, ...lineDiff(edit.before, edit.after) }
+}
+
+/** With the words that a text then has. */
+export function editText(edit: Extract<Rewrite, { op: 'edit' }>): NewContent & { words: number | undefined } {
+  const change = newContent(edit)
+  return { ...change, words: wordsIn(edit.path, decodeTextBytes(change.bytes)) }
 }
 
 /**

@@ -17,8 +17,8 @@ import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { inOwnFolder } from '../../disk/own-folder'
 import { isOverlay } from '../../pages/edit-pdf'
 import { isMadeOfText } from '../../pages/page-source'
-import { toldFormulas } from '../../sheets/formulas/told-formulas'
 import { failureText, ToolInputError } from '../../tool-failure'
+import { workOnFile } from '../../work-on-file'
 import { editFile } from '../edit/edit-file'
 import type { FileToolContext } from '../file-tool'
 import { pictureLimitArguments, trackChanges } from '../file-tool-defs'
@@ -143,7 +143,7 @@ function write(
     }
     context.signal.throwIfAborted()
     const bytes = await readFile(path)
-    const formulas = old && (await toldFormulas(bytes, old))
+    const formulas = old && (await workOnFile('toldFormulas', [bytes, old], context.signal))
     if (formulas) told += `. ${formulas}.`
     const file = await keep(name, bytes, content ?? source, context)
     return {

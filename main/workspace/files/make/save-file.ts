@@ -18,8 +18,8 @@ import { lastPageOf, proofOf, unshown } from '../../pages/look'
 import { keepPageSource } from '../../pages/page-source'
 import { pageOf, printAs } from '../../pages/print'
 import { ToolInputError } from '../../tool-failure'
+import { workOnFile } from '../../work-on-file'
 import { changeFile, type FileChange } from '../edit/change-file'
-import { workOut } from '../edit/work-out'
 import type { FileToolContext } from '../file-tool'
 import { onOneLine } from '../on-one-line'
 import type { FittedPicture } from './fit-picture'
@@ -122,6 +122,10 @@ async function changeIn(
   if (!isShort || looksBinary(bytes)) return { diff: [], added: 0, removed: 0, size: bytes.length }
   const old = before ? await readGuarded(path, roots, largestText) : null
   const content = decodeTextBytes(bytes)
-  const { diff, added, removed } = await workOut({ op: 'write', bytes: old, content, marked: false }, signal)
+  const { diff, added, removed } = await workOnFile(
+    'newContent',
+    { op: 'write', bytes: old, content, marked: false },
+    signal,
+  )
   return { diff, added, removed }
 }

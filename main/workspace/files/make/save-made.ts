@@ -6,11 +6,11 @@ import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { fileAt, innerFile } from '../../disk/file-at'
 import { packFiles } from '../../disk/zip-files'
-import { joinWord } from '../../office/edit/join-word'
 import { lighterPdf } from '../../pages/lighter-pdf'
 import { joinPdfPages } from '../../pages/pdf-pages'
 import { printFile } from '../../pages/print'
 import { ToolInputError } from '../../tool-failure'
+import { workOnFile } from '../../work-on-file'
 import type { ChatFile, FileToolContext } from '../file-tool'
 import { fitPicture, isPictureName, pictureLimits } from './fit-picture'
 import { filesOf, isOf, pictureOfPage, type Read, wordFiles } from './named-files'
@@ -79,7 +79,8 @@ async function savePageAsPicture({ id, path, wanted, args, read, texts, context 
 
 async function saveJoined({ id, path, wanted, read, texts, context }: Order) {
   if (wanted === '.docx' && /\s\+\s/.test(id)) {
-    return saveBytes({ bytes: await joinWord(await wordFiles(id, read, context)), ...texts }, path, context)
+    const bytes = await workOnFile('joinWord', await wordFiles(id, read, context), context.signal)
+    return saveBytes({ bytes, ...texts }, path, context)
   }
   const pages = wanted === '.pdf' && (await joinPdfPages(id, read, context))
   return pages ? savePrinted({ bytes: pages, missing: [], detail: texts.detail }, path, context) : null

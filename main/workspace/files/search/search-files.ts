@@ -1,16 +1,14 @@
 import { valueText } from '../../../../shared/basics/values'
 import { searchable } from '../../../../shared/edits/plain-signs'
-import { columnSums } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
-import { inThread } from '../../../shell'
 import { isThere } from '../../disk/is-there'
 import { statOf } from '../../disk/stat-of'
 import { ToolInputError } from '../../tool-failure'
 import { existingToolPath } from '../../tool-path'
+import { workOnFile } from '../../work-on-file'
 import { type FileTool, type FileToolContext, looked } from '../file-tool'
 import { onOneLine } from '../on-one-line'
-import { holdsAll, isDocument, linesWith, mostHits, type SearchResult } from './search-folders'
-import searchThread from './search-thread?thread'
+import { isDocument, mostHits, type SearchResult } from './search-folders'
 
 /** Finds files by name, and lines by their text. */
 export const searchFiles: FileTool = async (args, { roots, signal, extract }) => {
@@ -22,8 +20,8 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
   const [first = ''] = folders
   const result =
     isDocument(first) && (await statOf(first))?.isFile()
-      ? await searchDocument(query, first, extract)
-      : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
+      ? await searchDocument(query, first, { signal, extract })
+      : await workOnFile('searchFolders', { query, mode, folders, roots }, signal)
   const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, { signal, extract }))
   const { hits, searched, scattered, documents, long, late, cut, sums } = result
   const isFull = hits.length >= mostHits
@@ -56,17 +54,19 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
   return goesOn ? { ...found, changed: true } : found
 }
 
-async function searchDocument(query: string, path: string, extract: FileToolContext['extract']): Promise<SearchResult> {
+type Reading = Pick<FileToolContext, 'signal' | 'extract'>
+
+async function searchDocument(query: string, path: string, { signal, extract }: Reading): Promise<SearchResult> {
   const text = await extract(path)
-  const hits = linesWith(searchable(query), path, text).slice(0, mostHits)
+  const { hits, sums } = await workOnFile('searchText', { query: searchable(query), path, text }, signal)
   return {
-    hits,
+    hits: hits.slice(0, mostHits),
     searched: 1,
     scattered: [],
     documents: [],
     long: [],
     late: false,
-    sums: columnSums(path, text, searchable(query)),
+    sums,
   }
 }
 
@@ -82,26 +82,25 @@ const moreTakeMs = 10_000
  * The documents on the way. Leaves those that were not searched, and tells whether the time ran out before anything was
  * found. The texts are kept, so that the next call goes on. The query is `searchable`.
  */
-async function searchDocuments(
-  query: string,
-  result: SearchResult,
-  { signal, extract }: Pick<FileToolContext, 'signal' | 'extract'>,
-): Promise<boolean> {
+async function searchDocuments(query: string, result: SearchResult, { signal, extract }: Reading): Promise<boolean> {
   const start = performance.now()
   const left: string[] = []
   let isLate = false
   for (const path of result.documents) {
     isLate ||= performance.now() - start > (result.hits.length > 0 ? moreTakeMs : documentsTakeMs)
     const isOver = signal.aborted || isLate || result.hits.length >= mostHits
-    const text = isOver ? null : await extract(path).catch(() => null)
-    if (text === null) left.push(path)
+    const found = isOver
+      ? null
+      : await extract(path)
+          .then(text => workOnFile('searchText', { query, path, text }, signal))
+          .catch(() => null)
+    if (!found) left.push(path)
     else {
       result.searched++
-      const found = linesWith(query, path, text)
-      result.hits.push(...found.slice(0, 5))
-      if (found.length > 5) result.cut = true
-      if (found.length === 0 && holdsAll(query, path, searchable(text))) result.scattered.push(path)
-      result.sums.push(...columnSums(path, text, query))
+      result.hits.push(...found.hits.slice(0, 5))
+      if (found.hits.length > 5) result.cut = true
+      if (found.isScattered) result.scattered.push(path)
+      result.sums.push(...found.sums)
     }
   }
   result.documents = left

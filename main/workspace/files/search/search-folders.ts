@@ -195,17 +195,24 @@ function fromFolders({ query, folders }: SearchRequest): string {
 }
 
 /** In the text or the file's name. Query and text are `searchable`. */
-export function holdsAll(query: string, path: string, text: string): boolean {
+function holdsAll(query: string, path: string, text: string): boolean {
   const words = query.split(/\s+/)
   const name = searchable(basename(path))
   return words.length > 1 && words.every(word => text.includes(word) || name.includes(word))
+}
+
+/** In the text of a document. The query is `searchable`. */
+export function searchText({ query, path, text }: { query: string; path: string; text: string }) {
+  const hits = linesWith(query, path, text)
+  const isScattered = hits.length === 0 && holdsAll(query, path, searchable(text))
+  return { hits, isScattered, sums: columnSums(path, text, query) }
 }
 
 /**
  * With their place, as `read_file` counts them, and the page of a document. The query is `searchable`; `before` counts the
  * lines that come before the text.
  */
-export function linesWith(query: string, path: string, text: string, before = 0): string[] {
+function linesWith(query: string, path: string, text: string, before = 0): string[] {
   const hasPages = isDocument(path)
   let page = ''
   return text.split('\n').flatMap((line, i) => {

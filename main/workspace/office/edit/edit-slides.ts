@@ -2,7 +2,7 @@ import { notesShape, type SlideLines, slidesIn, slidesText } from '../../../../s
 import { attributeOf } from '../../../../shared/office/xml'
 import { translate } from '../../../../shared/texts/translate'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { ownDeck } from '../../../slides'
+import { addNotes, arrangeSlides } from '../../../slides/pptx/own-deck'
 import { ToolInputError } from '../../tool-failure'
 import { slideLines, withSlideLines } from './slide-lines'
 
@@ -49,7 +49,6 @@ export class SlidesText {
     if (!next?.length) {
       throw new ToolInputError(translate('每张幻灯片前面要有 "--- 幻灯片 1 ---" 这样的一行，至少要留一张'))
     }
-    const { arrangeSlides, addNotes } = await ownDeck()
     const order = this.sourcesOf(next)
     const isSame = order.length === this.slides.length && order.every(({ part }, i) => part === this.slides[i]?.part)
     const parts = isSame ? order.map(({ part }) => part) : await arrangeSlides(this.file, order)

@@ -1,7 +1,7 @@
 import { el, namespaces, schemas, wrap } from '../../../../shared/office/write-xml'
 import { translate } from '../../../../shared/texts/translate'
-import { probeMedia, sniffMediaExtension } from '../../../shell'
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
+import { probeMedia, sniffMediaExtension } from '../../../shell/media/probe-media'
 import { ToolInputError } from '../../tool-failure'
 import type { Marked } from '../restyle/word-wishes'
 

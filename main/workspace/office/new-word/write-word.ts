@@ -29,7 +29,12 @@ const compatibility =
 const settingsOf = ({ edges }: WrittenPage) =>
   `<w:displayBackgroundShape/>${edges.some(({ pages }) => pages === 'even') ? '<w:evenAndOddHeaders/>' : ''}${compatibility}`
 
-export function writeWord(page: WrittenPage, files: readonly PictureFile[]): OfficePackage {
+/** A Word file that looks like a page. */
+export function wordBytes([page, files]: [WrittenPage, readonly PictureFile[]]): Promise<Uint8Array> {
+  return writeWord(page, files).bytes()
+}
+
+function writeWord(page: WrittenPage, files: readonly PictureFile[]): OfficePackage {
   const notes = takeNotes(page)
   const spaces = new Map<Paragraph, Space>()
   findSpaces(page.blocks, page.top, spaces)

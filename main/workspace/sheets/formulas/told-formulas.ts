@@ -21,7 +21,7 @@ function shownText(cell: Cell, book: WorkbookFile | null): string {
  * and those that stood in the file `before` with the same result not at all. Dates that are kept as text look like others
  * there: why a sum by date is 0 is told, too.
  */
-export async function toldFormulas(bytes: Uint8Array, before?: Uint8Array): Promise<string> {
+export async function toldFormulas([bytes, before]: [Uint8Array, before?: Uint8Array]): Promise<string> {
   const known = new Set(before && formulaLines(await bookIn(before)))
   const book = await bookIn(bytes)
   const told = formulaLines(book).filter(line => !known.has(line))
