@@ -38,6 +38,17 @@ const finished = () => expect.poll(() => program.page.locator('.msg-foot.live').
 
 const lines = (count: number) => Array.from({ length: count }, (_, i) => `line ${i}`).join('\n\n')
 
+test('a task that has used up its steps does not pass for done: the next key press has it go on', async () => {
+  const { page } = program
+  const steps = Array.from({ length: 8 }, (_, i) => `#call more_tools {"names":["t${i}"]}`)
+  await say(page, `${steps.join(' #then ')} #then #say Half of it is done.`)
+  await page.getByText('做了 8 步，先停在这里').waitFor()
+  await page.getByRole('button', { name: '接着做' }).press('Enter')
+  await expect.poll(() => page.locator('.msg-user').last().innerText()).toContain('接着做')
+  await finished()
+  expect(await page.getByRole('button', { name: '接着做' }).count()).toBe(0)
+})
+
 test('the thread follows an answer, and lets go when the user scrolls up', async () => {
   const { page } = program
   await say(program.page, `#slow 20 #say ${lines(80)}`)

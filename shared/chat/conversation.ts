@@ -149,6 +149,8 @@ export interface MessageVariant {
   notices?: string[]
   /** It ended at its length limit, before its end. */
   cut?: true
+  /** It had to end after so many steps: the task may not be done. */
+  capped?: number
   error?: string
   /** "config" when no usable model or key was there to begin with. */
   errorKind?: ChatErrorKind | 'config'

@@ -35,6 +35,8 @@ export type TurnEvent =
   | ProgressEvent
   /** A remark in the user's language. `cut`: the answer ended at its length limit. */
   | { type: 'notice'; message: string; cut?: true }
+  /** The task has used up its steps, and gets none but its answer: it may not be done. */
+  | { type: 'capped'; steps: number }
   /** The service takes no thinking effort. */
   | { type: 'effort_rejected' }
   /** The service named the real size of the model's context window. */

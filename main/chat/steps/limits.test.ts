@@ -19,6 +19,7 @@ test('after the last round with tools the model has to answer', async () => {
   const events = await chat.ask(`${rounds(2)} #then #say Enough.`, { power: { ...power, steps: 2 } })
   expect(offeredIn(chat)).toEqual([true, true, false])
   expect(textIn(events)).toBe('Enough.')
+  expect(events).toContainEqual(expect.objectContaining({ type: 'capped', steps: 2 }))
   expect(chat.service.requests[2]?.body.messages.at(-1)?.content).toMatch(
     /^\[Tavrin: that was the last step with tools/,
   )

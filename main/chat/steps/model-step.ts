@@ -24,6 +24,7 @@ export function openStep(turn: RunningTurn): ModelStep {
   if (isCapped && tools.length === 0 && !lastRound.told) {
     lastRound.told = true
     turn.dialogue.addNote(ownNote(lastRoundNote))
+    if (!turn.sub) turn.emit({ type: 'capped', steps: turn.step })
   }
   return {
     messages: turn.messages,

@@ -11,12 +11,13 @@ import { groupToolSteps, heldBack, type MessageBlock, type StepItem } from '../.
 import type { AnswerView } from '../../content/steps/tool-card'
 import { isFresh } from '../../content/texts/clock'
 import { WebReadStep } from '../../content/web/WebReadStep'
+import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { Guard } from '../../kit/Guard'
 import { InfoIcon } from '../../kit/icons'
 import { animateUnlessReduced, easeOutQuick } from '../../kit/motion/motion'
 import { onFirstUse } from '../../kit/on-first-use'
-import { answerText, useStore } from '../../state'
+import { answerText, sendMessage, useStore } from '../../state'
 import { CitationCheck } from '../citations/CitationCheck'
 import { drawTool } from '../tool-cards'
 import { AnswerFoot } from './AnswerFoot'
@@ -67,6 +68,7 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
         {variant.research && variant.status === 'done' && <CitationCheck msgId={msg.id} text={answerText(variant)} />}
         {loading && <LocalModelLoadCard progress={loading} />}
         <Notices variant={variant} waiting={answer.streaming && variant.parts.length === 0} />
+        {variant.capped && variant.status === 'done' && <CappedMark steps={variant.capped} canGoOn={isLast && !busy} />}
         {variant.status === 'error' && <ErrorCard v={variant} msgId={msg.id} />}
         {variant.status === 'stopped' && <StoppedMark variant={variant} msgId={msg.id} isLast={isLast} />}
       </div>
@@ -151,6 +153,21 @@ function Notice({ text, className }: { text: string; className?: string }) {
       <InfoIcon />
       {text}
     </p>
+  )
+}
+
+/** It would look as if the task were done. */
+function CappedMark({ steps, canGoOn }: { steps: number; canGoOn: boolean }) {
+  const text = translate('做了 {0} 步，先停在这里，任务可能还没做完', steps)
+  if (!canGoOn) return <Notice text={text} />
+  const goOn = translate('接着做')
+  return (
+    <div className="resume-bar">
+      <span>{text}</span>
+      <Button variant="primary" size="sm" onClick={() => sendMessage(goOn)}>
+        {goOn}
+      </Button>
+    </div>
   )
 }
 

@@ -78,6 +78,7 @@ const changes: {
     notices: [...(variant.notices ?? []), message],
     ...(cut && { cut }),
   }),
+  capped: (variant, { steps }) => ({ ...variant, capped: steps }),
   effort_rejected: variant => without(variant, 'effort'),
   usage: (variant, { usage }) => ({ ...variant, usage: addUsage(variant.usage, usage) }),
   context: (variant, { context }) => ({ ...variant, context }),
