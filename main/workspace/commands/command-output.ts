@@ -4,6 +4,8 @@ import { translate } from '../../../shared/texts/translate'
 
 /** Whoever runs the tests wants to know which have failed. A line too many costs little. */
 const looksFailed = /error|fail|fatal|panic|exception|traceback|not ok|[×✕✖✗✘❌]|错误|失败/i
+/** Many a test is about errors. */
+const hasPassed = /[✓✔√]|^\s*ok\b|\.\.\. ok$|\bPASS(?:ED)?\b/
 
 /**
  * What a task has written from one place on. Of much only the beginning, the end and the lines between that look like
@@ -25,7 +27,7 @@ function failuresIn(text: string, start: number): string {
   const places = new Map<string, number>()
   let place = start
   for (const line of text.split('\n')) {
-    if (looksFailed.test(line) && !places.has(line)) places.set(line, place)
+    if (looksFailed.test(line) && !hasPassed.test(line) && !places.has(line)) places.set(line, place)
     place += line.length + 1
   }
   const lines = [...places].map(([line, at]) => `${at}: ${firstCharacters(line.trimEnd(), 300)}`)

@@ -17,7 +17,13 @@ test('in shortened output the lines that look like failures stay, with the place
   expect(shortOutput('a'.repeat(16_000), 'b1')).toHaveLength(16_000)
   expect(shortOutput('👍'.repeat(9000), 'b1', { head: 3, tail: 3 })).toMatch(/^👍\n…（省略 17994 字）… \[.*\]\n👍$/)
 
-  const passed = Array.from({ length: 3000 }, (_, i) => `✓ adds ${i} to ${i}`)
+  const passed = Array.from({ length: 600 }, (_, i) => [
+    `  ✓ throws error ${i}`,
+    `ok ${i} - fails`,
+    `test error_${i} ... ok`,
+    `test_error_${i} PASSED [1%]`,
+    `--- PASS: TestFail${i} (0.00s)`,
+  ]).flat()
   const failed = ['✕ divides by zero', '--- FAIL: TestSplit (0.00s)', 'AssertionError: expected 2 to be 3']
   const output = [...passed, ...failed, failed[0], ...passed].join('\n')
   const short = shortOutput(output, 'b1', { from: 7 })
