@@ -33,11 +33,11 @@ export async function renderPdfFigure(
   const clean = cleanCut(pen.getImageData(inner.x, inner.y, inner.w, inner.h), found, Math.round(2 * scale))
   const { x, y, ...size } = clean ?? found
   const kept = trimmed(pen, { x: inner.x + x, y: inner.y + y, ...size }, false)
-  const cut = await cutOut(part, kept)
+  const cut = cutOut(part, kept)
   return {
     ...cut,
     box: turnedBack(cut.box, rotation - page.rotate + 360),
-    onPage: await showCutOnPage(pen, kept, trimmed(pen, wholeOf(pen), false)),
+    onPage: showCutOnPage(pen, kept, trimmed(pen, wholeOf(pen), false)),
     isDoubtful: figure.isDoubtful || (!clean && !figure.isStamped),
   }
 }
@@ -72,13 +72,13 @@ async function drawBox(page: PDFPageProxy, box: PageBox, rotation?: number, arou
   return { pen, x: drawn.x, y: drawn.y, inner, scale, size: { w: width, h: height } }
 }
 
-async function cutOut({ pen, x, y, scale, size }: Part, kept: Box): Promise<PdfCut> {
+function cutOut({ pen, x, y, scale, size }: Part, kept: Box): PdfCut {
   const cut = newCanvas(kept)
   cut.drawImage(pen.canvas, -kept.x, -kept.y)
   const across = (pixels: number) => (x + pixels / scale) / size.w
   const down = (pixels: number) => (y + pixels / scale) / size.h
   const box: PageBox = [across(kept.x), down(kept.y), across(kept.x + kept.w), down(kept.y + kept.h)]
-  return { png: await encoded(cut, 'image/png'), w: kept.w, h: kept.h, box, scale }
+  return { png: encoded(cut, 'image/png'), w: kept.w, h: kept.h, box, scale }
 }
 
 const wholeOf = ({ canvas: { width: w, height: h } }: Pen): Box => ({ x: 0, y: 0, w, h })
@@ -95,15 +95,14 @@ export async function renderPdfPage(page: PDFPageProxy): Promise<{ png: Uint8Arr
   const scale = Math.min(pageHeight / height, (4 * pageHeight) / width) // a banner would outgrow any canvas
   const pen = await drawPart(page, scale, { x: 0, y: 0, w: width, h: height })
   drawGrid(pen)
-  return { png: await encoded(pen, 'image/png'), w: pen.canvas.width, h: pen.canvas.height }
+  return { png: encoded(pen, 'image/png'), w: pen.canvas.width, h: pen.canvas.height }
 }
 
 /** `part` is in points. */
 async function drawPart(page: PDFPageProxy, scale: number, part: Box, rotation?: number): Promise<Pen> {
   const pen = newCanvas({ w: part.w * scale, h: part.h * scale }, '#FFFFFF')
   const viewport = page.getViewport({ scale, rotation, offsetX: -part.x * scale, offsetY: -part.y * scale })
-  // The reader's types know only the canvas of a document.
-  await page.render({ canvas: pen.canvas as unknown as HTMLCanvasElement, viewport }).promise
+  await page.render({ canvas: pen.canvas, viewport }).promise
   return pen
 }
 

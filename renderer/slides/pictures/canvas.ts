@@ -1,11 +1,14 @@
+import { asciiBytes } from '../../../shared/basics/bytes'
 import type { Size } from '../../../shared/slides/elements'
 import type { JobPayload } from '../../../shared/slides/jobs'
 
-export type Pen = OffscreenCanvasRenderingContext2D
+export type Pen = CanvasRenderingContext2D
 
 /** A canvas of at least one pixel, transparent unless it is given a ground. */
 export function newCanvas({ w, h }: Size, ground?: string): Pen {
-  const canvas = new OffscreenCanvas(Math.max(1, Math.round(w)), Math.max(1, Math.round(h)))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(w))
+  canvas.height = Math.max(1, Math.round(h))
   const pen = canvas.getContext('2d', { willReadFrequently: true })
   if (!pen) throw new Error('could not draw the page')
   pen.imageSmoothingQuality = 'high'
@@ -16,9 +19,10 @@ export function newCanvas({ w, h }: Size, ground?: string): Pen {
   return pen
 }
 
-export async function encoded({ canvas }: Pen, type: 'image/png' | 'image/jpeg'): Promise<Uint8Array> {
-  const blob = await canvas.convertToBlob({ type, quality: 0.86 })
-  return new Uint8Array(await blob.arrayBuffer())
+/** At once: where a page is busy, Chromium lets a blob wait for seconds until it has nothing else to do. */
+export function encoded({ canvas }: Pen, type: 'image/png' | 'image/jpeg', quality = 0.86): Uint8Array<ArrayBuffer> {
+  const [, base64 = ''] = canvas.toDataURL(type, quality).split(',')
+  return asciiBytes(atob(base64))
 }
 
 export async function decodePicture(bytes: Uint8Array, type: string): Promise<HTMLImageElement> {

@@ -49,7 +49,7 @@ function nameCell(pen: Pen, label: string, size: number, { x, y, w }: Omit<Box, 
 const frame = 2
 
 /** A figure for its sheet: the cut framed and clear, what is `shown` around it pale. One sees what was left out. */
-export function showCutOnPage({ canvas }: Pen, { x, y, w, h }: Box, shown: Box): Promise<Uint8Array> {
+export function showCutOnPage({ canvas }: Pen, { x, y, w, h }: Box, shown: Box): Uint8Array {
   const scale = Math.min(500 / shown.w, 364 / shown.h)
   const pen = newCanvas({ w: shown.w * scale + 2 * frame, h: shown.h * scale + 2 * frame })
   pen.translate(frame, frame)

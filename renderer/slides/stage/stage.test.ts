@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { deckThemes } from '../../../shared/slides/themes'
 import { renderStage } from './stage'
+import { takeWordsOff } from './words-of-charts'
 
 vi.stubGlobal('tavrinSlides', { loadable: (address: string) => `loadable/${address}` })
 
@@ -57,6 +58,14 @@ test("for the file only the deck's own parts are drawn, on nothing and without a
     parts.querySelector('svg'),
     parts.querySelector('video')?.getAttribute('src'),
   ]).toEqual(['', null, 'loadable/clip'])
+})
+
+test('the numbers of a chart are seen in the file, also those that a line of the grid is kept away from', () => {
+  const series = [{ name: 'Ships', values: [12, 31, 64, 110, 145, 180] }]
+  const chart = { type: 'bar' as const, labels: ['A', 'B', 'C', 'D', 'E', 'F'], series }
+  const page = stage(true, [{ t: 'chart', ...box, w: 600, h: 300, chart }])
+  expect(page.querySelectorAll(`text[stroke="${deckThemes.ink.bg}"]`).length).toBeGreaterThan(0)
+  expect(takeWordsOff(page).filter(({ color }) => color === deckThemes.ink.bg)).toEqual([])
 })
 
 test('gradients of the same colours that run otherwise are two', () => {

@@ -17,13 +17,13 @@ export function takeWordsOff(drawing: Element): TextElement[] {
     const line = usualPitch * size
     const text = word.textContent
     const align = anchors[(look('text-anchor') ?? 'start') as keyof typeof anchors]
+    const [color = '#000000', halo] = [look('fill'), look('stroke')]
     // What keeps lines away from them stays.
-    const halo = look('stroke')
     if (halo) word.setAttribute('fill', halo)
     else word.style.visibility = 'hidden'
     return {
       ...{ t: 'text', x, y: y + (height - line) / 2, w, h: line, size, line, nowrap: true },
-      color: look('fill') ?? '#000000',
+      color,
       bold: Number(look('font-weight') ?? 400) >= 600,
       paras: [{ runs: [{ text }], align: isMirrored ? turned[align] : align, isAtLeft: true }],
     }

@@ -104,7 +104,7 @@ async function withLentDrawings(pdf: PDFDocumentProxy, before: number, undrawn: 
     pdf.annotationStorage.setValue(`pdfjs_internal_editor_value_${i}`, {
       annotationType: stampKind,
       bitmapId: `value_${i}`,
-      bitmap: pen.canvas.transferToImageBitmap(),
+      bitmap: await createImageBitmap(pen.canvas),
       pageIndex: 0,
       rect: [i, 0, i + 1, 1], // by which it is found again
       rotation: 0,

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, PdfStamp } from '../../../../shared/slides/jobs'
-import { newCanvas } from '../../pictures/canvas'
+import { encoded, newCanvas } from '../../pictures/canvas'
 import { readPdf } from '../read-pdf'
 
 /** What a page's editor would put there, by which the reader saves it. */
@@ -22,7 +22,7 @@ async function stamped(pdf: PDFDocumentProxy, stamps: PdfStamp[], before: number
   for (const [i, { png, pages }] of stamps.entries()) {
     const bitmap = await createImageBitmap(new Blob([new Uint8Array(png)]))
     const size = `/Width ${bitmap.width} /Height ${bitmap.height} `
-    colours.set(size, colours.has(size) ? [] : await coloursOf(bitmap))
+    colours.set(size, colours.has(size) ? [] : coloursOf(bitmap))
     for (const [place, number] of pages.entries()) {
       const { view, rotate } = await pdf.getPage(number)
       pdf.annotationStorage.setValue(`pdfjs_internal_editor_${i}_${number}`, {
@@ -43,14 +43,14 @@ async function stamped(pdf: PDFDocumentProxy, stamps: PdfStamp[], before: number
 }
 
 /** Also of what is half transparent, in smaller and smaller files. */
-function coloursOf(bitmap: ImageBitmap): Promise<Blob[]> {
+function coloursOf(bitmap: ImageBitmap): Blob[] {
   const pen = newCanvas({ w: bitmap.width, h: bitmap.height })
   pen.drawImage(bitmap, 0, 0)
   const picture = pen.getImageData(0, 0, bitmap.width, bitmap.height)
   const pixels = new Uint32Array(picture.data.buffer)
   for (const [i, pixel] of pixels.entries()) pixels[i] = pixel >>> 24 ? pixel | 0xff000000 : 0xffffffff
   pen.putImageData(picture, 0, 0)
-  return Promise.all([0.92, 0.8, 0.5].map(quality => pen.canvas.convertToBlob({ type: 'image/jpeg', quality })))
+  return [0.92, 0.8, 0.5].map(quality => new Blob([encoded(pen, 'image/jpeg', quality)]))
 }
 
 /**
