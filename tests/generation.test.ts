@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -87,7 +87,7 @@ test('a crash at any stage of a video: its card goes on or says why not, and not
   await openNewestChat(program.page)
   await expect.poll(shown).toBe(3)
   expect(prompts.map(prompt => jobOf(prompt).length)).toEqual([1, 1, 1, 1])
-  await expect.poll(() => readdirSync(join(root, 'orva-data'))).not.toContain('jobs.json')
+  await expect.poll(() => readFileSync(join(root, 'orva-data/jobs.json'), 'utf8')).toBe('[]')
   expect(readdirSync(join(root, 'orva-data/attachments')).filter(name => name.endsWith('.mp4'))).toHaveLength(3)
 })
 

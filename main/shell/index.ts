@@ -29,7 +29,7 @@ export {
   realPlaceOf,
   samePath,
 } from './disk/folders'
-export { removeTemporary, renameNew } from './disk/just-written'
+export { removeTemporary, renameNew, syncFile } from './disk/just-written'
 export { isDiskFull, lateWrites } from './disk/late-writes'
 export {
   eachEntryIn,

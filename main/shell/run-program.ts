@@ -5,6 +5,7 @@ import { pathToFileURL } from 'node:url'
 import type { StartOptions } from '../../desktop'
 import { claimSingleCopy, facts, startBrowser } from '../../desktop/early'
 import { dataFolderIn, dataRootFromEnvironment, migrateDataFolder } from './data/data-folder'
+import { realPathOf } from './disk/folders'
 import { log, openMainLog } from './log'
 import type { Program } from './program'
 
@@ -44,7 +45,7 @@ export async function runProgram(options: ProgramOptions): Promise<void> {
 async function start({ version, appDir, loadAreas }: ProgramOptions, args: string[]): Promise<void> {
   const root = chosenRoot ?? usualRoot
   const dataDir = dataFolderIn(root)
-  if (!(await claimSingleCopy(root))) {
+  if (!(await claimSingleCopy(realPathOf(root)))) {
     if (existsSync(dataDir)) openMainLog(join(dataDir, 'logs'))
     log('another instance is running; handing over')
     process.exit(0)

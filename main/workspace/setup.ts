@@ -1,10 +1,12 @@
 import { isAbsolute, join } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
-import { answeringFolders, answerRequests, isFolder, type Program } from '../shell'
+import { translate } from '../../shared/texts/translate'
+import { answeringFolders, answerRequests, isFolder, log, type Program, tellUser } from '../shell'
 import { backupsIn } from './call-context'
 import { readProjectInstructions } from './files/project-instructions'
 import { findEnginesIn } from './safety/is-safe-command'
 import { pruneBackups } from './undo/backups'
+import { restoreUnfinished } from './undo/restore-unfinished'
 import { rewindFiles } from './undo/rewind-files'
 import { planRewind } from './undo/rewind-plan'
 import { restoreRewindSnapshot } from './undo/rewind-snapshot'
@@ -48,5 +50,13 @@ export function setup(program: Program): void {
       return found && { file: found.file, chars: found.text.length }
     },
   })
+  void tellOfUnfinished(program, backupDir)
   setTimeout(() => pruneBackups(backupDir), pruneAfterMs).unref()
+}
+
+async function tellOfUnfinished(program: Program, backupDir: string): Promise<void> {
+  const files = await restoreUnfinished(backupDir)
+  if (files.length === 0) return
+  log('files left half written:', files)
+  await tellUser(program, translate('Tavrin 上次没有正常退出，有文件只写了一半'), files.join('\n'))
 }

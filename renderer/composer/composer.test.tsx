@@ -251,21 +251,31 @@ test('when the page goes, the files of its drafts go with it, but for those that
   expect(main.callsOf('deleteAttachment')).toHaveLength(3)
 })
 
-test('a change of language, for which the page loads again, keeps what was written and its files', () => {
+test.each([
+  ['a change of language', ['tavrin.resume'], true],
+  ['a reload', [], false],
+  ['a crash', null, true],
+])('after %s the next page has what was written', async (_, resumes, hasFile) => {
   const file: Attachment = { id: 'f', kind: 'file', name: 'a.txt', mime: '', size: 1, file: 'aaaa.txt' }
   open('a')
   const first = render(<Composer empty={false} />)
   type('half a thought')
   act(() => composerAttachBus.emit({ atts: [file] }))
-  sessionStorage.setItem('tavrin.resume', '{}')
-  act(() => void dispatchEvent(new Event('pagehide')))
-  expect(main.callsOf('deleteAttachment')).toEqual([])
+  for (const name of resumes ?? []) sessionStorage.setItem(name, '{}')
+  if (resumes) act(() => void dispatchEvent(new Event('pagehide')))
+  else await vi.waitFor(() => expect(sessionStorage.getItem('tavrin.drafts')).toContain('aaaa.txt'))
+  expect(main.callsOf('deleteAttachment')).toHaveLength(hasFile ? 0 : 1)
+  const left = sessionStorage.getItem('tavrin.drafts') ?? ''
   first.unmount()
   act(() => changeDraft('a', () => ({ text: '', chips: [] }))) // another page knows of nothing
   sessionStorage.removeItem('tavrin.resume')
-  render(<Composer empty={false} />)
-  expect(box().value).toBe('half a thought')
-  expect(document.querySelector('.chip')?.textContent).toContain('a.txt')
+  sessionStorage.setItem('tavrin.drafts', left)
+  for (const _again of [1, 2]) {
+    const next = render(<Composer empty={false} />)
+    expect(box().value).toBe('half a thought')
+    expect(document.querySelectorAll('.chip')).toHaveLength(hasFile ? 1 : 0)
+    next.unmount()
+  }
 })
 
 test('a message taken back into the box keeps its file until its return can no longer be undone', async () => {

@@ -72,10 +72,10 @@ export function appended(text: string, more: string): string {
 }
 
 export function useDraft(key: string): ComposerDraft {
-  return useSyncExternalStore(subscribe, () => draftOf(key))
+  return useSyncExternalStore(onDraftChange, () => draftOf(key))
 }
 
-function subscribe(listener: () => void): () => void {
+export function onDraftChange(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }

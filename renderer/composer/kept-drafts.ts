@@ -1,11 +1,13 @@
-/** What was written and not sent outlives a change of language, for which the window loads its page again. */
+/** What was written and not sent outlives its page: after a reload, a crash or a change of language the next one has it. */
 
 import { fieldsOf, jsonIn } from '../../shared/basics/values'
 import type { Attachment } from '../../shared/chat/conversation'
+import { Postponed } from '../../shared/pacing/postponed'
 import { returnsAtOnce } from '../state'
 import { chipFromAttachment, dropDraftFiles, storedIn } from './attachments/attachments'
-import { allDrafts, appended, changeDraft, wholeText } from './drafts'
+import { allDrafts, appended, changeDraft, onDraftChange, wholeText } from './drafts'
 
+/** Ends with the window, as drafts do. */
 const storageKey = 'tavrin.drafts'
 
 interface KeptDraft {
@@ -14,23 +16,36 @@ interface KeptDraft {
   atts: Attachment[]
 }
 
-/** The page goes. Where it doesn't come back at once, nothing that nobody has sent may stay on the disk. */
-export function leaveDrafts(): void {
-  if (!returnsAtOnce()) {
-    dropDraftFiles()
-    return
+/** Takes what the page before has left, and keeps all that is written from now on. Answers how to end it. */
+export function keepDrafts(): () => void {
+  takeKeptDrafts()
+  saveDrafts()
+  const saving = new Postponed(saveDrafts, 300)
+  const leave = () => {
+    if (!returnsAtOnce()) dropDraftFiles() // the window may be closing, and what nobody has sent must not stay on the disk
+    saving.now()
   }
+  const endListening = onDraftChange(() => saving.soon())
+  window.addEventListener('pagehide', leave)
+  return () => {
+    window.removeEventListener('pagehide', leave)
+    endListening()
+    saving.cancel()
+    sessionStorage.removeItem(storageKey) // this page still has them
+  }
+}
+
+function saveDrafts(): void {
   const kept = allDrafts().map(([key, draft]) => ({ key, text: wholeText(draft), atts: storedIn(draft.chips) }))
   try {
     sessionStorage.setItem(storageKey, JSON.stringify(kept satisfies KeptDraft[]))
   } catch {
-    dropDraftFiles() // more than a page may store
+    // More than a page may store. An earlier state is better than none.
   }
 }
 
-export function takeKeptDrafts(): void {
+function takeKeptDrafts(): void {
   const kept = jsonIn(sessionStorage.getItem(storageKey) ?? '')
-  sessionStorage.removeItem(storageKey)
   if (!Array.isArray(kept)) return
   for (const { key, text, atts } of kept.map(fieldsOf) as Partial<KeptDraft>[]) {
     if (typeof key !== 'string' || typeof text !== 'string') continue

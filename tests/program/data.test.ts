@@ -95,6 +95,8 @@ test('a second copy hands over to the first, and one that cannot start says so a
   expect([failed.status, failed.stderr]).toEqual([1, expect.stringContaining('/no/such/browser')])
 
   await start()
-  expect(copy({}).status).toBe(0)
+  const link = join(root, 'link')
+  symlinkSync(root, link)
+  expect([copy({}).status, copy({ TAVRIN_USER_DATA: link }).status]).toEqual([0, 0])
   expect(readFileSync(join(root, 'orva-data/logs/main.log'), 'utf8')).toContain('handing over')
 })

@@ -1,10 +1,9 @@
-import { rmSync } from 'node:fs'
 import { shape } from '../../../shared/basics/shape'
-import { isRecord, listOf, messageOf } from '../../../shared/basics/values'
+import { isRecord, messageOf } from '../../../shared/basics/values'
 import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from '../../../shared/chat/generation'
 import type { RequestUsage } from '../../../shared/chat/usage'
 import { Postponed } from '../../../shared/pacing/postponed'
-import { lateWrites, log, readJsonFile, writeFileAtomic } from '../../shell'
+import { JsonFile, log } from '../../shell'
 import { type GenTicket, ticketShape } from './ticket'
 
 /** One slot of a generation, as jobs.json holds it. */
@@ -64,19 +63,22 @@ export class BackgroundGenJobs {
   /** Jobs in the file that only another version can follow. They are paid for too. */
   private strange: Record<string, unknown>[] = []
   private readonly saving = new Postponed(() => this.flush(), 200)
+  private readonly file: JsonFile<Record<string, unknown>[]>
 
   constructor(
-    private readonly file: string,
+    path: string,
     private readonly outlets: Outlets,
-  ) {}
+  ) {
+    this.file = new JsonFile(path, shape.list(record()))
+  }
 
   /** Reads what an earlier run has left, and has all followed that had not ended. */
   start(follow: (ticket: GenTicket, slot: BackgroundSlot) => Promise<void>): void {
     const kept: StoredJob[] = []
-    for (const stored of listOf(readJsonFile(this.file))) {
+    for (const stored of this.file.content ?? []) {
       const job = jobShape(stored)
       if (job?.ended || job?.ticket) kept.push(job)
-      else if (isRecord(stored) && stored.ticket) this.strange.push(stored)
+      else if (stored.ticket) this.strange.push(stored)
     }
     for (const { key, target, job, ticket, usage, ended } of kept) {
       const entry: Entry = { key, target, job, ticket, usage, ended, stop: new AbortController() }
@@ -139,14 +141,10 @@ export class BackgroundGenJobs {
 
   flush(): void {
     this.saving.cancel()
-    lateWrites.write(this.file, () => {
-      const stored = [...this.entries.values()]
-        .filter(({ taken, ended, ticket }) => !taken && (ended || ticket))
-        .map(({ stop, taken, inTurn, ...rest }): StoredJob => rest)
-      const all = [...stored, ...this.strange]
-      if (all.length > 0) writeFileAtomic(this.file, JSON.stringify(all))
-      else rmSync(this.file, { force: true })
-    })
+    const stored = [...this.entries.values()]
+      .filter(({ taken, ended, ticket }) => !taken && (ended || ticket))
+      .map(({ stop, taken, inTurn, ...rest }): StoredJob => rest)
+    this.file.tryWrite(JSON.stringify([...stored, ...this.strange]))
   }
 
   private slotOf(entry: Entry): BackgroundSlot {

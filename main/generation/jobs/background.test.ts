@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { GenRetryRequest } from '../../../shared/chat/generation'
 import type { ModelEntry } from '../../../shared/models/providers'
@@ -34,7 +34,7 @@ test('in the background the turn goes on at once; a result is kept until a page 
   await making.page.invoke('gen:bg:ack', first?.key, true) // too late to drop it
   await making.page.invoke('gen:bg:ack', second?.key, true)
   expect([first, second].map(event => existsSync(making.pathOf(event?.job.src)))).toEqual([true, false])
-  await vi.waitUntil(() => !existsSync(fileOf(making)), patience)
+  await vi.waitUntil(() => readFileSync(fileOf(making), 'utf8') === '[]', patience)
 })
 
 test.each([
@@ -71,7 +71,7 @@ test('a job can be stopped, and deleting its conversation leaves no job and no f
   making.program.conversations.deleteConversation('conversation')
   expect(await making.listed()).toEqual([])
   expect(readdirSync(join(making.program.dataDir, 'attachments'))).toEqual([])
-  await vi.waitUntil(() => !existsSync(fileOf(making)), patience)
+  await vi.waitUntil(() => readFileSync(fileOf(making), 'utf8') === '[]', patience)
 })
 
 test('a slot is made again from the same inputs, with the service as it is set now', async () => {
@@ -233,5 +233,8 @@ test('of a stored file, what can be used is followed or offered', async () => {
   const outcome = read(JSON.stringify([later, ...stored]))
   expect(outcome).toEqual({ followed: ['task'], listed: ['running running', 'ended done'] })
   expect(JSON.parse(readFileSync(file, 'utf8'))).toContainEqual(later)
-  for (const text of ['[{"key":', '{}']) expect(read(text)).toEqual({ followed: [], listed: [] })
+  const damaged = ['[{"key":', '{}']
+  for (const text of damaged) expect(read(text)).toEqual({ followed: [], listed: [] })
+  const copies = readdirSync(dirname(file)).filter(name => name.startsWith('jobs.json.damaged-'))
+  expect(copies.map(name => readFileSync(join(dirname(file), name), 'utf8')).sort()).toEqual(damaged)
 })

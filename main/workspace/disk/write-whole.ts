@@ -9,7 +9,9 @@ import { type FileHandle, link, lstat, readdir, rename, rm } from 'node:fs/promi
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { programPath, realPlaceOf } from '../../shell'
+import { contentHash, contentHashOf } from './content-hash'
 import { checkedPlace, withGuarded } from './guarded-file'
+import { noteWriting } from './writing-notes'
 
 /** Bytes, or the file that holds them. */
 type Content = Uint8Array | { file: string }
@@ -18,7 +20,8 @@ const asNew = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
 
 /**
  * Replaces what a file holds; a link to it stays a link. Where a copy can't be the same file, with its rights, its owner
- * and its other names, it is written in place, and after a failure its old content comes back from the backup.
+ * and its other names, it is written in place. After a failure its old content comes back from the backup; when the program
+ * is ended meanwhile, with its next start.
  */
 export function overwriteGuarded(
   path: string,
@@ -29,12 +32,16 @@ export function overwriteGuarded(
   // Opening it refuses a file that may not be written. A rename would not ask.
   return withGuarded(path, roots, constants.O_WRONLY, async (file, place) => {
     if (await replaceByCopy(file, place, roots, content)) return
+    const after = 'file' in content ? await contentHash(content.file) : contentHashOf(content)
+    const note = await noteWriting({ path: place, roots, backup, after })
     try {
       await fill(file, content)
     } catch (error) {
       await fill(file, { file: backup })
+      await rm(note, { force: true })
       throw error
     }
+    await rm(note, { force: true })
   })
 }
 
@@ -134,7 +141,9 @@ const run = promisify(execFile)
  */
 async function hasAccessList(...paths: string[]): Promise<boolean> {
   try {
-    if (process.platform !== 'win32') return /^\S{10}[+@]/m.test((await run('ls', ['-ld', ...paths])).stdout)
+    // Attributes, such as where a download is from, take the sign of a list on macOS. With "e" it shows the list itself.
+    if (process.platform === 'darwin') return /^ \d+: /m.test((await run('ls', ['-lde', ...paths])).stdout)
+    if (process.platform !== 'win32') return /^\S{10}\+/m.test((await run('ls', ['-ld', ...paths])).stdout)
     const lists = await Promise.all(paths.map(path => run(programPath('icacls'), [path], { windowsHide: true })))
     return lists.some(({ stdout }) => /:\((?!I\))/.test(stdout)) // what is inherited, a copy inherits too
   } catch {

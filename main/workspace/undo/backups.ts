@@ -1,12 +1,15 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import { copyFile, cp, lstat, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
-import { basename, dirname, extname, join } from 'node:path'
+import { basename, dirname, extname, join, relative } from 'node:path'
 import { fileDate } from '../../../shared/basics/format'
 import { lowerCaseId } from '../../../shared/basics/random-id'
+import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { eachEntryIn, log, writeFileAtomic } from '../../shell'
-import { contentHash } from '../disk/content-hash'
+import { eachEntryIn, log, renameNew, syncFile, writeFileAtomic } from '../../shell'
+import { contentHash, contentHashOf } from '../disk/content-hash'
+import { sideBySide } from '../disk/side-by-side'
+import { withFoldersFor } from '../disk/with-folders'
 
 /**
  * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
@@ -15,20 +18,55 @@ import { contentHash } from '../disk/content-hash'
 export async function backupFile({ backupDir }: { backupDir: string }, path: string): Promise<string> {
   const day = join(backupDir, fileDate(Date.now()))
   await mkdir(day, { recursive: true, mode: 0o700 })
-  const random = lowerCaseId(5)
-  const copy = join(day, fittingName(`${Date.now()}-${random}-`, basename(path)))
-  await copyItem(path, copy)
+  return keepCopy(path, day, `${Date.now()}-${lowerCaseId(5)}`)
+}
+
+/** Copies an item into a folder of ours, and answers where to. The copy's name tells what it holds, for `assertWhole`. */
+export async function keepCopy(path: string, folder: string, start: string): Promise<string> {
+  const unfinished = join(folder, `${start}.tmp`)
+  await copyItem(path, unfinished)
+  const copy = join(folder, fittingName(`${start}_${await hashOfItem(unfinished)}-`, basename(path)))
+  await renameNew(unfinished, copy)
   return copy
 }
 
-/** Copies what a path stands for, with all that is in it and its dates. There must be nothing at the target. */
+/** Fails for a copy that no longer holds what was saved. Those of earlier versions don't tell. */
+export async function assertWhole(copy: string): Promise<void> {
+  const [, saved] = /^\d+(?:-[a-z\d]+)?_([\da-f]{16})-/.exec(basename(copy)) ?? []
+  if (saved && saved !== (await hashOfItem(copy))) throw new Error(translate('备份已损坏，什么都没有改动'))
+}
+
+/** Puts a kept copy where nothing is now. */
+export async function copyBack(copy: string, path: string): Promise<void> {
+  await assertWhole(copy)
+  await withFoldersFor(path, () => copyItem(copy, path))
+}
+
+/**
+ * Copies what a path stands for, with all that is in it and its dates. There must be nothing at the target. Resolves when
+ * the disk has it: what is changed or deleted next may be the only other one.
+ */
 export async function copyItem(from: string, to: string): Promise<void> {
   const item = await stat(from)
   if (item.isDirectory()) {
-    return cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true, filter: holdsSomething })
+    await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true, filter: holdsSomething })
+  } else {
+    await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
+    await utimes(to, item.atime, item.mtime).catch(() => {}) // not every file system lets us
   }
-  await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
-  await utimes(to, item.atime, item.mtime).catch(() => {}) // not every file system lets us
+  await sideBySide(await filesIn(to), syncFile)
+}
+
+async function hashOfItem(path: string): Promise<string> {
+  const files = await sideBySide(await filesIn(path), async file => [relative(path, file), await contentHash(file)])
+  return contentHashOf(Buffer.from(JSON.stringify(files)))
+}
+
+/** All files in a folder, or the one that the path itself is. */
+async function filesIn(path: string): Promise<string[]> {
+  if (!(await stat(path)).isDirectory()) return [path]
+  const entries = await readdir(path, { recursive: true, withFileTypes: true })
+  return entries.flatMap(entry => (entry.isFile() ? join(entry.parentPath, entry.name) : [])).sort()
 }
 
 /** Pipes and sockets, which running servers leave in their folders, can't be copied. */

@@ -2,10 +2,11 @@ import { mkdir, rename, rm, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { lowerCaseId } from '../../../shared/basics/random-id'
 import { isThere } from '../disk/is-there'
-import { copyItem } from './backups'
+import { assertWhole, copyItem } from './backups'
 
-/** Puts a copy of a file or folder in the place of what is there now. That goes only when the copy is whole. */
+/** Puts a kept copy of a file or folder in the place of what is there now. That goes only when all of it is copied. */
 export async function replaceItem(from: string, path: string): Promise<void> {
+  await assertWhole(from)
   const folder = dirname(path)
   await mkdir(folder, { recursive: true })
   const beside = join(folder, `.tavrin-${Date.now().toString(36)}${lowerCaseId(5)}`)

@@ -5,10 +5,9 @@ import { comparablePath, log, realPathOf } from '../../shell'
 import { isThere } from '../disk/is-there'
 import { makeWay } from '../disk/make-way'
 import { sideBySide } from '../disk/side-by-side'
-import { withFoldersFor } from '../disk/with-folders'
 import { moveItem } from '../files/move-file'
 import { failureText } from '../tool-failure'
-import { copyItem, discard } from './backups'
+import { copyBack, discard } from './backups'
 import { replaceItem } from './replace-item'
 import { entryRefusal, normalizeChangeJournal, refusalsIn } from './rewind-journal'
 import { snapshotBeforeRewind } from './rewind-snapshot'
@@ -115,7 +114,7 @@ async function takeBackStep({ op, path, to, backup }: RewindEntry, context: Undo
   if (op === 'delete') {
     if (!backup || !(await isThere(backup))) return translate('没有备份（在回收站里）')
     if (!(await makeWay(path))) return translate('原位置已有同名文件')
-    await withFoldersFor(path, () => copyItem(backup, path))
+    await copyBack(backup, path)
     return null
   }
   if (await isThere(path)) await discard(path, context.trash)

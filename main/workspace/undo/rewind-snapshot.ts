@@ -1,5 +1,5 @@
 import { mkdir, readdir, writeFile } from 'node:fs/promises'
-import { basename, join, sep } from 'node:path'
+import { join, sep } from 'node:path'
 import { fileDate } from '../../../shared/basics/format'
 import { lowerCaseId } from '../../../shared/basics/random-id'
 import { shape } from '../../../shared/basics/shape'
@@ -8,7 +8,7 @@ import { isInsideFolders, log, readJsonFile } from '../../shell'
 import { isThere } from '../disk/is-there'
 import { sideBySide } from '../disk/side-by-side'
 import { failureText } from '../tool-failure'
-import { copyItem, discard, fittingName } from './backups'
+import { discard, keepCopy } from './backups'
 import { replaceItem } from './replace-item'
 import { rewindRefusal } from './rewind-journal'
 import type { UndoContext } from './undo-change'
@@ -34,11 +34,8 @@ export async function snapshotBeforeRewind(paths: readonly string[], backupDir: 
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const failed = new Map<string, string>()
   const items = await sideBySide(paths, async (path, i) => {
-    const copy = join(folder, fittingName(`${i}-`, basename(path)))
     try {
-      const exists = await isThere(path)
-      if (exists) await copyItem(path, copy)
-      return [{ path, ...(exists && { copy }) }]
+      return [{ path, ...((await isThere(path)) && { copy: await keepCopy(path, folder, `${i}`) }) }]
     } catch (error) {
       failed.set(path, failureText(error))
       log('rewind: could not keep', path, failureText(error))

@@ -8,6 +8,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
 } from 'node:fs'
 import { join } from 'node:path'
@@ -130,6 +131,26 @@ test('changes of a file that are taken back from first to last leave it as it wa
     await undo(change)
     expect(space.read('a.txt')).toBe('one')
   }
+})
+
+test('a copy that a power cut has emptied or cut short is never put back', async () => {
+  const space = new Workspace({ 'a.txt': 'old', 'b.txt': 'old', 'folder/c.txt': 'old' })
+  const undo = undoIn(space)
+  const { backupDir, trash } = space.context
+  const edited = await space.run('edit_file', { path: 'a.txt', old_string: 'old', new_string: 'new' })
+  const deleted = await space.run('delete_file', { path: 'b.txt' })
+  const folder = await space.run('delete_file', { path: 'folder' })
+  truncateSync(edited.meta.backup ?? '', 0)
+  truncateSync(deleted.meta.backup ?? '', 2)
+  truncateSync(join(folder.meta.backup ?? '', 'c.txt'), 0)
+  const changes = [edited, deleted, folder].map(({ meta }) => meta)
+  for (const change of changes) await expect(undo(change)).rejects.toThrow('备份已损坏')
+  const journal = changes.map((change, at) => ({ ...change, at }))
+  expect(await rewindFiles(journal, { backupDir, trash, folders: [space.root] })).toMatchObject({
+    restored: 0,
+    skipped: Array(3).fill({ why: '备份已损坏，什么都没有改动' }),
+  })
+  expect([readdirSync(space.root), space.read('a.txt')]).toEqual([['a.txt'], 'new'])
 })
 
 test('an undo reaches no other file', async () => {

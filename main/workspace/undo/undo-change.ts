@@ -10,7 +10,7 @@ import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
 import { createGuarded, overwriteGuarded } from '../disk/write-whole'
 import { moveItem } from '../files/move-file'
-import { backupFile, copyItem, isOurs } from './backups'
+import { assertWhole, backupFile, copyBack, isOurs } from './backups'
 
 export interface UndoContext {
   /** All folders that the user allows, not only a conversation's. */
@@ -47,6 +47,7 @@ const undoContent: Undo = async (change, context) => {
     return removeCreated(path, context)
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
+  await assertWhole(backup)
   const { folders } = context
   if (await isThere(path)) {
     if (await isEarlier(change, backup, context.backupDir)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
@@ -112,7 +113,7 @@ const undoFolder: Undo = async ({ path, created }) => {
 const undoDeletion: Undo = async ({ path, backup }) => {
   if (!backup || !(await isThere(backup))) throw new Error(translate('删除的内容在回收站里，可以从回收站还原'))
   await assertFree(path)
-  await withFoldersFor(path, () => copyItem(backup, path))
+  await copyBack(backup, path)
   return translate('已从备份恢复')
 }
 

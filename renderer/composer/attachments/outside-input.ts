@@ -10,7 +10,7 @@ import {
 } from '../../state'
 import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from '../drafts'
 import { focusText, writeText } from '../field/write-text'
-import { leaveDrafts, takeKeptDrafts } from '../kept-drafts'
+import { keepDrafts } from '../kept-drafts'
 import { addFiles, attach, chipFromAttachment, revokePreview, storedIn } from './attachments'
 
 type Field = RefObject<HTMLTextAreaElement | null>
@@ -29,11 +29,9 @@ export function useOutsideInput(field: Field): void {
       }),
       composerTextBus.on(text => addText(field, text ?? undefined)),
       followFills(field),
+      keepDrafts(),
     ]
-    takeKeptDrafts()
-    window.addEventListener('pagehide', leaveDrafts)
     return () => {
-      window.removeEventListener('pagehide', leaveDrafts)
       for (const end of ends) end()
     }
   }, [field])

@@ -43,7 +43,7 @@ export class AttachmentStore {
     return join(this.dir, address ? `${shortDigest(address, 32)}.part.tmp` : `${newName('draft')}.tmp`)
   }
 
-  /** Moves a finished draft in, which takes no time whatever its size. Answers as `saveAttachment` does. */
+  /** Moves a finished draft in, without copying it. Answers as `saveAttachment` does. */
   async adoptAttachment(name: string, draft: string): Promise<string> {
     const stored = newName(extname(name).slice(1))
     await chmod(draft, 0o600)
@@ -54,7 +54,7 @@ export class AttachmentStore {
   /** Whoever reads the file meanwhile, or after a crash, finds all of the old content or all of the new. */
   async replaceAttachment(storedName: string, content: string): Promise<void> {
     if (!attachmentNamePattern.test(storedName)) throw new Error(`no stored name: ${storedName}`)
-    await this.whole(storedName, path => writeFile(path, content, { mode: 0o600, flush: true }))
+    await this.whole(storedName, path => writeFile(path, content, { mode: 0o600 }))
   }
 
   /** The same bytes under a name of their own. */
