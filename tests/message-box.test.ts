@@ -122,8 +122,11 @@ test('the message box: an input method, pasted pictures and tables, undone repla
       await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(width)
     }
     expect(stored()).toHaveLength(sent.length + 3)
+    await page.fill('textarea', 'half a thought')
     await page.reload()
     await expect.poll(stored).toEqual(sent)
+    await page.locator('.conv-open').first().click()
+    await expect.poll(text).toBe('half a thought')
   } finally {
     await program.stop()
     service.stop()

@@ -54,6 +54,7 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   const window: MainWindow = new MainWindow({ ...services, quitting, tray, notices, media, bridge })
   const program: Program = {
     ...services,
+    opened: window.opened,
     onMainWindowClosed: listener => window.closed.on(listener),
     onIdle: listener => tray.idle.on(listener),
     notify: note => notices.notify(note),

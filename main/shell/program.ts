@@ -21,6 +21,8 @@ export interface Program extends Stores {
   work: Work
   /** Changes with a crash, and is null while the window is closed: to be asked each time. */
   mainWindow(): AppWindow | null
+  /** Resolves when the main window has been opened for the first time. */
+  opened: Promise<void>
   /** The main window is gone for good, and with it all that only serves its page. */
   onMainWindowClosed(listener: () => void): () => void
   /** The window has been in the tray for some minutes and nothing runs. Comes again as long as it stays so. */

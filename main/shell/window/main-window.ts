@@ -46,6 +46,11 @@ export class MainWindow {
   /** Null while it is closed. */
   current: AppWindow | null = null
   readonly closed = new Signal<[]>()
+  private tellOpened = () => {}
+  /** Resolves with the first time. */
+  readonly opened = new Promise<void>(resolve => {
+    this.tellOpened = resolve
+  })
   private opening: Promise<void> | null = null
   private readonly pageCrashes = new Crashes()
   private readonly browserCrashes = new Crashes()
@@ -61,9 +66,11 @@ export class MainWindow {
   /** Resolves when the window is on the screen, or waits in the tray. `args` are those that the program started with. */
   open(args: string[] = []): Promise<void> {
     // A second start may ask for the window while it is still being made.
-    this.opening ??= this.create(args).finally(() => {
-      this.opening = null
-    })
+    this.opening ??= this.create(args)
+      .then(this.tellOpened)
+      .finally(() => {
+        this.opening = null
+      })
     return this.opening
   }
 
