@@ -1,3 +1,5 @@
+import type { Secret } from '../settings/secret'
+
 /**
  * One configured model service. Every service that the user talks to is an entry of `Settings.providers`; the pages
  * write them, the main process reads them unchanged for every request.
@@ -12,7 +14,7 @@ export interface ProviderEntry {
   /** Base address of its API, without blanks around it. While empty, nothing can be fetched or checked. */
   baseURL: string
   /** Empty: none. */
-  apiKey: string
+  apiKey: Secret
   /** Only models of enabled services are offered. */
   enabled: boolean
   /** Absent: decided by preset and address. */

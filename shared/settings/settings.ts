@@ -3,6 +3,7 @@ import type { KilnorSource } from '../models/kilnor'
 import type { ModelRef, ProviderEntry } from '../models/providers'
 import type { Project } from '../project'
 import type { PowerSettings } from './power'
+import type { Secret } from './secret'
 
 /**
  * Every choice that the user makes, stored whole in settings.json. Optional fields have no stored default: they are
@@ -114,10 +115,10 @@ export interface AgentBudget {
 export interface WebSearchSettings {
   enabled: boolean
   provider: SearchEngine
-  tavilyKey: string
-  bochaKey: string
-  zhipuKey: string
-  braveKey: string
+  tavilyKey: Secret
+  bochaKey: Secret
+  zhipuKey: Secret
+  braveKey: Secret
   /** Address of the user's own SearXNG. */
   searxngUrl: string
   /** Results per search. */
@@ -131,8 +132,8 @@ export type SearchEngine = 'bing' | 'ddg' | 'baidu' | 'tavily' | 'bocha' | 'zhip
 /** How model requests and web search reach the network. */
 export interface ProxySettings {
   mode: 'system' | 'direct' | 'custom'
-  /** HTTP or SOCKS5 proxy of mode "custom". */
-  url: string
+  /** HTTP or SOCKS5 proxy of mode "custom", perhaps with a password. */
+  url: Secret
 }
 
 /** What tools may do on the user's disk. Read afresh at every tool call. */
@@ -291,7 +292,7 @@ export interface McpProgram extends McpServerBase {
   transport: 'stdio'
   command: string
   args: string[]
-  env?: Record<string, string>
+  env?: Record<string, Secret>
   /** Working folder. Absent or gone: the user's home. */
   cwd?: string
 }
@@ -300,7 +301,7 @@ export interface McpProgram extends McpServerBase {
 export interface McpAddress extends McpServerBase {
   transport: 'http'
   url: string
-  headers?: Record<string, string>
+  headers?: Record<string, Secret>
   /** The server speaks only the old transport with a stream of events. */
   sse?: boolean
 }

@@ -1,19 +1,20 @@
 import { maskArguments, maskUrlSecrets } from '../../../../shared/mcp/secrets'
+import type { SecretPath } from '../../../../shared/settings/secret'
 import type { McpServerConfig, Settings } from '../../../../shared/settings/settings'
 
 export const sealMark = 'sealed:'
 
-/** Where settings hold what must not be read by others. A star stands for every entry. */
-const keyPaths = [
-  'providers.*.apiKey',
-  'webSearch.tavilyKey',
-  'webSearch.bochaKey',
-  'webSearch.zhipuKey',
-  'webSearch.braveKey',
-  'mcp.servers.*.env.*',
-  'mcp.servers.*.headers.*',
-  'proxy.url',
-].map(path => path.split('.'))
+/** Where settings hold what must not be read by others. */
+const keyPaths: Record<SecretPath<Settings>, true> = {
+  'providers.*.apiKey': true,
+  'webSearch.tavilyKey': true,
+  'webSearch.bochaKey': true,
+  'webSearch.zhipuKey': true,
+  'webSearch.braveKey': true,
+  'mcp.servers.*.env.*': true,
+  'mcp.servers.*.headers.*': true,
+  'proxy.url': true,
+}
 
 type Change = (key: string, place: string) => string
 
@@ -23,7 +24,7 @@ type Change = (key: string, place: string) => string
  */
 export function mapKeys(settings: Settings, change: Change): Settings {
   const copy = structuredClone(settings)
-  for (const path of keyPaths) changeAt(copy, path, '', change)
+  for (const path of Object.keys(keyPaths)) changeAt(copy, path.split('.'), '', change)
   for (const provider of copy.providers) {
     provider.baseURL = changeInAddress(provider.baseURL, `/providers/${provider.id}/baseURL`, change)
   }
