@@ -207,7 +207,7 @@ function shareOf(window: ContextWindow, share: number): number {
 }
 
 /** A guessed window must not hold a model back that may well read more. */
-function isSure(window: ContextWindow): boolean {
+export function isSure(window: ContextWindow): boolean {
   return window.from !== 'guess'
 }
 

@@ -267,7 +267,7 @@ test('a service that drops the wish for thinking is noticed once', async () => {
   expect(noticesIn(await ask())).toEqual([])
 })
 
-test('a conversation that is too long loses its beginning, once', async () => {
+test('a conversation that is too long loses its beginning, in two steps at most', async () => {
   const chat = await startChat()
   const old: ProviderMessage[] = Array.from({ length: 8 }, (_, i) => [
     { role: 'user' as const, content: `Question ${i}` },
@@ -289,7 +289,29 @@ test('a conversation that is too long loses its beginning, once', async () => {
     messages: [...old, { role: 'user', content: '#window 1' }],
   })
   expect(hopeless.at(-1)).toMatchObject({ type: 'error', kind: 'context' })
-  expect(chat.service.requests).toHaveLength(4)
+  expect(chat.service.requests).toHaveLength(5)
+})
+
+test.each([
+  ['names its window', "This model's maximum context length is 8192 tokens."],
+  ['doesn’t say how small it is', 'Your input exceeds the context window of this model.'],
+])('a chat with many tools goes on for ever at a service that %s', async (_, message) => {
+  const tools = Array.from({ length: 80 }, (_, i) => [`a_tool_with_quite_a_long_name_and_the_number_${i}`, null])
+  const chat = await startChat({ families: [familyOf(Object.fromEntries(tools))] })
+  const { fetch } = chat.program.platform.net
+  chat.program.platform.net.fetch = async (url, options) =>
+    String(options?.body).length > 3.6 * 8192
+      ? Response.json({ error: { message, code: 'context_length_exceeded' } }, { status: 400 })
+      : fetch(url, options)
+  for (const exchanges of [20, 40, 200]) {
+    const old: ProviderMessage[] = Array.from({ length: exchanges }, (_, i) => [
+      { role: 'user' as const, content: `Question ${i}` },
+      { role: 'assistant' as const, content: 'An answer. '.repeat(60) },
+    ]).flat()
+    const power = { mode: 'save', window: 128_000, foldAt: 40_000, steps: 8, workSteps: 40, budget: 0 } as const
+    const events = await chat.ask('', { power, messages: [...old, { role: 'user', content: '#say Still here.' }] })
+    expect(textIn(events)).toBe('Still here.')
+  }
 })
 
 test('a conversation with more tokens than the account may use in a minute is shortened, too', async () => {

@@ -4,7 +4,7 @@
  */
 
 import { jsonIn, listOf } from '../../../shared/basics/values'
-import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
+import { activeVariant, type Conversation, type Message } from '../../../shared/chat/conversation'
 import type { ContextUsage } from '../../../shared/chat/turn-events'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelRef } from '../../../shared/models/providers'
@@ -115,7 +115,11 @@ export function setNoMemory(on: boolean): void {
 
 /** How full the model's window was after the newest answer that says so. */
 export function lastContextInfo(state: RendererState): ContextUsage | null {
-  for (const message of currentConversation(state)?.messages.toReversed() ?? []) {
+  return contextOf(currentConversation(state)?.messages ?? [])
+}
+
+export function contextOf(messages: readonly Message[]): ContextUsage | null {
+  for (const message of messages.toReversed()) {
     const context = message.role === 'assistant' && activeVariant(message)?.context
     if (context) return context
   }

@@ -8,6 +8,7 @@ import {
   type Page,
   pass,
   practice,
+  provider,
   requests,
   startPractice,
   stored,
@@ -359,6 +360,26 @@ test('older messages are summarised by themselves once the conversation is long'
   await pass()
   expect(summarised()).toHaveLength(2)
   expect(opened(page)).not.toHaveProperty('summary') // the user has just removed it
+})
+
+test('in a small window tools count, and the summary leaves them their room', async () => {
+  const models = provider.models.map(model => ({ ...model, context: 8192 }))
+  practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }
+  const page = await loadPage()
+  practice.main.answers.chatComplete = () => summaryText
+  page.newChat()
+  const parts = { system: 1300, tools: 3800, messages: 0, media: 0 }
+  for (let n = 1; n <= 5; n++) {
+    await page.sendMessage(`q${n}`)
+    await pass()
+    const context = { used: 0, window: 8192, parts, estimated: false }
+    answer(text('long '.repeat(250)), { type: 'context', context })
+    await pass()
+  }
+  expect(summarised()).toHaveLength(1)
+  const [asked] = practice.main.callsOf('chatComplete')[0] as [OneShotRequest]
+  expect(asked).toMatchObject({ maxTokens: 2048 })
+  expect(asked.messages[0]?.content).toContain('about 400 words')
 })
 
 test('a summary that always fails is asked for more and more seldom', async () => {

@@ -1,8 +1,9 @@
 import type { Conversation, RunningSummary } from '../../../shared/chat/conversation'
 import { activeHelperModel } from '../../../shared/models/local-models'
 import type { ModelChoice } from '../../../shared/models/providers'
-import { resolvePowerProfile } from '../../../shared/settings/power'
+import { isSure, type ResolvedPower, resolvePowerProfile } from '../../../shared/settings/power'
 import type { Settings } from '../../../shared/settings/settings'
+import { contextOf } from '../conversations/choices'
 import { updateConversation } from '../conversations/conversation-cache'
 import { modelBeside } from '../models/work-beside'
 import { without } from '../records'
@@ -20,7 +21,7 @@ export async function compactConversation(convId: string): Promise<void> {
   if (compacting[convId] || summarizing[convId] || streaming[convId]) return
   const power = resolvePowerProfile(settings, conversation.power, choice.provider, choice.model)
   const messages = applyFolds(conversation.messages, conversation.folds)
-  const range = pickCompactionRange(messages, conversation.summary, settings, power.compactAt)
+  const range = pickCompactionRange(messages, conversation.summary, settings, thresholdOf(power, conversation))
   const attempts = attemptsOf(`${convId} ${choice.model.id}`)
   if (!range || attempts.rest-- > 0) return
   setStoreState(state => ({ compacting: { ...state.compacting, [convId]: true } }))
@@ -39,7 +40,8 @@ export async function compactConversation(convId: string): Promise<void> {
       attempts.failed = 0
       return true
     }
-    const summary = await extendSummary({ convId, previous: previous?.text, messages: older, keep }, choice, helper)
+    const job = { convId, previous: previous?.text, messages: older, keep, reader: choice }
+    const summary = await extendSummary(job, choice, helper)
     if (summary) keep(summary, older.length)
     else attempts.failed++
   } catch (error) {
@@ -64,6 +66,13 @@ function attemptsOf(key: string): Attempts {
   const attempts = allAttempts.get(key) ?? { failed: 0, rest: 0 }
   allAttempts.set(key, attempts)
   return attempts
+}
+
+/** Instructions and tools take their share of the window, too. */
+function thresholdOf({ compactAt, window }: ResolvedPower, { messages }: Conversation): number {
+  const parts = contextOf(messages)?.parts
+  if (!parts || !isSure(window)) return compactAt
+  return Math.min(compactAt, Math.max(1000, window.tokens * 0.8 - parts.system - parts.tools))
 }
 
 /** Which messages to summarise next, as positions in the folded list; nothing as long as the rest is short. */
@@ -96,7 +105,7 @@ async function extendSummary(
 ): Promise<(Summary & { local?: true }) | undefined> {
   if (helper) {
     try {
-      const text = await summarizeLocally(helper, job.previous, job.messages, job.convId)
+      const text = await summarizeLocally(helper, job)
       if (text) return { text, model: helper.model.id, local: true }
     } catch (error) {
       console.error('summarising on this computer failed; the conversation’s model does it', error)

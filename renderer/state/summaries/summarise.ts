@@ -23,6 +23,8 @@ export interface SummaryJob {
   /** What the user wants kept. */
   note?: string
   timeoutMs: number
+  /** Goes on with the summary. Absent: the model that writes it. */
+  reader?: ModelChoice
   maxTokens?: number
   /** Tokens of messages and summary that the model reads at once. Absent: by its window. */
   room?: number
@@ -59,18 +61,22 @@ export async function summarise(choice: ModelChoice, job: SummaryJob): Promise<S
 }
 
 /** Estimates may be a third too low, and the summary needs its place. */
-function roomOf({ provider, model }: ModelChoice): number {
-  const { tokens } = resolveContextWindow(model, isLocalEndpoint(provider.baseURL, provider.preset))
-  return Math.max(2000, tokens * 0.65 - 3000)
+function roomOf(choice: ModelChoice): number {
+  return Math.max(2000, windowOf(choice) * 0.65 - 3000)
+}
+
+function windowOf({ provider, model }: ModelChoice): number {
+  return resolveContextWindow(model, isLocalEndpoint(provider.baseURL, provider.preset)).tokens
 }
 
 async function summarisePart(
   choice: ModelChoice,
-  { convId, previous, messages, note, timeoutMs, maxTokens = longestSummary }: SummaryJob,
+  { convId, previous, messages, note, timeoutMs, reader = choice, ...job }: SummaryJob,
 ): Promise<string | undefined> {
+  const { maxTokens = Math.min(longestSummary, Math.round(windowOf(choice) / 4)) } = job
   const answer = await ipcClient.chatComplete({
     ...modelCall(choice),
-    messages: buildSummaryPrompt(previous, messages, note),
+    messages: buildSummaryPrompt(previous, messages, note, windowOf(reader)),
     kind: 'summary',
     convId,
     timeoutMs,

@@ -10,17 +10,24 @@ const instructions = [
   'You keep a running summary of a conversation between a user and an AI assistant, so the assistant can carry on without the original messages.',
   'Write it in the language the conversation is in.',
   "Keep everything the assistant will need later: the user's goals and requirements, preferences and constraints they stated, decisions made, key facts, numbers, names, file paths, code identifiers and formulas, conclusions reached, what the assistant produced (briefly), and open questions or next steps.",
-  'Leave out greetings, filler and repetition. Use short sections with bullet points. Keep it under about 1500 words (2500 Chinese characters).',
+  'Leave out greetings, filler and repetition. Use short sections with bullet points.',
   'Output only the summary itself.',
 ].join('\n')
+
+/** Beside the summary, the tools and the next questions have to fit into the window. */
+function lengthFor(window: number): string {
+  const words = Math.min(1500, Math.round(window / 2000) * 100)
+  return `Keep it under about ${words} words (${Math.round(words / 60) * 100} Chinese characters).`
+}
 
 /** Asks for a summary, or for one that takes further messages in. `note` says what the user wants kept. */
 export function buildSummaryPrompt(
   previous: string | undefined,
   messages: HistoryMessage[],
-  note = '',
+  note: string | undefined,
+  window: number,
 ): ProviderMessage[] {
-  const wish = note.trim()
+  const wish = note?.trim()
   const request = [
     previous && textBlock('summary_so_far', previous),
     textBlock('new_messages', messages.map(messageAsSummaryText).join('\n\n')),
@@ -30,7 +37,7 @@ export function buildSummaryPrompt(
     wish && `The user asked the summary to keep this in particular: ${wish}`,
   ]
   return [
-    { role: 'system', content: instructions },
+    { role: 'system', content: `${instructions}\n${lengthFor(window)}` },
     { role: 'user', content: request.filter(Boolean).join('\n\n') },
   ]
 }
