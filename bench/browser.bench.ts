@@ -6,7 +6,7 @@ import type { PageSnapshot } from '../main/browser/in-page/records'
 import { agentScript } from '../main/browser/tool/page-agent'
 import { componentPages, serveComponents } from '../tests/components/serve'
 import { browserProcess, startProgram } from '../tests/program/program'
-import { say } from '../tests/program/user'
+import { answerEndsWith, say } from '../tests/program/user'
 import { serveLocally } from '../tests/services/local-server'
 import { startModelService } from '../tests/services/model'
 import { manualPages } from './manual-pages'
@@ -79,7 +79,7 @@ async function measureLivePicture(): Promise<void> {
   try {
     const { page } = program
     await say(page, `#call browser ${JSON.stringify({ action: 'open', url })} #then #say Open.`)
-    await page.getByText('Open.', { exact: true }).waitFor()
+    await answerEndsWith(page, 'Open.')
     await page.locator('.browser-view canvas').hover()
     await page.waitForTimeout(2000)
     const presses: number[] = []

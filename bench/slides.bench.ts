@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { truncateSync } from 'node:fs'
+import { copyFileSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { everyLayout } from '../main/slides/deck/deck.fixture'
@@ -7,6 +7,7 @@ import { attachmentUrl } from '../shared/chat/conversation'
 import type { MediaItem } from '../shared/media/media-item'
 import { type RunningProgram, startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
+import { companyDeck } from './company-deck'
 import { median, ms, row } from './measure'
 import { timeCall } from './time-call'
 
@@ -37,22 +38,29 @@ export async function main(): Promise<void> {
     settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
     env: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(pauseWatch)}` },
   })
-  const make = (slides: object[], media: MediaItem[] = []) =>
-    timeCall(program, service.baseURL, 'make_slides', { slides }, media)
+  const make = (args: object, sent?: Parameters<typeof timeCall>[4]) =>
+    timeCall(program, service.baseURL, 'make_slides', args, sent)
   try {
-    const first = await make(tenSlides)
-    const later = [await make(tenSlides), await make(tenSlides), await make(tenSlides)]
-    const middle = (stage: string) => ms(median(later.map(stages => stages[stage] ?? 0)))
-    row('Ten slides, from the call to the card', middle('whole'))
-    for (const stage of Object.keys(first).filter(name => name !== 'whole')) row(`  ${stage}`, middle(stage))
-    row('  the first deck, which starts the hidden browser', ms(first.whole ?? 0))
+    const measure = async (what: string, make: () => Promise<Record<string, number>>) => {
+      const first = await make()
+      const later = [await make(), await make(), await make()]
+      const middle = (stage: string) => ms(median(later.map(stages => stages[stage] ?? 0)))
+      row(what, middle('whole'))
+      for (const stage of Object.keys(first).filter(name => name !== 'whole')) row(`  ${stage}`, middle(stage))
+      return ms(first.whole ?? 0)
+    }
+    const first = await measure('Ten slides, from the call to the card', () => make({ slides: tenSlides }))
+    row('  the first deck, which starts the hidden browser', first)
+
+    copyFileSync(join(import.meta.dirname, 'company.pptx'), attachmentAt(program, 'company.pptx'))
+    const templates = [{ id: 't1', name: 'company.pptx', ref: attachmentUrl('company.pptx') }]
+    const onTemplate = () => make({ slides: companyDeck, template: 't1' }, { templates })
+    row('  the first one', await measure("Eight slides on a company's own file", onTemplate))
 
     const videos = ['v1', 'v2'].map(id => largeVideo(program, id))
     await longestPause(program)
-    const { whole = 0 } = await make(
-      videos.map(({ id }) => ({ layout: 'image', video: id })),
-      videos,
-    )
+    const slides = videos.map(({ id }) => ({ layout: 'image', video: id }))
+    const { whole = 0 } = await make({ slides }, { media: videos })
     row('A deck with 300 MB of video', ms(whole))
     row('  longest pause of the main process', ms(await longestPause(program)), '', '50 ms')
   } finally {
@@ -61,10 +69,12 @@ export async function main(): Promise<void> {
   }
 }
 
+const attachmentAt = ({ root }: RunningProgram, name: string) => join(root, 'orva-data/attachments', name)
+
 /** A short clip, filled up to 150 MB. */
-function largeVideo({ root }: RunningProgram, id: string): MediaItem {
+function largeVideo(program: RunningProgram, id: string): MediaItem {
   const name = `video-${id}.mp4`
-  const path = join(root, 'orva-data/attachments', name)
+  const path = attachmentAt(program, name)
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=d=3:s=1920x1080', '-pix_fmt', 'yuv420p', path])
   truncateSync(path, 150e6)
   return { id, kind: 'video', ref: attachmentUrl(name), from: 'user' }

@@ -30,7 +30,7 @@ export async function main(): Promise<void> {
       [{ id: 'v1', kind: 'video', ref: attachmentUrl('long.mp4'), from: 'user' }],
     ]
     const edit = { clips: [{ src: 'v1', start, end: start + 6 }] }
-    return (await timeCall(program, service.baseURL, 'edit_video', edit, media as MediaItem[])).whole ?? 0
+    return (await timeCall(program, service.baseURL, 'edit_video', edit, { media: media as MediaItem[] })).whole ?? 0
   }
   try {
     const footage = `-f lavfi -i testsrc2=s=1920x1080:r=30:d=60 ${tone(440, 60)} -c:v libx264 -preset veryfast`
@@ -42,7 +42,7 @@ export async function main(): Promise<void> {
     ]
     const edit = { clips: [{ src: 'v1' }], texts: [title], music: 'a1' }
     const frames = program.page.evaluate(watchFrames, 5000)
-    const { whole = 0, ...stages } = await timeCall(program, service.baseURL, 'edit_video', edit, media)
+    const { whole = 0, ...stages } = await timeCall(program, service.baseURL, 'edit_video', edit, { media })
     const theirs = await timeFfmpeg(pathOf('clip.mp4'), pathOf('tune.mp3'), pathOf('theirs.mp4'))
     const beside = `${times(whole, theirs)} ffmpeg (x264, veryfast)`
     row('A title and music over a minute of 1080p', ms(whole), beside, 'below 1 time')

@@ -1,6 +1,5 @@
 import { randomId } from '../shared/basics/random-id'
 import type { ChatRequest } from '../shared/chat/chat'
-import type { MediaItem } from '../shared/media/media-item'
 import type { StudioProgress } from '../shared/tools/tool-cards'
 import type { RunningProgram } from '../tests/program/program'
 
@@ -10,7 +9,7 @@ export function timeCall(
   baseURL: string,
   tool: string,
   args: object,
-  media: MediaItem[] = [],
+  sent: Pick<ChatRequest, 'media' | 'templates'> = {},
 ): Promise<Record<string, number>> {
   const request: ChatRequest = {
     requestId: randomId(16),
@@ -19,7 +18,7 @@ export function timeCall(
     tools: false,
     folders: [],
     memory: false,
-    media,
+    ...sent,
   }
   return page.evaluate(
     request =>

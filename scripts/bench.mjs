@@ -21,6 +21,10 @@ console.log(
 )
 console.log('What'.padEnd(50), 'Tavrin'.padEnd(20), 'Beside others'.padEnd(44), 'Goal')
 for (const name of readdirSync(bench).filter(file => file.endsWith('.bench.ts'))) {
-  if (name.includes(process.argv[2] ?? '')) await run(`bench/${name}`)
+  if (!name.includes(process.argv[2] ?? '')) continue
+  await run(`bench/${name}`).catch(error => {
+    process.exitCode = 1
+    console.error(`${name} failed:`, error)
+  })
 }
 process.exit()
