@@ -110,7 +110,34 @@ test('the tests of a project are found', async () => {
     [{ 'a.txt': '' }, null],
   ]
   for (const [files, command] of cases) expect(await detectTestCommand(new Workspace(files).root)).toBe(command)
+})
 
+test('tests that the instructions forbid do not run, but those that they ask for instead', async () => {
+  const cases: Record<string, string | null> = {
+    'Never run `npm test` here: it empties the development database.': null,
+    'Run `npm test -- --fast`.\n\n- Don’t run `yarn test`\n- Use `pnpm run test --ci`': null,
+    '## Commands\n- Run `npm test`\n\n## Rules\nPlease do not\nrun the tests on this computer.': null,
+    'Never run:\n\n- `npm test`\n- `npm run deploy`\n': null,
+    '`npm test` talks to the live server. Never start it.': null,
+    '`npm test` wipes the database.': null,
+    'Ask before running the test suite.': null,
+    '不要在本机运行测试，会清空开发数据库。': null,
+    'Never run `npm test`: it empties the database. Run `npm run test:unit` instead.': 'npm run test:unit',
+    '## Tests\n- Use `make check`\n- `npm test` is forbidden': 'make check',
+    'Don’t run the tests, they cost money.\n\nRun only:\n```\npytest tests/unit\n```': 'pytest tests/unit',
+    '请勿运行 `npm test`。请用 `npm run test:unit`。': 'npm run test:unit',
+    // These forbid something else.
+    'Never push without running the tests. Don’t use mocks in tests.': 'npm test',
+    '- `npm run test:all` tests all\n- Do not run `npm run dev`\n- Never skip tests': 'npm run test:all',
+  }
+  const found = Object.keys(cases).map(async text => {
+    const files = { 'AGENTS.md': text, 'package.json': '{ "scripts": { "test": "vitest" } }', 'node_modules/x': '' }
+    return [text, await detectTestCommand(new Workspace(files).root)]
+  })
+  expect(Object.fromEntries(await Promise.all(found))).toEqual(cases)
+})
+
+test('commands that check a project are known', () => {
   const checks = [
     'cd app && npm  test',
     'python3 -m pytest -x',

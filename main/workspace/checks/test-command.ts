@@ -3,64 +3,23 @@ import { join } from 'node:path'
 import { fieldsOf, jsonIn } from '../../../shared/basics/values'
 import { isThere } from '../disk/is-there'
 import { readProjectInstructions } from '../files/project-instructions'
-import { commandsInLine } from '../safety/is-safe-command'
 import { readShort } from './read-short'
+import { neverEnds, pythonRunner, testsInText } from './tests-in-text'
 
 const isWindows = process.platform === 'win32'
 
 /** How the tests of a project are run: as it tells assistants, else as its files let us know. */
 export async function detectTestCommand(folder: string): Promise<string | null> {
   const instructions = await readProjectInstructions(folder, [])
+  const { command, forbidden } = await testsInText(instructions?.text ?? '')
+  if (command || forbidden) return command
   return (
-    (await commandInText(instructions?.text ?? '')) ??
     (await packageTests(folder)) ??
     (await pythonTests(folder)) ??
     ((await isThere(join(folder, 'go.mod'))) ? 'go test ./...' : null) ??
     ((await isThere(join(folder, 'Cargo.toml'))) ? 'cargo test' : null)
   )
 }
-
-/** What runs programs with a Python project's own packages. */
-const pythonRunner = '(?:(?:uv|poetry|pipenv|pdm) run )?'
-
-const testCommands = [
-  '(?:npm|pnpm|yarn|bun) (?:run )?test',
-  'npx (?:vitest|jest|mocha)',
-  `${pythonRunner}(?:python3? -m )?pytest`,
-  'python3? -m unittest(?: discover)?',
-  '(?:go|cargo|dotnet) test',
-  'make (?:test|check)',
-].join('|')
-/** Too common in running text to count on a line of its own. */
-const spanCommands = '(?:mvn|gradle|(?:\\./)?gradlew) test'
-
-const commandSpan = new RegExp(`\`((?:${testCommands}|${spanCommands})[^\`\\n]*)\``, 'gi')
-const commandLine = new RegExp(`^[ \\t]*(?:[$>][ \\t]*)?((?:${testCommands})\\b(.*))$`, 'gim')
-
-/** A line that runs something else besides is none that only tests. Some never end, or are to be filled in. */
-async function commandInText(text: string): Promise<string | null> {
-  const found = [commandSpan, commandLine].flatMap(pattern => [...text.matchAll(pattern)])
-  for (const [, line = '', rest = ''] of found.slice(0, mostLooked)) {
-    const command = withoutRemark(line)
-    if (neverEnds.test(command) || hasPlaceholder.test(command) || isSentence.test(withoutRemark(rest))) continue
-    if ((await commandsInLine(command))?.length === 1) return command
-  }
-  return null
-}
-
-const withoutRemark = (line: string) => line.replace(/\s#.*/, '').trimEnd()
-
-/** Tests again whenever a file changes. */
-const neverEnds = /(?<!no-)\bwatch(?:all)?\b(?!=false|[./])/i
-
-/** As in `pytest path/to/test.py` and `npm test <file>`, which a shell would take for files to read and write. */
-const hasPlaceholder = /\bpath\/to\b|<\w|…|\s\.{3}/
-
-/** How "pytest is used for all tests", "pytest: all tests" and "npm test - runs all" go on. */
-const isSentence = /^ [a-z']+ [a-z']+\b|^[.,]|:(?:\s|$)| (?:-|->|=>) |[^\0-\x7f]|[a-z]\.$/i
-
-/** Instructions that name more have no plain one. */
-const mostLooked = 20
 
 /** `bun test` would not run the project's script, but tests of its own kind. */
 const lockFiles = { 'pnpm-lock.yaml': 'pnpm', 'yarn.lock': 'yarn', 'bun.lockb': 'bun run', 'bun.lock': 'bun run' }
