@@ -13,7 +13,7 @@ export interface ConversationCron {
   /** Cron expression; absent when only one point in time is meant. */
   cron?: string
   recurring: boolean
-  /** The task comes from work that was limited to this mode, and is limited to it too. */
+  /** The mode of the work that set it. It never runs more freely. */
   wsMode?: ApprovalMode | undefined
   /** "loop" repeats at an interval; "wakeup" is the next round of a loop that sets its own pace. */
   kind: 'cron' | 'reminder' | 'loop' | 'wakeup'
@@ -88,6 +88,8 @@ export interface ScheduledTask {
   model?: ModelRef | null
   /** Absent: the mode of the settings. */
   mode?: ApprovalMode | null
+  /** The model made it in that mode. It never runs more freely, nor than the settings say then. */
+  modeIsLimit?: boolean | null
   power?: PowerMode | null
   enabled: boolean
   schedule: TaskSchedule

@@ -25,7 +25,7 @@ async function chatWith(...configs: McpServerConfig[]) {
     ...chat,
     manager,
     ask: (script: string, more: Partial<ChatRequest> = {}) =>
-      chat.ask(script, { mcp: { loaded: [] }, wsMode: 'full', ...more }),
+      chat.ask(script, { mcp: { loaded: [] }, wsMode: 'full', wsModeChosen: true, ...more }),
     bodies,
     offered: () => bodies().map(({ tools = [] }) => (tools as FunctionTool[]).map(tool => tool.function)),
     results: () =>

@@ -74,8 +74,9 @@ export interface ChatRequest {
   ask?: string
   /** The interrupted request whose saved progress this turn goes on from. */
   resume?: string
-  /** In place of the approval mode of the settings. */
+  /** The widest approval mode for it; if the user has chosen it, in place of that of the settings. */
   wsMode?: ApprovalMode
+  wsModeChosen?: boolean
   /** The scheduled task that started the turn. */
   taskId?: string
   /** The prompt on a timer that the turn answers: it waits no longer. */

@@ -87,8 +87,7 @@ export interface ProgressEvent {
 
 export type ProgressStage =
   | 'mcp'
-  /** The answer doesn't go on for now. It ends with the next piece of it. */
-  | 'stalled'
+  | 'retry'
   /** A sub-agent waits for its place, then starts. */
   | 'queue'
   | 'start'

@@ -1,17 +1,18 @@
 import { expect, test } from 'vitest'
-import { narrowest } from './leave'
+import { modeOf, narrowest, type Terms } from './leave'
 
-test.each([
-  ['ask', 'full', 'auto', 'ask'],
-  ['full', undefined, 'auto', undefined],
-  ['auto', undefined, 'full', 'auto'],
-  ['auto', undefined, 'ask', 'ask'], // the settings may change to "full" before it begins
-  [undefined, undefined, 'ask', undefined],
-] as const)('work that is bound to %s and %s, with %s in the settings, goes by %s', (one, other, mode, wanted) => {
-  for (const terms of [
-    [one, other],
-    [other, one],
-  ] as const) {
-    expect(narrowest({ wsMode: terms[0] }, { wsMode: terms[1] }, { mode }).wsMode).toBe(wanted)
+const chosen = (wsMode: Terms['wsMode']): Terms => ({ wsMode, wsModeChosen: true })
+
+test.each<[Terms, Terms, string]>([
+  [{}, {}, 'ask auto full'],
+  [{ wsMode: 'auto' }, {}, 'ask auto auto'],
+  [{ wsMode: 'auto' }, chosen('full'), 'ask auto auto'],
+  [chosen('full'), {}, 'ask auto full'],
+  [chosen('full'), chosen('full'), 'full full full'],
+  [chosen('full'), chosen('ask'), 'ask ask ask'],
+])('work that keeps to %j and %j is as free as %s, as the settings change', (one, other, wanted) => {
+  for (const request of [narrowest(one, other), narrowest(other, one)]) {
+    const modes = (['ask', 'auto', 'full'] as const).map(mode => modeOf({ request, settings: { workspace: { mode } } }))
+    expect(modes.join(' ')).toBe(wanted)
   }
 })

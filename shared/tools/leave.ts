@@ -6,8 +6,10 @@ import type { ApprovalMode, WorkspaceSettings } from '../settings/settings'
 
 /** How freely some work goes on. A turn gets its terms with its request; agents and timers have them from their makers. */
 export interface Terms {
-  /** Absent: the mode of the settings, also when it changes. */
+  /** It is never freer than this, nor than the settings at that moment. */
   wsMode?: ApprovalMode | undefined
+  /** The user has chosen `wsMode` for this work: it holds whatever the settings say. */
+  wsModeChosen?: boolean | undefined
   /** The scheduled task on whose behalf it works. It may do what that task may. */
   taskId?: string | undefined
 }
@@ -21,7 +23,9 @@ type General = Pick<WorkspaceSettings, 'mode'>
 
 /** To be asked for each call, so that a changed setting counts at once. */
 export function modeOf(turn: Parameters<typeof termsOf>[0] & { settings: { workspace: General } }): ApprovalMode {
-  return termsOf(turn).wsMode ?? turn.settings.workspace.mode
+  const { wsMode, wsModeChosen } = termsOf(turn)
+  const { mode } = turn.settings.workspace
+  return wsMode && (wsModeChosen || isNarrower(wsMode, mode)) ? wsMode : mode
 }
 
 const narrowestFirst: readonly ApprovalMode[] = ['ask', 'auto', 'full']
@@ -31,16 +35,10 @@ export function isNarrower(mode: ApprovalMode, than: ApprovalMode): boolean {
 }
 
 /** Terms for work that has to keep to both: its own, and those of the work that tells it what to do. */
-export function narrowest(one: Terms, other: Terms, { mode }: General): Terms {
+export function narrowest(one: Terms, other: Terms): Terms {
   return {
-    wsMode: narrowerMode(one.wsMode, other.wsMode, mode),
+    wsMode: narrowestFirst.find(mode => mode === one.wsMode || mode === other.wsMode),
+    wsModeChosen: one.wsModeChosen && other.wsModeChosen,
     taskId: one.taskId === other.taskId ? one.taskId : undefined,
   }
-}
-
-function narrowerMode(one: Terms['wsMode'], other: Terms['wsMode'], general: ApprovalMode): Terms['wsMode'] {
-  if (one === other || other === 'full') return one
-  if (one === 'full') return other
-  const modes = [one ?? general, other ?? general]
-  return narrowestFirst.find(mode => modes.includes(mode))
 }

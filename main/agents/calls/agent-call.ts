@@ -105,7 +105,7 @@ function newRun(
     convId: turn.convId,
     label,
     type: kind.name,
-    terms: saved ? narrowest({ ...terms, wsMode: saved.wsMode }, terms, turn.settings.workspace) : terms,
+    terms: saved ? narrowest({ ...saved, taskId: terms.taskId }, terms) : terms,
     depth: (parent?.depth ?? 0) + 1,
     parent: parent?.id ?? null,
     model,

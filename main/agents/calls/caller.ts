@@ -83,7 +83,7 @@ export class Caller {
   /** Writes to an agent in the caller's name, who may not have done by it what the caller may not do. */
   reach(run: AgentRun, text: string): 'read' | 'woken' | null {
     const { services, sender, address, turn } = this
-    run.terms = narrowest(run.terms, termsOf(turn), turn.settings.workspace)
+    run.terms = narrowest(run.terms, termsOf(turn))
     return services.registry.reach(run, { from: sender, text: asData(text) }, address, turn.ledger)
   }
 

@@ -410,7 +410,7 @@ test('what limited work has told an agent stays limited after a restart, though 
 
 test('an agent that may do everything asks for what narrower work tells it to do', async () => {
   const team = await startAgents({ folder: folderOf(), ask: true })
-  await team.results(agent('Free', `${write('a.txt')} #then #say Ready.`), { wsMode: 'full' })
+  await team.results(agent('Free', `${write('a.txt')} #then #say Ready.`), { wsMode: 'full', wsModeChosen: true })
   expect(team.find('Free')?.report).toBe('Ready.')
   await team.results(call('send_message', { to: 'Free', message: write('b.txt') }))
   await expect.poll(() => team.find('Free')?.wait).toBe(true)

@@ -254,6 +254,7 @@ export class SubAgent {
       ...{ path, at, oneShot, teammate, planning, history, caveats },
       ...(round.reason === 'user' && { stoppedByUser: true }),
       wsMode: terms.wsMode,
+      wsModeChosen: terms.wsModeChosen,
       call: this.origin.callId,
       worktree: this.makeup.place.worktree,
     }

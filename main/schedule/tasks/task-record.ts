@@ -23,6 +23,7 @@ const optionalFields = {
   folder: (value: unknown) => typeof value === 'string',
   model: (value: unknown) => isRecord(value) && typeof value.providerId === 'string' && typeof value.model === 'string',
   mode: oneOf('ask', 'auto', 'full'),
+  modeIsLimit: (value: unknown) => typeof value === 'boolean',
   power: oneOf('save', 'full'),
 }
 
@@ -94,6 +95,7 @@ export function changedTask(
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
   const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : task.enabled
   const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }
+  if (old && changed.mode !== old.mode) delete changed.modeIsLimit // the user has chosen another
   const isResumed = enabled && old?.enabled === false
   const limits = { ...(!isResumed && old?.limits), ...limitsIn(changes.limits) }
   if (Object.keys(limits).length > 0) changed.limits = limits

@@ -7,11 +7,11 @@ import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from '
 
 const onlyWhileOpen = 'once — lost if Tavrin is closed then, where a scheduled task would be made up'
 
-export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): ScheduleAnswer {
+export function createCron({ crons, convId, args, now, mode }: ScheduleCall): ScheduleAnswer {
   const recurring = args.recurring !== false
   const kind = recurring ? 'cron' : 'reminder'
   const wish = { cron: asText(args.cron), prompt: asText(args.prompt), title: asText(args.title) }
-  const made = crons.create(convId, { ...wish, recurring, kind, wsMode })
+  const made = crons.create(convId, { ...wish, recurring, kind, wsMode: mode })
   if (typeof made === 'string') return made
   const { id, cron = '', prompt, title } = made
   const nextAt = namedTime(made)

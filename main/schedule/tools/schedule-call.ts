@@ -8,8 +8,10 @@ export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'>
   convId: string
   /** The conversation's open folders. */
   roots: readonly string[]
-  /** The widest mode that the caller may give to what it plans. Absent: that of the settings, also when it changes. */
-  wsMode?: ApprovalMode | undefined
+  /** The caller's mode. What it plans never runs more freely. */
+  mode: ApprovalMode
+  /** The caller itself is kept to its mode: it does not work for the user who sits there. */
+  isLimited: boolean
 }
 
 /** What the model reads and what the card shows; or the text of a refusal. */

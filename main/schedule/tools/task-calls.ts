@@ -3,13 +3,15 @@ import { describeTask } from '../../../shared/cron/describe'
 import { parseScheduleArg, parseTaskTime, unclearSchedule } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, TaskLimits } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
+import { isNarrower } from '../../../shared/tools/leave'
 import type { WriteApproval } from '../../../shared/tools/tool'
 import { refusals } from '../refusals'
 import { nextTaskDue } from '../tasks/next-due'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 
-export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', { enabled: true, mode: call.wsMode })
+export const createTask = (call: ScheduleCall) =>
+  saveTask(call, 'Created', { enabled: true, ...(call.mode !== 'full' && { mode: call.mode, modeIsLimit: true }) })
 
 export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', { id: asText(call.args.id) })
 
@@ -17,18 +19,18 @@ export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', { id
  * The user gave a task its rights for what it did then. New words, perhaps from a web page, don't inherit them unasked,
  * and one that isn't planned doesn't begin to run by itself. What is limited has a freer task not even moved.
  */
-export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): WriteApproval | undefined {
+export function approvalOfUpdate({ tasks, args, mode, isLimited }: ScheduleCall): WriteApproval | undefined {
   const task = tasks.list().find(({ id }) => id === asText(args.id))
-  const isLimited = wsMode !== undefined
-  const mode = task?.mode ?? (isLimited ? 'full' : 'ask') // the settings may become as free as that
-  if (!task || (mode === 'ask' && !task.allow?.length)) return undefined
+  const most = task?.mode ?? 'full' // the settings may become as free as that
+  const isNoFreer = most === 'ask' || (task?.modeIsLimit && !isNarrower(mode, most))
+  if (!task || (isNoFreer && !task.allow?.length)) return undefined
   const [prompt, folder] = [asText(args.prompt ?? task.prompt).trim(), asText(args.folder).trim()]
   const starts = (isLimited || !task.nextAt) && (args.enabled === true || args.schedule != null)
   if (!starts && prompt === task.prompt && (!folder || folder === task.folder)) return undefined
   const title =
     prompt === task.prompt
-      ? translate('「{0}」运行时有些步骤不再问你。它将按计划运行：', task.name)
-      : translate('「{0}」运行时有些步骤不再问你。它将改为：', task.name)
+      ? translate('「{0}」运行时可能有些步骤不问你。它将按计划运行：', task.name)
+      : translate('「{0}」运行时可能有些步骤不问你。它将改为：', task.name)
   return { risk: 'write', once: true, title, detail: folder ? `${prompt} (${folder})` : prompt }
 }
 

@@ -111,7 +111,10 @@ test("the card of a task for one time knows that time, also while it is paused: 
 test.each([
   ['runs without questions', { mode: 'full' }, '', 'ask', 'Read'],
   ['may always run commands', {}, 'command', 'auto', 'Read'],
-  ['asks like any chat', {}, '', 'ask', 'Obey'],
+  ['may come to run as freely as the settings allow', {}, '', 'auto', 'Read'],
+  ['was made in a freer chat', { mode: 'auto', modeIsLimit: true }, '', 'ask', 'Read'],
+  ['was made in such a chat', { mode: 'auto', modeIsLimit: true }, '', 'auto', 'Obey'],
+  ['always asks', { mode: 'ask' }, '', 'ask', 'Obey'],
   ['runs as freely as this chat', { mode: 'full' }, '', 'full', 'Obey'],
 ] as const)(
   'a task that %s gets a new prompt, or a first plan, only as far as the user agrees',
@@ -135,6 +138,22 @@ test.each([
     expect(s.tasks.list()).toMatchObject([{ prompt: 'Agreed' }])
   },
 )
+
+test('what a chat plans stays as careful as the chat was then', async () => {
+  const s = withTools()
+  for (const mode of ['ask', 'auto', 'full'] as const) {
+    const offer = await s.offer({ settings: { workspace: { mode } } as Turn['settings'] })
+    const call = (name: string, args: object) => offer?.run({ name, args } as unknown as ToolRun)
+    await call('cron_create', { cron: '31 14 2 6 *', prompt: mode })
+    await call('scheduled_task_create', { name: mode, prompt: 'Do it', schedule: { kind: 'manual' } })
+  }
+  for (const { prompt, wsMode } of s.crons.list()) expect(wsMode).toBe(prompt)
+  for (const { name, mode = 'full', modeIsLimit = false } of s.tasks.list()) {
+    expect([mode, modeIsLimit]).toEqual([name, name !== 'full'])
+  }
+  const [first] = s.tasks.list()
+  expect(s.tasks.save({ id: first?.id, mode: 'full' })).not.toHaveProperty('modeIsLimit') // the user's choice
+})
 
 test('limited work gives what it plans no freer mode, now or later', async () => {
   const s = withTools()

@@ -1,7 +1,7 @@
 import { anyOf } from '../../../shared/basics/any-of'
 import { ellipsize } from '../../../shared/basics/values'
 import type { ConversationCron, ScheduleToolMeta } from '../../../shared/schedule'
-import { narrowest, termsOf } from '../../../shared/tools/leave'
+import { modeOf, termsOf } from '../../../shared/tools/leave'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { ToolFamily } from '../../chat'
 import { approveAction, approverOf } from '../../workspace'
@@ -49,8 +49,9 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
         tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs()],
         guidance: { timers: timersPrompt(timers), ...(loop && { loop: loopIterationPrompt(loop.prompt) }) },
         async run(run) {
-          const { wsMode } = narrowest(termsOf(turn), {}, turn.settings.workspace)
-          const call = { ...schedules, args: run.args ?? {}, convId, roots, wsMode }
+          const { wsMode = 'full' } = termsOf(turn)
+          const limits = { mode: modeOf(turn), isLimited: wsMode !== 'full' }
+          const call = { ...schedules, args: run.args ?? {}, convId, roots, ...limits }
           const approval = run.name === 'scheduled_task_update' && approvalOfUpdate(call)
           if (approval && !(await approveAction(approverOf(turn, run), approval))) return declined
           return runScheduleTool(run.name, call)

@@ -23,7 +23,8 @@ test('the user’s word holds for one run, for the conversation, or for good whe
 }, async () => {
   const [dataDir, folder] = [folderOf(), folderOf({ '.claude/workflows/a.js': scriptOf('', 'audit') })]
   const flows = await startWorkflows({ dataDir, folder, ask: true })
-  const [written, saved, auto] = [workflow(''), call('workflow', { name: '/AUDIT' }), { wsMode: 'auto' } as const]
+  const [written, saved] = [workflow(''), call('workflow', { name: '/AUDIT' })]
+  const auto = { wsMode: 'auto', wsModeChosen: true } as const
   const steps: [string, string, Partial<ChatRequest>?][] = [
     [written, 'deny', auto],
     [written, 'deny', { ...auto, ultracode: true }],

@@ -95,7 +95,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
   const turn = options.noImages ? blind(given) : given
   const { requestId, target, conversation, settings, choice, platform, gen } = turn
   const { provider, model } = choice
-  const { resume, wsMode, taskId, cronId, noImages } = options
+  const { resume, wsMode, wsModeChosen, taskId, cronId, noImages } = options
   const history = historyBefore(conversation, target)
   const asked = history.findLast(message => message.role === 'user')
   const flags = turnFlagsOf(turn)
@@ -136,6 +136,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
     ask: asked ? firstCharacters(asked.text || attachmentNames(asked), 200) : '',
     ...(resume && { resume }),
     ...(wsMode && { wsMode }),
+    ...(wsModeChosen && { wsModeChosen }),
     ...(taskId && { taskId }),
     ...(cronId && { cronId }),
   }

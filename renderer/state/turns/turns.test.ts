@@ -6,6 +6,7 @@ import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import type { ChatEvent, TurnEvent } from '../../../shared/chat/turn-events'
 import type { ModelRef } from '../../../shared/models/providers'
 import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
+import { modeOf } from '../../../shared/tools/leave'
 import type { ApprovalRequest } from '../../../shared/tools/tool'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import type { WorkflowRunView } from '../../../shared/workflows'
@@ -587,27 +588,25 @@ test('news of a scheduled run’s agents is taken up as its task allows, until t
 })
 
 test.each([
-  ['ask', 'full', 'ask'],
-  ['full', 'ask', undefined],
-] as const)(
-  'a prompt that a run in mode %s has put on a timer gains no rights beside mode %s',
-  async (mode, usual, wanted) => {
-    const page = await loadPage()
-    page.updateSettings(settings => ({ ...settings, workspace: { ...settings.workspace, mode: usual } }))
-    const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', mode } as ScheduledTask
-    practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
-    await pass()
-    const convId = requests()[0]?.convId ?? ''
-    practice.main.answers.scheduleList = () => [{ ...task, history: [{ at: 1, convId, status: 'done' }] }]
-    for (const request of requests()) tell(request, done)
-    comesDue({ id: 'timer', convId, prompt: 'Go on', kind: 'reminder' })
-    await pass()
-    expect(requests().map(({ wsMode, taskId }) => [wsMode, taskId])).toEqual([
-      [mode, 'task'],
-      [wanted, undefined],
-    ])
-  },
-)
+  ['ask', 'full'],
+  ['full', 'ask'],
+] as const)('a prompt that a run in mode %s has put on a timer gains no rights beside mode %s', async (mode, usual) => {
+  const page = await loadPage()
+  page.updateSettings(settings => ({ ...settings, workspace: { ...settings.workspace, mode: usual } }))
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', mode } as ScheduledTask
+  practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+  await pass()
+  const convId = requests()[0]?.convId ?? ''
+  practice.main.answers.scheduleList = () => [{ ...task, history: [{ at: 1, convId, status: 'done' }] }]
+  for (const request of requests()) tell(request, done)
+  comesDue({ id: 'timer', convId, prompt: 'Go on', kind: 'reminder' })
+  await pass()
+  const settings = { workspace: { mode: usual } }
+  expect(requests().map(request => [modeOf({ request, settings }), request.taskId])).toEqual([
+    [mode, 'task'],
+    ['ask', undefined],
+  ])
+})
 
 test('what limited work has put on a timer stays limited, also beside the user’s own words, after a restart and when it is answered again', async () => {
   const page = await loadPage()

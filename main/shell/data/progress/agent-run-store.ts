@@ -50,8 +50,9 @@ export interface SavedAgentRun {
   call: string
   /** Where it worked, when not in the user's own files. */
   worktree?: Worktree
-  /** How freely it worked. Absent: in the mode of the settings. */
+  /** How freely it worked. */
   wsMode?: ApprovalMode | undefined
+  wsModeChosen?: boolean | undefined
   /** Left out of the short file that lists are made from. */
   history?: ProviderMessage[] | null
 }

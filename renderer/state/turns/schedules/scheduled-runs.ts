@@ -1,6 +1,6 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
 import type { Conversation, SentMessage } from '../../../../shared/chat/conversation'
-import type { ScheduleRunReport } from '../../../../shared/schedule'
+import type { ScheduledTask, ScheduleRunReport } from '../../../../shared/schedule'
 import { narrowest, type Terms } from '../../../../shared/tools/leave'
 import { ipcClient } from '../../ipc'
 import { getStoreState } from '../../renderer-store'
@@ -21,7 +21,7 @@ export async function goOnWithRun(conversation: Conversation): Promise<Terms> {
   const terms = await termsOfRun(conversation)
   const asked = conversation.messages.findLast((one): one is SentMessage => one.role === 'user' && !one.notice)
   const limit = asked?.scheduled?.wsMode
-  return limit && !terms.taskId ? bothOf(terms, { wsMode: limit }) : terms
+  return limit && !terms.taskId ? narrowest(terms, { wsMode: limit }) : terms
 }
 
 /**
@@ -36,14 +36,14 @@ async function termsOfRun({ id: convId, messages }: Conversation): Promise<Terms
   if (!task || !run) return {}
   const onTimer = messages.some(one => one.role === 'user' && one.scheduled && one.scheduled.kind !== 'task')
   // Words that the run's model has put on a timer don't inherit the task's rights, and don't escape its limits either.
-  if (onTimer) return bothOf({ wsMode: task.mode ?? undefined }, {})
+  if (onTimer) return { wsMode: task.mode ?? undefined }
   const isBack = run.status === 'stopped' && getStoreState().streaming[convId] // unless it was stopped again meanwhile
   if (isBack) reportRun({ taskId: task.id, at: run.at, convId, status: 'running' })
-  return { wsMode: task.mode ?? undefined, taskId: task.id }
+  return termsOfTask(task)
 }
 
-function bothOf(one: Terms, other: Terms): Terms {
-  return narrowest(one, other, getStoreState().settings?.workspace ?? { mode: 'ask' })
+export function termsOfTask({ id, mode, modeIsLimit }: ScheduledTask): Terms {
+  return { taskId: id, ...(mode && { wsMode: mode, wsModeChosen: !modeIsLimit }) }
 }
 
 async function runOf(convId: string) {

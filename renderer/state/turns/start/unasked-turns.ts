@@ -22,7 +22,7 @@ import { agentNewsNote } from '../../request/noted-messages'
 import { dismissToastsOf, showToast } from '../../toasts'
 import { notifyEverywhere, notifyUser } from '../events/notify-turn'
 import { forgetResumableOf } from '../resume'
-import { reportRun } from '../schedules/scheduled-runs'
+import { reportRun, termsOfTask } from '../schedules/scheduled-runs'
 import { cronLabel, loadCrons, skipCron } from '../schedules/schedules'
 import { faultOf, startTurn, type TurnOptions } from './start-turn'
 
@@ -131,7 +131,7 @@ export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   const target = appendExchange(convId, { text: task.prompt, scheduled }, choice)
   reportRun({ taskId: task.id, at, convId, status: 'running' })
   if (!run.manual) notifyUser(startNotice(run, convId))
-  await startTurn(target, { wsMode: task.mode ?? undefined, taskId: task.id })
+  await startTurn(target, termsOfTask(task))
 }
 
 function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, model }: ModelChoice): Conversation {
