@@ -50,8 +50,11 @@ export interface ToolOffer {
   afterFailure?(call: ToolRun): ToolResult
   /** Told to the model when the family joins a running turn. */
   arrival?: string
-  /** Asked when the model wants to end, at most twice a turn. An answer is given to the model, which then works on. */
-  review?(): Promise<string | null>
+  /**
+   * Asked when the model wants to end, at most twice a turn. Feedback is given to the model, which then works on.
+   * `message` is aborted as soon as the user says something. False: that broke it off, and it is asked again afterwards.
+   */
+  review?(message: AbortSignal): Promise<string | null | false>
 }
 
 export interface SentLook {

@@ -43,7 +43,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           return result
         },
         lendMedia: (path, signal) => lendMedia(path, turn.roots, program, signal),
-        review: () => review.run(),
+        review: message => review.run(message),
       }
     },
     refuse: () =>

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { newAnswerMessage, newSentMessage } from '../../shared/chat/conversation'
+import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { settingsDefaults } from '../../shared/settings/settings'
 import type { FileToolMeta } from '../../shared/tools/tool-cards'
@@ -38,6 +39,14 @@ function project(): Workspace {
   return space
 }
 
+async function chatIn(space: Workspace, mode: ApprovalMode = 'full', more: ToolFamily[] = []): Promise<Chat> {
+  const program = {} as Program
+  const workspace = { ...settingsDefaults.workspace, folders: [space.root], commands: true, mode }
+  const chat = await startChat({ settings: { workspace }, families: [workspaceTools(program, registry), ...more] })
+  Object.assign(program, chat.program)
+  return chat
+}
+
 async function work(
   space: Workspace,
   script: string[],
@@ -45,10 +54,7 @@ async function work(
   vision = false,
   more: ToolFamily[] = [],
 ) {
-  const program = {} as Program
-  const workspace = { ...settingsDefaults.workspace, folders: [space.root], commands: true, mode }
-  const chat = await startChat({ settings: { workspace }, families: [workspaceTools(program, registry), ...more] })
-  Object.assign(program, chat.program)
+  const chat = await chatIn(space, mode, more)
   const events = await chat.ask(script.join(' '), { folders: [space.root], ...(vision && { vision }) })
   const cards = events.flatMap(event => (event.type === 'tool_end' ? [event] : []))
   return { chat, events, cards }
@@ -134,6 +140,35 @@ test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, 
   expect(JSON.stringify(first?.body.messages)).toContain('<project_instructions file=')
   const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
   expect(told.find(message => message.includes('[Tavrin] After your changes'))).toContain('exit code 1')
+})
+
+test.skipIf(lacks.git).each([
+  ['runs', 'tool_start', 'test'],
+  ['still asks', 'tool_wait', 'test-release'],
+])('a message breaks off a check that %s, which comes again after the answer', async (_, begins, script) => {
+  const space = project()
+  space.write('AGENTS.md', `Run \`npm run ${script}\`.`)
+  space.write('package.json', `{ "type": "module", "scripts": { "${script}": "node wait.js" } }`)
+  space.write('wait.js', "import { existsSync } from 'node:fs'\nif (!existsSync('heard')) setTimeout(() => {}, 60_000)")
+  const chat = await chatIn(space, 'auto')
+  const id = await chat.send(`${edit('a + b', 'b + a')} #say Done.`, { folders: [space.root] })
+  const first = await chat.until(
+    id,
+    ({ type, ...event }) => type === begins && 'id' in event && event.id.startsWith('verify'),
+  )
+  space.write('heard', '')
+  await chat.page.invoke('chat:steer', id, 's1', '#say Two.')
+  if (begins === 'tool_wait') {
+    const again = (event: ChatEvent) => event.type === begins && !first.includes(event)
+    const question = (await chat.until(id, again)).at(-1)
+    if (question && 'id' in question) await chat.page.invoke('tool:approve', id, question.id, 'allow')
+  }
+  const events = await chat.until(id)
+  expect(textIn(events)).toBe('Done.Two.')
+  const checks = events.flatMap(event =>
+    event.type === 'tool_end' && event.meta.kind === 'verify' ? [event.meta] : [],
+  )
+  expect(checks).toMatchObject([{ skipped: true }, { ok: true, label: `npm run ${script} 通过` }])
 })
 
 test.each([true, false])('a picture of the folder is seen by a model that sees: %s', async sees => {

@@ -66,13 +66,20 @@ const checkPlan: Check = turn => {
 const mostReviews = 2
 
 /** The tools look at what was done with them: changed files are tested, for example. */
-const checkWork: Check = async turn => {
+const checkWork: Check = async (turn, step) => {
   const sent = sentBackIn(turn)
   for (const offer of turn.offers.values()) {
     if (!offer.review || sent.reviews >= mostReviews || !turn.mayGoOn) continue
-    const feedback = await untilStopped(turn.signal, offer.review(), null)
+    const { steering } = turn.engine
+    const { requestId } = turn.request
+    const feedback = await untilStopped(turn.signal, offer.review(steering.nextMessage(requestId)), null)
     if (turn.signal.aborted) return { type: 'aborted' }
     if (feedback === null) continue
+    if (feedback === false) {
+      if (steering.waiting(requestId).length === 0) return checkWork(turn, step) // the user has taken it back
+      turn.dialogue.keepAnswer()
+      return 'next'
+    }
     sent.reviews++
     turn.sendBack(feedback)
     return 'next'

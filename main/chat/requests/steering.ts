@@ -5,6 +5,7 @@ import { ownNote } from '../../../shared/model-texts/own-notes'
 export class SteerQueue {
   private readonly lists = new Map<string, SteerMessage[]>()
   private readonly listeners = new Map<string, () => void>()
+  private readonly interrupts = new Map<string, AbortController>()
   /** What ended turns have not read. Their page sends it on, or the one that is just taking its place. */
   private readonly left = new Map<string, SteerMessage[]>()
 
@@ -17,11 +18,20 @@ export class SteerQueue {
     if (unread.length > 0) this.left.set(requestId, unread)
     this.lists.delete(requestId)
     this.listeners.delete(requestId)
+    this.interrupts.delete(requestId)
   }
 
   /** Called from now on, in place of the one before, when the user adds something or takes it back. */
   onChange(requestId: string, listener: () => void): void {
     this.listeners.set(requestId, listener)
+  }
+
+  /** Aborted as soon as a message waits: for long work that the turn can do later. */
+  nextMessage(requestId: string): AbortSignal {
+    const interrupt = new AbortController()
+    this.interrupts.set(requestId, interrupt)
+    if (this.waiting(requestId).length > 0) interrupt.abort()
+    return interrupt.signal
   }
 
   waiting(requestId: string): readonly SteerMessage[] {
@@ -32,6 +42,7 @@ export class SteerQueue {
     const list = this.lists.get(requestId)
     list?.push(message)
     this.listeners.get(requestId)?.()
+    this.interrupts.get(requestId)?.abort()
     return list !== undefined
   }
 

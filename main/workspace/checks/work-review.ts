@@ -1,3 +1,4 @@
+import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
@@ -29,38 +30,49 @@ export class WorkReview {
     this.modelTest = null
   }
 
-  /** What the model has to be told; null when all is fine. */
-  async run(): Promise<string | null> {
-    const { turn, changed, modelTest } = this
-    const { workspace } = turn.settings
-    if (workspace.verify === false || changed.size === 0 || this.checks >= mostChecks) return null
+  /** What the model has to be told; null when all is fine, false when a message broke it off. */
+  async run(message: AbortSignal): Promise<string | null | false> {
+    const { turn, changed } = this
+    if (turn.settings.workspace.verify === false || changed.size === 0 || this.checks >= mostChecks) return null
     if (turn.sub && [...changed].every(isNewText)) return null // its report in a file, which no test reads
-    const { roots } = turn
-    if ((await answeringFolders(roots, turn.signal)).length < roots.length) return null // it would never end
-    try {
-      const plan = await planChangeCheck({ roots, changed, commands: workspace.commands, modelTest })
-      if (!plan) return null
-      this.checks++
-      const card = turn.openCard('verify', {
-        command: plan.command?.command ?? plan.modelRan ?? '',
-        files: plan.files,
-      })
-      const { meta, feedback } = await runChangeCheck(plan, {
-        roots,
-        changed,
-        ...approverOf(turn, card),
-        signal: turn.signal,
-        progress: text => card.output(text),
-      })
-      card.end(meta.ok || meta.skipped === true, meta)
-      return feedback ?? null
-    } catch (error) {
+    if ((await answeringFolders(turn.roots, turn.signal)).length < turn.roots.length) return null // it would never end
+    const feedback = await this.check(message).catch(error => {
       log('check of changed files failed:', error)
       return null
-    } finally {
-      changed.clear()
-      this.modelTest = null
+    })
+    if (feedback === false) return false
+    changed.clear()
+    this.modelTest = null
+    return feedback
+  }
+
+  /** The user's message doesn't wait for it. */
+  private async check(message: AbortSignal): Promise<string | null | false> {
+    const { turn, changed, modelTest } = this
+    const { roots, request } = turn
+    const plan = await planChangeCheck({ roots, changed, commands: turn.settings.workspace.commands, modelTest })
+    if (!plan) return null
+    if (message.aborted) return false
+    const signal = AbortSignal.any([turn.signal, message])
+    const card = turn.openCard(
+      'verify',
+      { command: plan.command?.command ?? plan.modelRan ?? '', files: plan.files },
+      { requestId: request.requestId, signal, emit: event => turn.emit(event) },
+    )
+    const { meta, feedback } = await runChangeCheck(plan, {
+      roots,
+      changed,
+      ...approverOf(turn, card),
+      signal,
+      progress: text => card.output(text),
+    })
+    if (meta.error && !turn.signal.aborted) {
+      card.end(true, { kind: 'verify', ok: true, skipped: true, label: translate('先回答你的消息，之后再检查') })
+      return false
     }
+    this.checks++
+    card.end(meta.ok || meta.skipped === true, meta)
+    return feedback ?? null
   }
 
   /** A command that still runs in the background has told nothing yet. */
