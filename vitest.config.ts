@@ -31,7 +31,7 @@ export default defineConfig({
         plugins: [iconOutlines()],
         test: {
           name: 'pages',
-          setupFiles: [...setupFiles, 'tests/page-timers.ts'],
+          setupFiles: [...setupFiles, 'tests/page-timers.ts', 'tests/page-readers.ts'],
           include: ['renderer/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
           ...limits,

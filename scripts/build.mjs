@@ -11,7 +11,7 @@ const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
 
 const common = {
-  worker: { rolldownOptions: { checks } },
+  worker: { format: 'es', rolldownOptions: { checks } },
   root,
   configFile: false,
   logLevel: 'warn',

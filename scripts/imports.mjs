@@ -30,15 +30,19 @@ const rooms = [
   { in: 'renderer/kit/', may: ['shared/'] },
   { in: 'renderer/documents/', may: ['shared/', 'renderer/kit/threads.ts'] },
   { in: 'renderer/media/', may: ['shared/'] },
-  { in: 'renderer/state/', may: ['shared/', 'renderer/kit/', 'renderer/documents/', 'renderer/media/'] },
+  { in: 'renderer/state/', may: ['shared/', 'renderer/kit/', 'renderer/documents/door', 'renderer/media/'] },
   { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },
   { in: 'renderer/app/', may: ['shared/', 'renderer/'] },
+  // A hidden page, which can be ended
+  { in: 'renderer/slides/', may: ['shared/', 'renderer/kit/', 'renderer/documents/', 'renderer/content/'] },
   {
     in: 'renderer/*/',
     may: [
       'shared/',
       'renderer/kit/',
-      'renderer/documents/',
+      'renderer/documents/door',
+      'renderer/documents/word/page.css',
+      'renderer/documents/pdf.ts', // whose reader works in a thread of its own
       'renderer/media/',
       'renderer/state/',
       'renderer/content/',

@@ -6,12 +6,13 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings/settings'
-import { oddWorkbook, sharedCell } from './documents/office-files'
+import { endlessLetter, oddWorkbook, sharedCell } from './documents/office-files'
 import { makeMedia } from './media/ffmpeg'
 import { type RunningProgram, startProgram } from './program/program'
 import { answerEnded, answerEndsWith, attach, say, workIn } from './program/user'
 import { practicePicture } from './services/media-files'
 import { type ModelService, startModelService } from './services/model'
+import { call } from './services/script'
 
 let service: ModelService
 let program: RunningProgram
@@ -188,4 +189,35 @@ test('the model reads a large workbook', async () => {
   await say(page, '#call read_file {"path": "large.xlsx"} #then #say Read.')
   await answerEndsWith(page, 'Read.')
   expect(JSON.stringify(service.requests)).toContain('--- 工作表：First ---')
+})
+
+test('a letter without an end holds up neither the window nor other files, and is given up', async () => {
+  const { page } = program
+  writeFileSync(join(files, 'endless.docx'), endlessLetter())
+  await page.clock.install()
+  await workIn(page, files)
+  const toast = page.getByText('could not be read to its end')
+  const waitInVain = () => page.clock.fastForward(31_000)
+
+  const chooser = page.waitForEvent('filechooser')
+  await page.locator('.bar-left .icon-btn').first().click()
+  await (await chooser).setFiles([join(files, 'endless.docx'), join(import.meta.dirname, 'documents/letter.docx')])
+  const ready = (name: string) => page.locator('.chip.ready', { hasText: name })
+  await ready('letter.docx').waitFor()
+  expect([await ready('endless.docx').count(), await toast.count()]).toEqual([0, 0])
+  await waitInVain()
+  await ready('endless.docx').waitFor()
+  await toast.waitFor()
+
+  const search = call('search_files', { query: 'Dear', path: files })
+  await say(page, search, '#say Looked.')
+  await expect
+    .poll(async () => {
+      await waitInVain()
+      return service.toolResults().at(-1)
+    })
+    .toMatch(/endless\.docx/)
+  await answerEndsWith(page, 'Looked.')
+  await say(page, search, '#say Looked again.') // it is not waited for twice
+  await answerEndsWith(page, 'Looked again.')
 })

@@ -21,9 +21,9 @@ import { lacks } from '../../tests/lacks'
 import { pdfOf, pdfOfDrawings } from '../../tests/services/pdf'
 import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
-import { extractText } from './extract-text'
 import { loadPdf, withWholeCharacters } from './pdf'
 import { fillFields, formFields } from './pdf-form'
+import { readDocument } from './read-document'
 import { xlsxSheets } from './sheets/xlsx'
 import { docxToHtml, docxToPrint } from './word/html'
 import { numberText } from './word/lists'
@@ -33,11 +33,8 @@ import { openZip } from './zip'
 const pdfFolder = join(import.meta.dirname, '../../node_modules/pdfjs-dist')
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
 vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolder}/legacy/build/pdf.worker.mjs` }))
-// Nor is there a thread of the browser's.
-vi.mock('./office/read-in-thread', async () => {
-  const { readOffice } = await import('./office/office-readers')
-  return { readInThread: async (...order: Parameters<typeof readOffice>) => readOffice(...order) }
-})
+
+const extractText = async (name: string, bytes: Uint8Array) => (await readDocument(name, bytes)).text
 
 const documents = join(import.meta.dirname, '../../tests/documents')
 const read = (name: string) => {
@@ -729,7 +726,7 @@ test.each<[string, Uint8Array, RegExp]>([
   const main = fakeBridge({ saveAttachment: () => 'stored.docx' })
   const attachment = await processFile(new File([bytes as BlobPart], 'a.docx'))
   expect(attachment).toMatchObject({ kind: 'file', name: 'a.docx', file: 'stored.docx' })
-  const isClosed = /损坏|密码/.test(message.source)
+  const isClosed = /损坏|密码|太大/.test(message.source)
   expect(attachment.text).toEqual(isClosed ? expect.stringMatching(message) : undefined) // the model can say why
   expect(main.callsOf('saveAttachment')).toHaveLength(1)
   await expect.poll(() => getStoreState().toasts.at(-1)?.text ?? '').toMatch(message)

@@ -24,7 +24,7 @@ export function epubText(bytes: Uint8Array, budget: TextBudget): { text: string 
       const place = files.get(attribute('idref')) ?? ''
       files.delete(attribute('idref'))
       if (locked.has(place.toLowerCase())) throw new ClosedFile(translate('这个文件有密码保护，打不开'))
-      const text = paragraphsOfHtml(withClosedTags(zip.text(place) ?? ''))
+      const text = paragraphsOfHtml(zip.text(place) ?? '')
       budget.take(text.length)
       texts.push(text)
     },
@@ -42,7 +42,3 @@ function lockedFiles(xml = ''): Set<string> {
   })
   return files
 }
-
-/** A web page has no "<title/>": all that follows would belong to the title. */
-const withClosedTags = (xhtml: string) =>
-  xhtml.replace(/<(title|script|style|textarea|iframe|noscript|xmp)\b([^<>]*)\/>/gi, '<$1$2></$1>')

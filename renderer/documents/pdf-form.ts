@@ -53,13 +53,10 @@ const off = 'Off'
 export const formHint =
   '[A form: [name=value] is a field. To fill it, edit this file: the new text has a line name=value for each field (☑ or ☐ for a box)]'
 
-/** No office asks for more, and each is looked for among the words of its page. */
-const mostFields = 2000
-
 /** In no file but a form are there any. */
 export async function formFields(pdf: PDFDocumentProxy): Promise<FormField[]> {
   const found = ((await pdf.getFieldObjects()) ?? {}) as Record<string, FoundPlace[]>
-  const names = Object.keys(found).slice(0, mostFields)
+  const names = Object.keys(found)
   const short = (name: string) => name.replace(/^.*\./s, '')
   const counts = new Map<string, number>()
   for (const name of names) counts.set(short(name), (counts.get(short(name)) ?? 0) + 1)

@@ -5,8 +5,8 @@ import { inReadingOrder } from './pdf-direction'
 import { type FormField, formFields, formHint, withFields } from './pdf-form'
 import type { TextBudget } from './text-budget'
 
-/** Files of the PDF reader that lie beside the page: character maps, fonts and decoders. */
-const files = new URL('pdf/', document.baseURI).href
+/** Files of the PDF reader: character maps, fonts and decoders. */
+const files = new URL('/pdf/', location.href).href
 
 /** What the reader's errors mean, by their name. */
 const reasons: Record<string, string> = {
@@ -22,6 +22,7 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const options = {
     data: bytes.slice(), // the reader takes the bytes away
     isEvalSupported: false,
+    ...(typeof document === 'undefined' && { useWorkerFetch: true }), // else it asks the document whether it can
     cMapUrl: `${files}cmaps/`,
     cMapPacked: true,
     standardFontDataUrl: `${files}standard_fonts/`,

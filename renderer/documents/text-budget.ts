@@ -1,10 +1,12 @@
 import { translate } from '../../shared/texts/translate'
+import { gotOn } from '../kit/threads'
+import { ClosedFile } from './closed-file'
 
 /** A page that holds more is in danger. */
 const mostCharacters = 20_000_000
-
-/** A document with too much text. The message is for the user. */
-export class TooLarge extends Error {}
+/** Reading that takes longer for so many no longer gets on. */
+const characterStep = 10_000
+let sinceLastStep = 0
 
 /** Counts the text that is read from a document. A small file may stand for gigabytes: one long text in every cell. */
 export class TextBudget {
@@ -21,7 +23,11 @@ export class TextBudget {
   take(characters: number): void {
     this.characters += characters
     if (this.characters > mostCharacters && !this.isSpent) {
-      throw new TooLarge(translate('文件里的文字太多（超过 2000 万字），无法读取'))
+      throw new ClosedFile(translate('文件里的文字太多（超过 2000 万字），无法读取'))
     }
+    sinceLastStep += characters
+    if (sinceLastStep < characterStep) return
+    sinceLastStep = 0
+    gotOn()
   }
 }

@@ -2,7 +2,6 @@ import { type UnzipFileFilter, unzipSync } from 'fflate'
 import { nameInArchive, wideEncodingOf } from '../../shared/formats/older-encoding'
 import { translate } from '../../shared/texts/translate'
 import { ClosedFile } from './closed-file'
-import { TooLarge } from './text-budget'
 
 /** No document needs more; an archive that unpacks to more than this is made to fill the memory. */
 const mostBytes = 256 * 1024 * 1024
@@ -38,7 +37,7 @@ export function openZip(bytes: Uint8Array): Zip {
       found = true
       sizes.set(name, originalSize)
       const total = [...sizes.values()].reduce((sum, size) => sum + size)
-      if (total > mostBytes) throw new TooLarge(translate('文件太大，无法提取文字'))
+      if (total > mostBytes) throw new ClosedFile(translate('文件太大，无法提取文字'))
       return true
     })[wanted]
   }
@@ -72,7 +71,7 @@ export function filesInZip(bytes: Uint8Array): { name: string; size: number; byt
     size,
     bytes() {
       left -= size
-      if (left < 0) throw new TooLarge(translate('文件太大，无法提取文字'))
+      if (left < 0) throw new ClosedFile(translate('文件太大，无法提取文字'))
       if (!Object.hasOwn(read, stored)) {
         // The unpacker goes through the whole list each time: with the next small files, as there may be thousands.
         const wanted = new Set([

@@ -8,8 +8,8 @@ import { PreviewSpinner } from './PreviewSpinner'
 import { useDocument } from './use-document'
 import '../documents/word/page.css'
 
-export function DocxPreview({ bytes, extension }: FileViewProps) {
-  const reading = useDocument(extension === 'docx' ? 'docx' : 'doc', bytes)
+export function DocxPreview(file: FileViewProps) {
+  const reading = useDocument('word', file)
   const html = reading?.content
   const clean = useMemo(() => html && sanitizeHtml(html), [html])
   if (!reading) return <PreviewSpinner />

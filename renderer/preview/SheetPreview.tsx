@@ -8,8 +8,8 @@ import { PreviewSpinner } from './PreviewSpinner'
 import { SheetTable } from './SheetTable'
 import { useDocument } from './use-document'
 
-export function SheetPreview({ bytes, extension }: FileViewProps) {
-  const reading = useDocument(extension === 'tsv' || extension === 'csv' ? extension : 'xlsx', bytes)
+export function SheetPreview(file: FileViewProps) {
+  const reading = useDocument(/^[ct]sv$/.test(file.extension) ? 'table' : 'workbook', file)
   const [chosen, choose] = useState('0')
   if (!reading) return <PreviewSpinner />
   const { content: sheets, reason } = reading

@@ -2,7 +2,7 @@ import { type CSSProperties, memo, type RefObject, useLayoutEffect, useMemo, use
 import type { CellLook } from '../../shared/sheets/cell-looks'
 import { columnName } from '../../shared/sheets/formula'
 import { chroma } from '../../shared/slides/colors'
-import type { SheetStart } from './document-readers'
+import type { SheetStart } from '../documents'
 import { cellPadding, columnWidths, placesOf, textWidth, visibleSpan } from './sheet-columns'
 import './SheetTable.css'
 

@@ -8,8 +8,8 @@ import { useDocument } from './use-document'
 import './SlidesPreview.css'
 
 /** What stands on the slides of a deck, without its looks. */
-export function SlidesPreview({ bytes }: FileViewProps) {
-  const reading = useDocument('pptx', bytes)
+export function SlidesPreview(file: FileViewProps) {
+  const reading = useDocument('slides', file)
   if (!reading) return <PreviewSpinner />
   const { content: slides, reason } = reading
   if (!slides?.length)

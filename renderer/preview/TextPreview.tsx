@@ -1,25 +1,27 @@
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { isWebPage } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
 import { translate } from '../../shared/texts/translate'
 import { codeLanguage } from '../content/code/languages'
 import { Markdown } from '../content/markdown/Markdown'
+import { PanelNote } from '../content/panel/PanelNote'
 import { WebPage } from '../content/web/WebPage'
-import { type Entry, entriesIn } from '../documents/entries'
-import { decodeText, notebookText } from '../documents/plain-text'
+import type { Entry } from '../documents'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
+import { FileIcon } from '../kit/icons'
 import { CodeView, CutHint, longestText } from './CodeView'
 import type { FileViewProps } from './file-view'
+import { PreviewSpinner } from './PreviewSpinner'
 import { PreviewTools } from './PreviewTools'
-
-/** As many bytes as can be shown: a letter takes up to four. */
-const mostBytes = longestText * 4
+import { useDocument } from './use-document'
 
 /** A text in the form it was written for: typeset, as a notebook, or as code. */
-export function TextPreview({ bytes, extension, address, line }: FileViewProps) {
-  const notebook = useMemo(() => (extension === 'ipynb' ? notebookText(bytes) : undefined), [bytes, extension])
-  const text = useMemo(() => decodeText(bytes.subarray(0, mostBytes), bytes.length > mostBytes), [bytes])
-  const entries = useMemo(() => (/^(?:ics|vcf)$/.test(extension) ? entriesIn(text) : []), [text, extension])
+export function TextPreview(file: FileViewProps) {
+  const { extension, address, line } = file
+  const reading = useDocument('text', file)
+  if (!reading) return <PreviewSpinner />
+  if (!reading.content) return <PanelNote icon={FileIcon}>{reading.reason ?? translate('文件已损坏')}</PanelNote>
+  const { text, notebook, entries = [] } = reading.content
   if (notebook !== undefined) return <MarkdownPage text={notebook} />
   if (extension === 'md' || extension === 'markdown') {
     return (
@@ -38,7 +40,7 @@ export function TextPreview({ bytes, extension, address, line }: FileViewProps) 
   if (isWebPage(extension, text)) {
     return (
       <PageOrSource text={text} lang="html">
-        <WebPage html={bytes.length > mostBytes ? decodeText(bytes) : text} path={address} />
+        <WebPage html={text} path={address} />
       </PageOrSource>
     )
   }

@@ -7,24 +7,12 @@ import { columnName } from '../../shared/sheets/formula'
 import { endlessWorkbook, oddWorkbook, sharedCell } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, type PreviewTarget } from '../state'
-import { readForPreview } from './document-readers'
-import type { DocumentOrder } from './document-worker'
 import { FilePreviewPanel } from './FilePreviewPanel'
 import { columnWidths, placesOf, visibleSpan } from './sheet-columns'
 
 const main = fakeBridge()
 
-/** Reads at once, in the page. */
-class QuickWorker extends EventTarget {
-  postMessage({ kind, bytes }: DocumentOrder) {
-    const data = readForPreview(kind, bytes)
-    queueMicrotask(() => this.dispatchEvent(new MessageEvent('message', { data })))
-  }
-  terminate() {}
-}
-
 beforeEach(() => {
-  vi.stubGlobal('Worker', QuickWorker)
   vi.stubGlobal('requestIdleCallback', setTimeout)
   vi.stubGlobal('cancelIdleCallback', clearTimeout)
 })
@@ -63,7 +51,7 @@ test.each<[string, Uint8Array, string | RegExp]>([
   ['long.xlsx', oddWorkbook('a', `<x:row>${sharedCell}</x:row>`.repeat(2001)), '只显示前 2000 行，共 2001 行'],
   ['endless.xlsx', endlessWorkbook(), /文字太多/],
   ['report.docx', document('report.docx'), '第二点 Second'],
-  ['report.docx', text('no document'), '这个 Word 文档无法预览'],
+  ['report.docx', text('no document'), '文件已损坏'],
   ['talk.pptx', document('talk.pptx'), '标题 Title 2'],
   ['talk.pptx', document('talk.pptx'), /备注 2/],
   ['talk.pptx', text('no slides'), '这个演示文稿没有可预览的文字'],

@@ -1,20 +1,25 @@
 import { useEffect, useState } from 'react'
-import { getLanguage } from '../../shared/texts/translate'
-import type { DocumentKind, DocumentReading } from './document-readers'
-import type { DocumentOrder } from './document-worker'
+import { askReader, type PreviewKind, type Readers, type Reading } from '../documents'
+import type { FileViewProps } from './file-view'
 
-/** Undefined while a document is read. */
-export function useDocument<Kind extends DocumentKind>(kind: Kind, bytes: Uint8Array) {
-  const [reading, setReading] = useState<DocumentReading<Kind>>()
+/** What was read of a file, which can't be shown without `content`. Some failures have a `reason` for the user. */
+interface FileReading<Kind extends PreviewKind> {
+  content?: Reading<Kind>
+  reason?: string
+}
+
+/** Undefined while a file is read. */
+export function useDocument<Kind extends PreviewKind>(kind: Kind, { bytes, extension }: FileViewProps) {
+  const [reading, setReading] = useState<FileReading<Kind>>()
   useEffect(() => {
-    const worker = new Worker(new URL('./document-worker.ts', import.meta.url), { type: 'module' })
-    worker.addEventListener('message', ({ data }) => {
-      setReading(data)
-      worker.terminate()
-    })
-    worker.addEventListener('error', () => setReading({})) // out of memory, for one
-    worker.postMessage({ kind, bytes, language: getLanguage() } satisfies DocumentOrder)
-    return () => worker.terminate()
-  }, [kind, bytes])
+    const shown = new AbortController()
+    askReader(kind, [bytes, extension] as Parameters<Readers[Kind]>, shown.signal).then(
+      content => setReading({ content }),
+      (error: Error) => {
+        if (!shown.signal.aborted) setReading(error.name === 'ClosedFile' ? { reason: error.message } : {})
+      },
+    )
+    return () => shown.abort()
+  }, [kind, bytes, extension])
   return reading
 }

@@ -5,6 +5,7 @@ import type { Attachment } from '../../shared/chat/conversation'
 import { pagesInTiff } from '../../shared/formats/tiff'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
+import { askReader } from '../documents'
 import { cleanIpcError, ipcClient } from './ipc'
 import { bytesOf } from './pictures/bytes-of'
 import { shrinkInThread } from './pictures/shrink-in-thread'
@@ -98,8 +99,7 @@ async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size
 /** A document that can't be read still goes along as a file, without its text; the user should know. */
 async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment, 'text' | 'truncated' | 'pages'>> {
   try {
-    const { readDocument } = await import('../documents/extract-text')
-    const { text, pages, stopped } = await readDocument(name, bytes, enoughText)
+    const { text, pages, stopped } = await askReader('words', [name, bytes, enoughText])
     return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
     const isClosed = error instanceof Error && error.name === 'ClosedFile'

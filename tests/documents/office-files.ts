@@ -52,6 +52,12 @@ export const sharedCell = '<x:c t="s"><x:v>0</x:v></x:c>'
 /** 12 GB of text in a file of a few kB. */
 export const endlessWorkbook = () => oddWorkbook('x'.repeat(1_000_000), `<x:row>${sharedCell.repeat(12_000)}</x:row>`)
 
+/** A letter of 60 kB in fields within fields, each of which is looked at for each of millions of tabs: that takes hours. */
+export const endlessLetter = () =>
+  archive({
+    'word/document.xml': `<w:document><w:body><w:p>${'<w:fldChar w:fldCharType="begin"/><w:fldChar w:fldCharType="separate"/>'.repeat(200_000)}${'<w:x/>'.repeat(3_000_000)}</w:p></w:body></w:document>`,
+  })
+
 /** In the strict form of the format: a heading, and a paragraph of these words. */
 export function oddDocument(words: string): Uint8Array {
   const word = 'http://purl.oclc.org/ooxml/wordprocessingml/main'

@@ -31,6 +31,8 @@ export class PageWork {
    * again: each time the page would need seconds.
    */
   private readonly texts = new Map<string, string>()
+  /** Why others can't be read. One may have held up its reader until that was ended. */
+  private readonly unreadable = new Map<string, unknown>()
 
   /** `receiver` names the page to ask when the given one may have gone. */
   constructor(private readonly receiver: (page: Page) => Page | null) {}
@@ -49,7 +51,13 @@ export class PageWork {
     const { size, mtimeMs } = await stat(path)
     if (size > largestDocument) throw new Error(translate('文件太大，无法提取文字'))
     const file = `${path} ${size} ${mtimeMs}`
-    const text = this.texts.get(file) ?? (await this.readDocument(page, basename(path), await readFile(path)))
+    if (this.unreadable.has(file)) throw this.unreadable.get(file)
+    const text =
+      this.texts.get(file) ??
+      (await this.readDocument(page, basename(path), await readFile(path)).catch(error => {
+        if (this.receiver(page)) this.unreadable.set(file, error)
+        throw error
+      }))
     this.texts.delete(file)
     if (text.length < longestKept) this.texts.set(file, text)
     let length = [...this.texts.values()].reduce((sum, one) => sum + one.length, 0)

@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { useLoaded } from '../../content/use-loaded'
+import { askReader } from '../../documents'
 import { ipcClient } from '../../state'
 
 /** What is written on a slide of a deck, for whoever listens to the window: its picture says nothing. */
@@ -21,6 +22,5 @@ export function SpokenSlide({ src, number }: { src: string; number: number }) {
 
 async function readSlides(src: string) {
   const response = await fetch(ipcClient.loadable(src))
-  const { pptxSlides } = await import('../../documents/slides')
-  return pptxSlides(new Uint8Array(await response.arrayBuffer()))
+  return askReader('slides', [new Uint8Array(await response.arrayBuffer())])
 }

@@ -1,6 +1,7 @@
 import { allInside, attributeOf, parseXml, textInside, type XmlElement } from '../../../shared/office/xml'
 import { numberStyles, plainNumber } from '../../../shared/tables/numbers'
 import { separatedRows } from '../../../shared/tables/read-tables'
+import { htmlAttribute, walkHtml } from '../html'
 import type { Sheet } from '../sheets/xlsx'
 import type { TextBudget } from '../text-budget'
 
@@ -30,15 +31,38 @@ const sheetOf = (name: string, rows: string[][]): Sheet => ({
   total: rows.length,
 })
 
+interface PageRow {
+  cells: { text: string; width: number }[]
+  /** It holds a table, and so lays out the page. */
+  isAround?: true
+}
+
 function rowsOfPage(html: string): string[][] {
-  const document = new DOMParser().parseFromString(html, 'text/html')
-  const rows = [...document.querySelectorAll('tr')].filter(row => !row.querySelector('table'))
-  return rows.map(row =>
-    [...row.children].flatMap(cell => {
-      const besides = Math.min(100, Number(cell.getAttribute('colspan')) || 1) - 1
-      return [(cell.textContent ?? '').replace(/\s+/g, ' ').trim(), ...Array<string>(besides).fill('')]
-    }),
-  )
+  const rows: PageRow[] = []
+  /** The last row of each table that is open, the innermost last. */
+  const open: (PageRow | undefined)[] = [undefined]
+  walkHtml(html, {
+    open(name, attributes) {
+      const row = open.at(-1)
+      if (name === 'table') {
+        if (row) row.isAround = true
+        open.push(undefined)
+      } else if (name === 'tr') rows.push((open[open.length - 1] = { cells: [] }))
+      else if (name === 'td' || name === 'th') {
+        row?.cells.push({ text: '', width: Math.min(100, Number(htmlAttribute(attributes, 'colspan')) || 1) })
+      }
+    },
+    text(text) {
+      const cell = open.at(-1)?.cells.at(-1)
+      if (cell) cell.text += text
+    },
+    close: name => name === 'table' && open.length > 1 && open.pop(),
+  })
+  return rows
+    .filter(({ isAround }) => !isAround)
+    .map(({ cells }) =>
+      cells.flatMap(({ text, width }) => [text.replace(/\s+/g, ' ').trim(), ...Array<string>(width - 1).fill('')]),
+    )
 }
 
 function xmlSheet(sheet: XmlElement, budget: TextBudget): Sheet {

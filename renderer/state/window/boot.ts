@@ -3,6 +3,7 @@ import type { McpServerState } from '../../../shared/mcp/mcp'
 import { setNoteCode } from '../../../shared/model-texts/own-notes'
 import { within } from '../../../shared/pacing/within'
 import type { Settings } from '../../../shared/settings/settings'
+import { askReader } from '../../documents'
 import { allowedOf, defaultUltracode, storedDraftFolders } from '../conversations/choices'
 import { flushConversationSaves } from '../conversations/conversation-cache'
 import { openConversation } from '../conversations/open-conversation'
@@ -123,12 +124,9 @@ function followMainProcess(): void {
   })
 }
 
-/** Documents are read in the page alone. The readers are loaded with the first one. */
 async function answerExtraction({ id, name, bytes, toPrint }: ExtractRequest): Promise<void> {
   try {
-    const text = toPrint
-      ? (await import('../../documents/word/html')).docxToPrint(bytes)
-      : await (await import('../../documents/extract-text')).extractText(name, bytes)
+    const text = toPrint ? await askReader('print', [bytes]) : (await askReader('words', [name, bytes])).text
     await ipcClient.extractResult(id, text)
   } catch (error) {
     await ipcClient.extractResult(id, null, cleanIpcError(error)).catch(() => {}) // nobody waits any more

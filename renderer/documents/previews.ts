@@ -1,13 +1,15 @@
+import { isWebPage } from '../../shared/basics/file-types'
+import { escapeXml } from '../../shared/office/write-xml'
 import type { CellLook } from '../../shared/sheets/cell-looks'
 import { separatedRows } from '../../shared/tables/read-tables'
-import { escapeHtml } from '../content/texts/escape-html'
-import { docText } from '../documents/old-office/doc'
-import { pptSlides } from '../documents/old-office/ppt'
-import { xlsSheets } from '../documents/old-office/xls'
-import { decodeText } from '../documents/plain-text'
-import { TextBudget, TooLarge } from '../documents/text-budget'
-import { docxToHtml } from '../documents/word/html'
-import { isZip } from '../documents/zip'
+import { type Entry, entriesIn } from './entries'
+import { docText } from './old-office/doc'
+import { pptSlides } from './old-office/ppt'
+import { xlsSheets } from './old-office/xls'
+import { decodeText, notebookText } from './plain-text'
+import { TextBudget } from './text-budget'
+import { docxToHtml } from './word/html'
+import { isZip } from './zip'
 
 /** The beginning of a sheet. */
 export interface SheetStart {
@@ -23,39 +25,26 @@ export interface SheetStart {
   total?: number
 }
 
+/** A text in the form that it was written for, where that isn't the text itself. */
+export interface WrittenText {
+  text: string
+  notebook?: string | undefined
+  /** Of a calendar or an address book. */
+  entries?: Entry[]
+}
+
 const shownRows = 2000
+/** More than is shown of a text: a letter takes up to four. */
+const shownBytes = 2_000_000
 
-/** What the preview shows of documents, by the ending of their names. */
-const documentReaders = {
-  docx: docxToHtml,
-  doc: (bytes: Uint8Array) => (isZip(bytes) ? docxToHtml(bytes) : wordsAsHtml(docText(bytes, new TextBudget()))),
-  pptx: pptSlides,
-  xlsx: workbook,
-  xls: workbook,
-  csv: separatedValues,
-  tsv: separatedValues,
-}
-
-export type DocumentKind = keyof typeof documentReaders
-type DocumentContent<Kind extends DocumentKind> = ReturnType<(typeof documentReaders)[Kind]>
-
-/**
- * What was read of a document, which can't be shown without `content`. There is a `reason` when that is more than "it
- * is damaged".
- */
-export interface DocumentReading<Kind extends DocumentKind = DocumentKind> {
-  content?: DocumentContent<Kind>
-  reason?: string
-}
-
-export function readForPreview(kind: DocumentKind, bytes: Uint8Array): DocumentReading {
-  try {
-    return { content: documentReaders[kind](bytes) }
-  } catch (error) {
-    if (error instanceof TooLarge) return { reason: error.message }
-    console.warn('unreadable document', error)
-    return {}
-  }
+/** What the preview shows of files. Each gets the ending of the file's name, too. */
+export const previews = {
+  word: (bytes: Uint8Array, extension: string) =>
+    extension === 'docx' || isZip(bytes) ? docxToHtml(bytes) : wordsAsHtml(docText(bytes, new TextBudget())),
+  slides: (bytes: Uint8Array) => pptSlides(bytes),
+  workbook,
+  table: separatedValues,
+  text: writtenText,
 }
 
 function workbook(bytes: Uint8Array): SheetStart[] {
@@ -69,7 +58,7 @@ function workbook(bytes: Uint8Array): SheetStart[] {
 function wordsAsHtml(text: string): string {
   return text
     .split('\n')
-    .map(line => `<p style="white-space: pre-wrap">${escapeHtml(line)}</p>`)
+    .map(line => `<p style="white-space: pre-wrap">${escapeXml(line)}</p>`)
     .join('')
 }
 
@@ -93,4 +82,14 @@ function firstRows(text: string): { end: number; total: number } {
     else if (code === 0x0a && !quoted && ++total === shownRows) end = i + 1
   }
   return { end, total: text.endsWith('\n') ? total : total + 1 }
+}
+
+function writtenText(bytes: Uint8Array, extension: string): WrittenText {
+  const start = decodeText(bytes.subarray(0, shownBytes), bytes.length > shownBytes)
+  const isCut = bytes.length > shownBytes && isWebPage(extension, start)
+  return {
+    text: isCut ? decodeText(bytes) : start,
+    ...(extension === 'ipynb' && { notebook: notebookText(bytes) }),
+    ...(/^(?:ics|vcf)$/.test(extension) && { entries: entriesIn(start) }),
+  }
 }

@@ -1,23 +1,53 @@
 import { fileExt } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
-import { isCompoundFile } from '../../shared/office/compound-file'
+import { type SlideLines, slidesText } from '../../shared/office/slides-text'
 import { translate } from '../../shared/texts/translate'
 import { epubText } from './epub'
 import { innerTexts } from './inner-texts'
 import { mailText } from './mail'
 import { ofdText } from './ofd'
-import { type DocumentText, officeReaders } from './office/office-readers'
-import { readInThread } from './office/read-in-thread'
+import { docText } from './old-office/doc'
+import { pptSlides } from './old-office/ppt'
+import { xlsText } from './old-office/xls'
+import { openDocumentText } from './open-document'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { rtfText } from './rtf'
+import { xlsxText } from './sheets/xlsx'
+import { pptxSlides } from './slides'
 import { TextBudget } from './text-budget'
+import { docxText } from './word/text'
 import { filesInZip, isZip, openZip } from './zip'
+
+/** What a document says, with its number of pages or slides where it has any. */
+export interface DocumentText {
+  text: string
+  pages?: number
+  /** There is more that was not read. */
+  stopped?: boolean
+}
 
 type Reader = (bytes: Uint8Array, budget: TextBudget, name: string) => DocumentText | Promise<DocumentText>
 
+const word: Reader = (bytes, budget) => ({ text: docText(bytes, budget) })
+const workbook: Reader = (bytes, budget) => ({ text: xlsText(bytes, budget) })
+
 const readers: Record<string, Reader> = {
-  ...officeReaders,
+  docx: (bytes, budget) => ({ text: docxText(bytes, budget) }),
+  pptx: slidesOf(pptxSlides),
+  potx: slidesOf(pptxSlides),
+  xlsx: (bytes, budget) => ({ text: xlsxText(bytes, budget) }),
+  odt: openDocumentText,
+  ods: openDocumentText,
+  odp: openDocumentText,
+  doc: word,
+  ppt: slidesOf(pptSlides),
+  pps: slidesOf(pptSlides),
+  xls: workbook,
+  // Of WPS, under names of its own
+  wps: word,
+  et: workbook,
+  dps: slidesOf(pptSlides),
   pdf: pdfText,
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: mail,
@@ -28,20 +58,22 @@ const readers: Record<string, Reader> = {
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 
-/** In bytes. Larger ones would hold up the page: it needs a second for each 30,000 rows of a workbook. */
-const mostHere = 100_000
+function slidesOf(read: (bytes: Uint8Array, budget: TextBudget) => SlideLines[]): Reader {
+  return (bytes, budget) => {
+    const slides = read(bytes, budget)
+    return { text: slidesText(slides), pages: slides.length }
+  }
+}
 
 /**
  * Reads a document by the ending of its name; every other file is read as plain text. The reading may stop once it has
- * more than `enough` characters, and then tells so. Fails with a text for the user.
+ * more than `enough` characters, and then tells so; without it all of the text is wanted, and too much of it is a failure.
  */
 export async function readDocument(name: string, bytes: Uint8Array, enough?: number): Promise<DocumentText> {
-  const kind = kindOf(name, bytes)
-  const isOffice = lookUp(officeReaders, kind) && (isZip(bytes) || isCompoundFile(bytes)) // not a web page called .xls
-  if (isOffice && bytes.length > mostHere) return await readInThread(kind, bytes, enough)
   const budget = new TextBudget(enough)
-  const text = await read(name, bytes, budget)
-  return { stopped: budget.isSpent, ...text }
+  const found = await read(name, bytes, budget)
+  new TextBudget(enough).take(found.text.length)
+  return { stopped: budget.isSpent, ...found }
 }
 
 async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promise<DocumentText> {
@@ -78,10 +110,3 @@ async function archive(bytes: Uint8Array, budget: TextBudget, name: string): Pro
 
 const textWithin = (budget: TextBudget) => async (path: string, file: Uint8Array) =>
   (await read(path, file, budget)).text
-
-/** All of the text, or a failure when that is too much for a page to hold. */
-export async function extractText(name: string, bytes: Uint8Array): Promise<string> {
-  const { text } = await readDocument(name, bytes)
-  new TextBudget().take(text.length)
-  return text
-}
