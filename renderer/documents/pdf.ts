@@ -57,6 +57,9 @@ function drawDots(): void {
   }
 }
 
+/** In characters. Of pages without words there may be millions, in a file of 3 kB. */
+const pageWeight = 100
+
 export async function pdfText(
   bytes: Uint8Array,
   budget: TextBudget,
@@ -67,7 +70,7 @@ export async function pdfText(
     const texts: string[] = []
     while (texts.length < pdf.numPages && !budget.isSpent) {
       const text = await pageText(pdf, texts.length + 1, fields)
-      budget.take(text.length)
+      budget.take(text.length + pageWeight)
       texts.push(text.trim())
     }
     if (!texts.some(Boolean)) throw new Error(translate('这个 PDF 没有可提取的文字（可能是扫描件）'))
