@@ -6,7 +6,13 @@ import { dirname, join, posix, relative, resolve, sep } from 'node:path'
 const root = join(import.meta.dirname, '..')
 
 /** What every area of the main process may use. Code for threads can't take a whole area with it. */
-const forThreads = ['disk/', 'media/probe-media.ts', 'script-engine.ts', 'work-on.ts'].map(path => `main/shell/${path}`)
+const forThreads = [
+  'data/conversations/conversation-files.ts',
+  'disk/',
+  'media/probe-media.ts',
+  'script-engine.ts',
+  'work-on.ts',
+].map(path => `main/shell/${path}`)
 const forAreas = ['shared/', 'desktop/door', 'main/*/door', 'main/slides/pptx/own-deck.ts', ...forThreads]
 
 /** From the ground up: each of them sees only those before it. */

@@ -36,10 +36,10 @@ export class Memory {
     return memoryPromptBlock(this.store, options)
   }
 
-  runTool({ name, args }: ToolRun, convId: string | undefined): Promise<ToolResult> {
+  runTool({ name, args }: ToolRun, convId: string | undefined, signal: AbortSignal): Promise<ToolResult> {
     const convTitle = this.program.conversations.listConversations().find(({ id }) => id === convId)?.title
     const { store, chats } = this
-    return runMemoryTool(name, args ?? {}, { store, chats, origin: { by: 'model', convId, convTitle } })
+    return runMemoryTool(name, args ?? {}, { store, chats, origin: { by: 'model', convId, convTitle }, signal })
   }
 
   learn(job: LearnJob): Promise<LearnResult> {

@@ -5,13 +5,17 @@ import { log } from './log'
 
 /** What a thread hears. `workOn` reads it there. */
 export interface ThreadOrder {
-  order: unknown
+  name: string
+  given: unknown
   language: Language
 }
 
 /** What it says: how the work has ended, and before that what it needs to know, or that it goes on. */
 export type ThreadNews = ThreadEnd | { question: unknown; reply: MessagePort } | { goesOn: true }
 type ThreadEnd = { answer: unknown } | { error: unknown }
+
+type Work = (given: never, ask: never) => unknown
+type AnswerTo = (question: never) => Promise<unknown>
 
 /** Honest files of thousands of pages take seconds. */
 const mostSilentMs = 60_000
@@ -24,38 +28,42 @@ export class NoProgress extends Error {}
 const resting = new Map<string, { thread: Worker; end: NodeJS.Timeout }>()
 
 /**
- * For what may take long, or for ever: only whoever made a file knows what is in it. The work is ended with the signal,
- * and when it says nothing for a minute. `script` is a module that calls `workOn`; `answerTo` tells it what it asks for.
+ * For what may take long, or for ever: only whoever made a file knows what is in it. `load` reads a script that calls
+ * `workOn`. Each of its works can then be run by its name; it is ended with the signal, and when it says nothing for a
+ * minute. `answerTo` tells it what it asks for.
  */
-export async function inThread<Answer>(
-  script: string,
-  order: unknown,
-  signal?: AbortSignal,
-  answerTo?: (question: never) => Promise<unknown>,
-): Promise<Answer> {
-  signal?.throwIfAborted()
-  const thread = takeThread(script)
-  const end = await endOf(thread, order, signal, answerTo).catch(error => {
-    void thread.terminate()
-    throw error
-  })
-  letRest(thread, script)
-  if ('answer' in end) return end.answer as Answer
-  throw end.error
+export function inThread<Works extends Record<string, Work>>(load: () => Promise<{ default: string }>) {
+  return async <Name extends keyof Works & string>(
+    name: Name,
+    given: Parameters<Works[Name]>[0],
+    signal?: AbortSignal,
+    answerTo?: AnswerTo,
+  ): Promise<Awaited<ReturnType<Works[Name]>>> => {
+    const { default: script } = await load()
+    signal?.throwIfAborted()
+    const thread = takeThread(script)
+    const end = await endOf(thread, { name, given, language: getLanguage() }, signal, answerTo).catch(error => {
+      void thread.terminate()
+      throw error
+    })
+    letRest(thread, script)
+    if ('answer' in end) return end.answer as Awaited<ReturnType<Works[Name]>>
+    throw end.error
+  }
 }
 
 async function endOf(
   thread: Worker,
-  order: unknown,
+  order: ThreadOrder,
   signal?: AbortSignal,
-  answerTo?: (question: never) => Promise<unknown>,
+  answerTo?: AnswerTo,
 ): Promise<ThreadEnd> {
   const late = new AbortController()
-  const tooLong = () => late.abort(new NoProgress(translate('一分钟没有任何进展，已经停下：文件可能坏了，或者太大')))
-  const timer = setTimeout(tooLong, mostSilentMs)
+  const giveUp = () => late.abort(new NoProgress(translate('一分钟没有任何进展，已经停下：文件可能坏了，或者太大')))
+  const timer = setTimeout(giveUp, mostSilentMs)
   const stop = AbortSignal.any([late.signal, ...(signal ? [signal] : [])])
   const news = on(thread, 'message', { signal: stop, close: ['exit'] })
-  thread.postMessage({ order, language: getLanguage() } satisfies ThreadOrder)
+  thread.postMessage(order)
   try {
     for await (const [said] of news as AsyncIterable<[ThreadNews]>) {
       timer.refresh()

@@ -6,16 +6,16 @@ import type { ThreadNews, ThreadOrder } from './in-thread'
 /** Asks the program for what a thread can't know. */
 export type Ask = (question: unknown) => Promise<unknown>
 
-/** Where it waits for a disk, work goes on. Only what never lets this come is stuck. */
+/** Work that waits for a disk goes on. Only what never lets this come is stuck. */
 const pulseMs = 10_000
 
-/** What a script for `inThread` does with the orders that it gets, one after the other. */
-export function workOn<Order>(work: (order: Order, ask: Ask) => unknown): void {
-  parentPort?.on('message', async ({ order, language }: ThreadOrder) => {
+/** What a script for `inThread` can do, by name. */
+export function workOn(works: Record<string, (given: never, ask: Ask) => unknown>): void {
+  parentPort?.on('message', async ({ name, given, language }: ThreadOrder) => {
     await setLanguage(language)
-    const pulse = setInterval(goesOn, pulseMs)
+    const pulse = setInterval(() => say({ goesOn: true }), pulseMs)
     try {
-      say({ answer: await work(order as Order, ask) })
+      say({ answer: await works[name]?.(given as never, ask) })
     } catch (error) {
       say({ error })
     } finally {
@@ -24,8 +24,14 @@ export function workOn<Order>(work: (order: Order, ask: Ask) => unknown): void {
   })
 }
 
-/** For long work that never waits, but is sure to end. */
-export const goesOn = () => say({ goesOn: true })
+let said = 0
+
+/** For long work that never waits, but is sure to end. To be called as often as one likes. */
+export function goesOn(): void {
+  if (performance.now() - said < 1000) return
+  said = performance.now()
+  say({ goesOn: true })
+}
 
 const ask: Ask = async question => {
   const { port1, port2 } = new MessageChannel()

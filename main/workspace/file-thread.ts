@@ -1,5 +1,5 @@
 /** What is done with the contents of files. Nobody knows who made them, so that all of it runs in a thread. */
-import { type Ask, workOn } from '../shell/work-on'
+import { workOn } from '../shell/work-on'
 import { editOffice } from './files/edit/edit-office'
 import { editText, newContent } from './files/edit/new-content'
 import { linesOf } from './files/lines-of'
@@ -24,10 +24,4 @@ const works = {
 
 export type FileWorks = typeof works
 
-/** One of the works, by its name, with what it is given. */
-export interface FileOrder {
-  name: keyof FileWorks
-  given: unknown
-}
-
-workOn(({ name, given }: FileOrder, ask) => (works[name] as (given: unknown, ask: Ask) => unknown)(given, ask))
+workOn(works)

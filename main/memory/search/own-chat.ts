@@ -1,8 +1,31 @@
 import { dayKey } from '../../../shared/basics/format'
-import { escapeForPattern, firstCharacters } from '../../../shared/basics/values'
+import { escapeForPattern, firstCharacters, jsonIn } from '../../../shared/basics/values'
 import { type Attachment, activeVariant, type Message } from '../../../shared/chat/conversation'
+import { conversationShape } from '../../../shared/chat/conversation-shape'
 import { searchable, searchableName } from '../../../shared/edits/plain-signs'
+import { textOfFile } from '../../shell/disk/look'
 import { queryTerms } from './query-terms'
+import { withoutPictures } from './search-doc'
+
+/** A conversation as it is kept: a file, or what that is about to hold. */
+export type ChatContent = string | Uint8Array
+
+export function messagesIn(content: ChatContent): Message[] {
+  const text = typeof content === 'string' ? textOfFile(content) : new TextDecoder().decode(content)
+  return conversationShape(jsonIn(text ?? ''))?.messages ?? []
+}
+
+/** What the model is told that looks for words in a chat up to a message, or reads on from a line. */
+export function lookBack(wanted: { content: ChatContent; upTo: string; query: string; line: number }): string {
+  const { content, upTo, query, line } = wanted
+  const messages = messagesIn(content)
+  const lines = chatLines(messages.slice(0, messages.findIndex(({ id }) => id === upTo) + 1))
+  if (!query || line > 0) return readLines(lines, line || 1)
+  const found = findLines(lines, query)
+  return found
+    ? `${found}\n\nline reads on from any of these.`
+    : `None of these words stands in this chat's ${lines.length} lines. Try others, or read with line.`
+}
 
 /** A chat word for word, with the text of what was attached, in lines that can be counted. */
 export function chatLines(messages: readonly Message[]): string[] {
@@ -17,7 +40,7 @@ function linesOf(message: Message): string[] {
       ? [...(message.attachments ?? []).map(fileText), message.text]
       : (activeVariant(message)?.parts ?? []).map(part => {
           if (part.type === 'steer') return `(User: ${part.text})`
-          return part.type === 'text' ? part.text.replace(/!\[[^\]\n]*\]\([^)\n]*\)/g, '[image]') : ''
+          return part.type === 'text' ? withoutPictures(part.text) : ''
         })
   return said.filter(Boolean).flatMap(text => text.split('\n'))
 }

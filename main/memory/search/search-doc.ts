@@ -1,6 +1,6 @@
 import { withoutMiddle } from '../../../shared/basics/values'
 import { activeVariant, type Conversation, type Message } from '../../../shared/chat/conversation'
-import { namedFilesOf } from '../../shell'
+import { namedFilesOf } from '../../shell/data/conversations/conversation-files'
 
 /** A conversation as one text. */
 export interface ChatSearchDoc {
@@ -25,6 +25,9 @@ function entryOf(message: Message): string[] {
   }
   const made = namedFilesOf(message).map(({ name }) => name)
   const said = (activeVariant(message)?.parts ?? []).map(part => (part.type === 'text' ? part.text : '')).join('')
-  const text = said.replace(/!\[[^\]\n]*\]\([^)\n]*\)/g, '[image]').trim()
+  const text = withoutPictures(said).trim()
   return text || made.length ? [`Assistant: ${text}${made.length ? ` [${made.join(', ')}]` : ''}`] : []
 }
+
+/** Neither part may hold the sign that begins it: a chat full of such signs would hold up every search. */
+export const withoutPictures = (text: string) => text.replace(/!\[[^[\]\n]*\]\([^()\n]*\)/g, '[image]')

@@ -1,12 +1,11 @@
 import { oneLine, valueText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { failedCall } from '../../../shared/tools/tool-failure'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import type { ToolFamily } from '../../chat'
 import type { Program } from '../../shell'
-import { chatLines, findLines, readLines } from '../search/own-chat'
+import { workOnChats } from '../search/chat-search'
 
 const { text, integer } = toolArgument
 
@@ -36,24 +35,13 @@ export function lookBackTools({ conversations }: Program): ToolFamily {
       return {
         tools: [lookBackTool(earlier.files)],
         async run({ args }) {
-          const { messages = [] } = conversations.getConversation(turn.convId) ?? {}
-          const last = messages.findIndex(({ id }) => id === earlier.upTo)
-          return lookBack(chatLines(messages.slice(0, last + 1)), args ?? {})
+          const content = conversations.contentOf(turn.convId) ?? ''
+          const [query, line] = [valueText(args?.query).trim(), Number(args?.line)]
+          const text = await workOnChats('lookBack', { content, upTo: earlier.upTo, query, line }, turn.signal)
+          return { ok: true, text, meta: { kind: 'fs', op: 'read', path: '' } satisfies FileChangeMeta }
         },
       }
     },
     refuse: () => failedCall('Error: all of this chat is before you.', translate('没有更早的内容')),
   }
-}
-
-function lookBack(lines: readonly string[], args: Record<string, unknown>): ToolResult {
-  const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: '' }
-  const query = valueText(args.query).trim()
-  const line = Number(args.line)
-  if (!query || line > 0) return { ok: true, text: readLines(lines, line || 1), meta }
-  const found = findLines(lines, query)
-  const told = found
-    ? `${found}\n\nline reads on from any of these.`
-    : `None of these words stands in this chat's ${lines.length} lines. Try others, or read with line.`
-  return { ok: true, text: told, meta }
 }

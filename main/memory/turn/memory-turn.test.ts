@@ -9,6 +9,7 @@ import {
 import { settingsDefaults } from '../../../shared/settings/settings'
 import type { ChatSearchMeta } from '../../../shared/tools/tool-cards'
 import { openStores } from '../../shell'
+import { afterAMinute } from '../../shell/in-thread.fixture'
 import { facts, storeWith } from '../memory.fixture'
 import { ChatSearch } from '../search/chat-search'
 import { blockOptionsFor } from './block-options'
@@ -109,6 +110,12 @@ test('earlier chats are found by their words, best first, and read by their ids'
   expect(text).toMatch(/^Conversation 「」:\n\n\(2020-03-09\)\n\nUser: About.*…\(middle left out\)….*the end$/s)
   expect(text.length).toBeLessThan(9100)
   expect((await run('search_chats', { id: 'said', query: 'the keeper' })).text).toContain(': Its keeper was Ms Holm.\n')
+})
+
+test('a chat that a stranger wrote to hold up the search is searched like any other', async () => {
+  const { save, found } = startTools()
+  save('hostile', '', `${'![]('.repeat(100_000)} ${'!['.repeat(200_000)} lighthouse`)
+  expect(await afterAMinute(() => found('lighthouse'))).toEqual(['hostile'])
 })
 
 test('the files of a chat are found and named, with the tool that gives them out again', async () => {

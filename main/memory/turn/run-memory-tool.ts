@@ -16,6 +16,7 @@ export interface MemoryToolContext {
   store: MemoryStore
   chats: ChatSearch
   origin: ChangeOrigin
+  signal?: AbortSignal
 }
 
 type Args = Record<string, unknown>
@@ -26,7 +27,7 @@ export async function runMemoryTool(name: string, args: Args, context: MemoryToo
   return name === 'memory_edit' ? editMemory(args, context) : viewMemory(asText(args.path), context.store)
 }
 
-async function searchChats(args: Args, { chats, origin }: MemoryToolContext): Promise<Result<ChatSearchMeta>> {
+async function searchChats(args: Args, { chats, origin, signal }: MemoryToolContext): Promise<Result<ChatSearchMeta>> {
   const failure = (text: string, error: string): Result<ChatSearchMeta> => ({
     ok: false,
     text,
@@ -35,13 +36,13 @@ async function searchChats(args: Args, { chats, origin }: MemoryToolContext): Pr
   const id = asText(args.id).trim()
   const query = givenText(args, 'query', 'q')?.trim() ?? ''
   if (id) {
-    const chat = chats.open(id, origin.convId, query)
+    const chat = await chats.open(id, origin.convId, query, signal)
     if (!chat) return failure('Error: no such conversation (or it does not use memory).', translate('找不到这个对话'))
     const { title, text, files } = chat
     const meta: ChatSearchMeta = { kind: 'chats', hits: [], opened: { id, title } }
     return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta, ...toolsFor(files) }
   }
-  const { hits, text } = await (query ? chats.search(query, origin.convId) : chats.newest(origin.convId))
+  const { hits, text } = await chats.search(query, origin.convId, signal)
   return { ok: true, text, meta: { kind: 'chats', query, hits }, ...toolsFor(hits.flatMap(({ files }) => files)) }
 }
 

@@ -1,13 +1,14 @@
 import type { Pictures } from '../../../desktop'
 import { inThread } from '../in-thread'
-import type { PhotoPixels } from './heic-thread'
+import type { PhotoWorks } from './heic-thread'
 import { sniffMediaExtension } from './probe-media'
+
+const workOnPhoto = inThread<PhotoWorks>(() => import('./heic-thread?thread'))
 
 /** A photo as iPhones take them, which neither browsers nor services read, as JPEG. Null for what is none, or broken. */
 export async function heicToJpeg(bytes: Uint8Array, pictures: Pictures): Promise<Uint8Array | null> {
   if (sniffMediaExtension(bytes) !== 'heic') return null
-  const { default: script } = await import('./heic-thread?thread')
-  const image = await inThread<PhotoPixels | null>(script, bytes).catch(() => null)
+  const image = await workOnPhoto('readPhoto', bytes).catch(() => null)
   if (!image) return null
   const bgra = new Uint8Array(image.data.buffer)
   for (let i = 0; i < bgra.length; i += 4) [bgra[i], bgra[i + 2]] = [bgra[i + 2] ?? 0, bgra[i] ?? 0]

@@ -5,7 +5,7 @@ import type { EditClip, EditMusic, EditOverlay, EditSpec } from '../../../shared
 import type { StudioFile } from '../../../shared/studio/jobs'
 import { translate } from '../../../shared/texts/translate'
 import { kindWords } from '../../chat'
-import { readSubtitles } from '../subtitles/read-subtitles'
+import { workOnSubtitles } from '../subtitles/work-on-subtitles'
 import { studioFileOf, type VideoContext } from '../tool-context'
 import { clipOf, cuesOf, type Fields, musicOf, overlayOf } from './edit-fields'
 
@@ -25,7 +25,7 @@ export class EditSources {
   readonly paths: Record<string, string> = {}
   readonly problems: Problem[] = []
 
-  constructor(private readonly context: Pick<VideoContext, 'index' | 'attachments'>) {}
+  constructor(private readonly context: Pick<VideoContext, 'index' | 'attachments' | 'signal'>) {}
 
   clip(given: Fields): EditClip | undefined {
     const item = this.find(given.src)
@@ -62,7 +62,7 @@ export class EditSources {
   }
 
   /** A file is read now, so the user's latest corrections count. */
-  subtitles(value: unknown, clips: EditClip[]): Pick<EditSpec, 'subtitles' | 'subtitlesOf'> | undefined {
+  async subtitles(value: unknown, clips: EditClip[]): Promise<Pick<EditSpec, 'subtitles' | 'subtitlesOf'> | undefined> {
     if (Array.isArray(value)) return { subtitles: cuesOf(value) }
     if (typeof value !== 'string' || !value.trim()) return undefined
     const item = this.find(value)
@@ -71,7 +71,7 @@ export class EditSources {
       const words = translate('「{0}」不是能用的字幕', value)
       return this.refuse(`subtitles "${value}" are not subtitles in the media list`, words)
     }
-    const cues = readSubtitles(path)
+    const cues = await workOnSubtitles('readSubtitles', path, this.context.signal)
     if (cues.length === 0)
       return this.refuse(`${item.id} has no lines that can be read`, translate('「{0}」不是能用的字幕', value))
     const source = item.of ? this.find(item.of)?.id : onlyVideoOf(clips)

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { EditJob, StudioResult } from '../../../shared/studio/jobs'
 import { AttachmentStore } from '../../shell'
+import { afterAMinute } from '../../shell/in-thread.fixture'
 import type { Studio } from '../setup'
 import { turnOn } from '../studio.fixture'
 
@@ -117,6 +118,12 @@ test('a subtitle file of another program follows the only video', async () => {
     { start: 66, end: 67, text: 'Well, yes\nNo\nBakery' },
     { start: 67, end: 68, text: 'Bakery' },
   ])
+})
+
+test('a subtitle file that keeps its reader busy for ever is given up', async () => {
+  const endless = Buffer.from(`${'1'.repeat(300_000)} -->\nHello`)
+  const { ok, text } = await afterAMinute(() => edit({ src: 'v1', subtitles: 'a.ass' }, {}, endless))
+  expect([ok, text]).toEqual([false, expect.stringContaining('一分钟')])
 })
 
 test('the model is told of words that would begin after the end', async () => {

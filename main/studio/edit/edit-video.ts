@@ -24,7 +24,7 @@ const mostClips = 60
 
 export async function editVideo(args: Fields, context: VideoContext): Promise<ToolResult> {
   const sources = new EditSources(context)
-  const spec = specOf(args, sources)
+  const spec = await specOf(args, sources)
   if ('ok' in spec) return spec
 
   const source = context.index.find(spec.clips.find(({ kind }) => kind === 'video')?.src ?? '') ?? undefined
@@ -40,7 +40,7 @@ export async function editVideo(args: Fields, context: VideoContext): Promise<To
 }
 
 /** The edit, or the answer that refuses it. */
-function specOf(args: Fields, sources: EditSources): EditSpec | ToolResult {
+async function specOf(args: Fields, sources: EditSources): Promise<EditSpec | ToolResult> {
   const written = Array.isArray(args.clips) || !args.src ? args.clips : [args]
   const given = Array.isArray(written)
     ? written.map(clip => (typeof clip === 'string' ? { src: clip } : fieldsOf(clip)))
@@ -67,7 +67,7 @@ function specOf(args: Fields, sources: EditSources): EditSpec | ToolResult {
     texts: textsOf(args.texts),
     overlays: listOf(args.overlays).flatMap(overlay => sources.overlay(overlay) ?? []),
     music: sources.music(args.music),
-    ...sources.subtitles(args.subtitles, clips),
+    ...(await sources.subtitles(args.subtitles, clips)),
     output: outputOf(fieldsOf(args.output)),
   }
   return problems.length > 0 ? refusal() : spec

@@ -8,8 +8,8 @@ import type { SubtitleCue, VideoToolMeta } from '../../../shared/tools/tool-card
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { storeFile } from '../../shell'
 import { safeFileName, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
-import { readSubtitles } from './read-subtitles'
 import { splitSubtitleLines } from './subtitle-lines'
+import { workOnSubtitles } from './work-on-subtitles'
 
 const { text, number } = toolArgument
 
@@ -89,10 +89,14 @@ function sourceOf(src: string, { index, attachments }: VideoContext): { source: 
   return path && existsSync(path) ? { source, path } : refusal('找不到素材文件（可能已经被删除）')
 }
 
-function readOn({ id, ref }: MediaItem, first: unknown, { attachments }: VideoContext): ToolResult {
+async function readOn(
+  { id, ref }: MediaItem,
+  first: unknown,
+  { attachments, signal }: VideoContext,
+): Promise<ToolResult> {
   const path = attachments.attachmentPathOfRef(ref)
   if (!path || !existsSync(path)) return refusal('找不到素材文件（可能已经被删除）')
-  const cues = readSubtitles(path)
+  const cues = await workOnSubtitles('readSubtitles', path, signal)
   const from = numberBetween(first, 1, 1, Math.max(1, cues.length))
   const lines = linesForModel(cues, from - 1, linesReadOn)
   const meta: VideoToolMeta = { kind: 'video', op: 'subs' }

@@ -54,4 +54,10 @@ function outcomeOf(runtime: QuickJSRuntime, { code, tables }: Calculation): Outc
 // The engine asks this thread for the time zone. The days of a table have none: a Sunday must not become a Saturday.
 Date.prototype.getTimezoneOffset = () => 0
 
-workOn(async (calculation: Calculation) => outcomeOf(await openScriptEngine(calculation.engineFile), calculation))
+const works = {
+  calculate: async (calculation: Calculation) => outcomeOf(await openScriptEngine(calculation.engineFile), calculation),
+}
+
+export type CalculationWorks = typeof works
+
+workOn(works)

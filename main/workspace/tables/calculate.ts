@@ -19,8 +19,7 @@ import type { ChatFile } from '../files/file-tool'
 import { onOneLine } from '../files/on-one-line'
 import { lastNamed } from '../plain-name'
 import { failureText, ToolInputError } from '../tool-failure'
-import type { Calculation, Cell, Outcome } from './calculate-thread'
-import calculateThread from './calculate-thread?thread'
+import type { CalculationWorks, Cell, Outcome } from './calculate-thread'
 import { rowsIn, tableFile } from './table-file'
 
 const { text, list } = toolArgument
@@ -111,10 +110,10 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
   try {
     const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')
-    const calculation: Calculation = { engineFile, code, tables: tables.map(cellsOf) }
+    const calculation = { engineFile, code, tables: tables.map(cellsOf) }
     const late = AbortSignal.timeout(longestRun)
     const stop = AbortSignal.any([turn.signal, late])
-    const outcome = await inThread<Outcome>(calculateThread, calculation, stop).catch((error): Outcome => {
+    const outcome = await workOnTables('calculate', calculation, stop).catch((error): Outcome => {
       if (late.aborted) return { error: 'it ran for too long' }
       throw error
     })
@@ -133,6 +132,8 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
     return { ok: false, text: `Error: ${error}${hint}`, meta: { ...meta, error: error.split('\n', 1)[0] } }
   }
 }
+
+const workOnTables = inThread<CalculationWorks>(() => import('./calculate-thread?thread'))
 
 /** The last long table or text that the code of a turn came to. */
 const results = new WeakMap<Turn, ChatFile>()

@@ -1,11 +1,14 @@
 import type { ConversationIndexEntry, ConversationStats } from '../../../../shared/chat/conversation'
 import { inThread } from '../../in-thread'
+import type { CountWorks } from './count-messages-thread'
 
 export interface MessageCounts {
   replies: number
   /** Sent messages by day. */
   days: Record<string, number>
 }
+
+const workOnFiles = inThread<CountWorks>(() => import('./count-messages-thread?thread'))
 
 /** What the user and the models have written, over all conversations. Only those that have changed are read again. */
 export class ConversationStatistics {
@@ -14,9 +17,10 @@ export class ConversationStatistics {
   async of(conversations: ConversationIndexEntry[], fileOf: (id: string) => string): Promise<ConversationStats> {
     const changed = conversations.filter(({ id, updatedAt }) => this.known.get(id)?.updatedAt !== updatedAt)
     if (changed.length > 0) {
-      const { default: script } = await import('./count-messages-thread?thread')
-      const files = changed.map(({ id }) => fileOf(id))
-      const counted = await inThread<MessageCounts[]>(script, files)
+      const counted = await workOnFiles(
+        'countMessages',
+        changed.map(({ id }) => fileOf(id)),
+      )
       for (const [i, { id, updatedAt }] of changed.entries()) {
         const counts = counted[i]
         if (counts) this.known.set(id, { updatedAt, counts })

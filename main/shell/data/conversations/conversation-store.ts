@@ -73,13 +73,17 @@ export class ConversationStore {
     return stored?.id === id ? stored : null // a copy that somebody put beside it would be listed as the same one
   }
 
-  /** The file of a conversation whose reading would hold up the program, or what it is about to hold. Null for others. */
-  longFile(id: string): string | Uint8Array | null {
+  /** The file of a conversation, or what that is about to hold: for whoever reads it elsewhere. Null for what can't be one. */
+  contentOf(id: string): string | Uint8Array | null {
     if (!conversationIdPattern.test(id)) return null
-    const file = this.fileOf(id)
-    const unwritten = this.background.contentOf(file)
-    const length = unwritten?.length ?? statsOf(file)?.size ?? 0
-    return length > shortEnough ? (unwritten ?? file) : null
+    return this.background.contentOf(this.fileOf(id)) ?? this.fileOf(id)
+  }
+
+  /** The same of one whose reading would hold up the program. Null for others. */
+  longFile(id: string): string | Uint8Array | null {
+    const content = this.contentOf(id)
+    const length = typeof content === 'string' ? statsOf(content)?.size : content?.length
+    return (length ?? 0) > shortEnough ? content : null
   }
 
   /** The file behind an unreadable conversation; null when there is none at all. */

@@ -22,4 +22,8 @@ function countMessages(file: string): MessageCounts {
   return counts
 }
 
-workOn((files: string[]) => files.map(countMessages))
+const works = { countMessages: (files: string[]) => files.map(countMessages) }
+
+export type CountWorks = typeof works
+
+workOn(works)

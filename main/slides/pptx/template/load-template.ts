@@ -16,7 +16,6 @@ import { inPoints, sidesOf } from './designs/places'
 import { showsSpeaker } from './faces-and-codes'
 import type { LoadedTemplate, TemplateChoice } from './read-template'
 import { nameOfPicture } from './slide-pictures'
-import type { TemplateFacts } from './template-thread'
 import { workOnTemplate } from './work-on-template'
 
 const templateSizeLimit = 120 * 1024 ** 2
@@ -64,7 +63,7 @@ async function read(
   if (!path) throw new Error('the file is not in this conversation')
   if ((await stat(path)).size > templateSizeLimit) throw new Error('the file is too big to be a template (over 120 MB)')
   const bytes = await readFile(path)
-  const facts = await workOnTemplate<TemplateFacts>({ bytes, ...wanted })
+  const facts = await workOnTemplate('read', { bytes, ...wanted })
   const without: string[] = []
   for (const part of facts.pictures.small) {
     const [, data = ''] = facts.parts.media[part]?.split(',') ?? []
@@ -75,7 +74,7 @@ async function read(
   }
   // A row of photographs is an ornament.
   if (without.length === 0 || without.length > 3) return { ...facts, bytes }
-  return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted, without })), bytes }
+  return { ...(await workOnTemplate('read', { bytes, ...wanted, without })), bytes }
 }
 
 /**

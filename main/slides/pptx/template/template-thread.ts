@@ -4,19 +4,24 @@ import type { DeckWriteInput } from '../deck-write-input'
 import { writeDeckIntoTemplate } from './into-template'
 import { type LoadedTemplate, readPptxTemplate, type TemplateChoice } from './read-template'
 
-export type TemplateJob = { bytes: Uint8Array } & (
-  | ({ name: string } & TemplateChoice)
-  | { deck: DeckWriteInput; path: string; gone?: string[] }
-)
+interface TemplateFile {
+  bytes: Uint8Array
+}
 
 /** The bytes need not travel back. */
-export type TemplateFacts = Omit<LoadedTemplate, 'bytes'>
-
-async function work(job: TemplateJob): Promise<TemplateFacts | undefined> {
-  const bytes = Buffer.from(job.bytes.buffer, job.bytes.byteOffset, job.bytes.length)
-  if ('deck' in job) return void (await (await writeDeckIntoTemplate(job.deck, bytes, job.gone)).save(job.path))
-  const { bytes: _, ...facts } = await readPptxTemplate(bytes, job.name, job)
+async function read(file: TemplateFile & TemplateChoice & { name: string }): Promise<Omit<LoadedTemplate, 'bytes'>> {
+  const { bytes, ...facts } = await readPptxTemplate(bufferOf(file), file.name, file)
   return facts
 }
 
-workOn(work)
+async function write(file: TemplateFile & { deck: DeckWriteInput; path: string; gone?: string[] }): Promise<void> {
+  await (await writeDeckIntoTemplate(file.deck, bufferOf(file), file.gone)).save(file.path)
+}
+
+const bufferOf = ({ bytes }: TemplateFile) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
+
+const works = { read, write }
+
+export type TemplateWorks = typeof works
+
+workOn(works)

@@ -1,8 +1,4 @@
 import { inThread } from '../../../shell'
-import type { TemplateJob } from './template-thread'
+import type { TemplateWorks } from './template-thread'
 
-/** A template is a stranger's file. */
-export async function workOnTemplate<Answer>(job: TemplateJob): Promise<Answer> {
-  const { default: script } = await import('./template-thread?thread')
-  return inThread<Answer>(script, job)
-}
+export const workOnTemplate = inThread<TemplateWorks>(() => import('./template-thread?thread'))
