@@ -17,8 +17,9 @@ type ThreadEnd = { answer: unknown } | { error: unknown }
 type Work = (given: never, ask: never) => unknown
 type AnswerTo = (question: never) => Promise<unknown>
 
+const lookEveryMs = 10_000
 /** Honest files of thousands of pages take seconds. */
-const mostSilentMs = 60_000
+const mostSilentLooks = 6
 /** To start a thread takes longer than most work: it stays for what comes next. */
 const restsMs = 60_000
 
@@ -59,14 +60,17 @@ async function endOf(
   answerTo?: AnswerTo,
 ): Promise<ThreadEnd> {
   const late = new AbortController()
-  const giveUp = () => late.abort(new NoProgress(translate('一分钟没有任何进展，已经停下：文件可能坏了，或者太大')))
-  const timer = setTimeout(giveUp, mostSilentMs)
+  let silentLooks = 0 // not a time: a computer that slept, or a program that was held up, has heard nothing either
+  const looking = setInterval(() => {
+    if (++silentLooks < mostSilentLooks) return
+    late.abort(new NoProgress(translate('一分钟没有任何进展，已经停下：文件可能坏了，或者太大')))
+  }, lookEveryMs)
   const stop = AbortSignal.any([late.signal, ...(signal ? [signal] : [])])
   const news = on(thread, 'message', { signal: stop, close: ['exit'] })
   thread.postMessage(order)
   try {
     for await (const [said] of news as AsyncIterable<[ThreadNews]>) {
-      timer.refresh()
+      silentLooks = 0
       if ('question' in said) said.reply.postMessage(await answerTo?.(said.question as never))
       else if (!('goesOn' in said)) return said
     }
@@ -74,7 +78,7 @@ async function endOf(
   } catch (error) {
     throw stop.aborted ? stop.reason : error
   } finally {
-    clearTimeout(timer)
+    clearInterval(looking)
   }
 }
 

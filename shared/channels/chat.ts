@@ -55,7 +55,7 @@ export interface ResumableTask {
   target: ReplyTarget
   step: number
   updatedAt: number
-  left?: 'quit' | 'update' | 'shutdown' | 'failure'
+  left?: 'quit' | 'update' | 'shutdown' | 'failure' | 'hang'
   resumed: number
   ask: string
   /** What the answer says after its last call is known to the model, which else writes it again. */

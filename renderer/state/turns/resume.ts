@@ -32,11 +32,11 @@ export async function resumeInterruptedTasks(): Promise<void> {
 }
 
 /**
- * Whether a task goes on by itself: not what the user quit on purpose or what had failed, and not again and again what
- * may itself have made the program crash.
+ * Whether a task goes on by itself: not what the user quit on purpose, what had failed or what the program hung in, and
+ * not again and again what may itself have made the program crash.
  */
 function resumesByItself({ left, resumed, updatedAt }: ResumableTask): boolean {
-  if (left === 'quit' || left === 'failure' || Date.now() - updatedAt > dayMs) return false
+  if (left === 'quit' || left === 'failure' || left === 'hang' || Date.now() - updatedAt > dayMs) return false
   return resumed < (left ? 3 : 1)
 }
 

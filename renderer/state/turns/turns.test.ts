@@ -665,15 +665,16 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
   )
   await pass(1500)
   const task = { requestId: request.requestId, target: request.target, step: 3, updatedAt: Date.now(), ask: '' }
-  for (const [resumed, caps, expected] of [
-    [1, {}, 0],
-    [0, { image: true }, 0], // it would draw the task
-    [0, {}, 1],
+  for (const [kept, caps, expected] of [
+    [{ resumed: 1 }, {}, 0],
+    [{ resumed: 0, left: 'hang' }, {}, 0],
+    [{ resumed: 0 }, { image: true }, 0], // it would draw the task
+    [{ resumed: 0 }, {}, 1],
   ] as const) {
     const models = [{ id: 'model-a', enabled: true, vision: false, caps }]
     practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }
     const page = await loadPage()
-    practice.main.answers.tasksResumable = () => [{ ...task, resumed }]
+    practice.main.answers.tasksResumable = () => [{ ...task, ...kept }]
     if (expected) practice.main.answers.agentsList = () => slowly([])
     await (await import('./resume')).resumeInterruptedTasks()
     await pass()

@@ -45,7 +45,6 @@ export class ConversationStore {
   private readonly dir: string
   private readonly index: ConversationIndex
   private readonly background = new BackgroundWriter<ConversationIndexEntry>()
-  private readonly saved = new Signal<[id: string]>()
   private readonly deleting = new Signal<[id: string]>()
   private readonly branched = new Signal<[from: string, to: string]>()
   private readonly deleted = new Set<string>()
@@ -98,24 +97,17 @@ export class ConversationStore {
     const file = this.fileOf(conversation.id)
     writeFileAtomic(file, JSON.stringify(conversation))
     this.background.cancel(file)
-    this.noteSaved(conversationSummaryOf(conversation))
+    this.index.put(conversationSummaryOf(conversation))
   }
 
   /** Saves one that would hold up the program, given as its file's content. Whoever asks meanwhile gets it already. */
   async saveLongConversation(entry: ConversationIndexEntry, content: Uint8Array[]): Promise<void> {
     if (!this.maySave(entry.id)) return
-    const written = this.background.write(this.fileOf(entry.id), {
+    await this.background.write(this.fileOf(entry.id), {
       content,
       summary: entry,
-      onWritten: () => this.noteSaved(entry),
+      onWritten: () => this.index.put(entry),
     })
-    this.saved.emit(entry.id)
-    await written
-  }
-
-  /** For whoever keeps something that was made from a conversation. */
-  onSave(listener: (id: string) => void): () => void {
-    return this.saved.on(listener)
   }
 
   /** Its attachments go too: each belongs to the one conversation that refers to it. */
@@ -222,11 +214,6 @@ export class ConversationStore {
   private maySave(id: string): boolean {
     if (!conversationIdPattern.test(id)) throw new Error('invalid id')
     return !this.isDeleted(id)
-  }
-
-  private noteSaved(entry: ConversationIndexEntry): void {
-    this.index.put(entry)
-    this.saved.emit(entry.id)
   }
 
   private fileOf(id: string): string {

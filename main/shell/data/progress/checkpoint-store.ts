@@ -5,14 +5,16 @@ import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { SteerMessage } from '../../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../../shared/models/provider-messages'
 import { lateWrites } from '../../disk/late-writes'
-import { namesIn } from '../../disk/look'
+import { namesIn, statsOf } from '../../disk/look'
 import { ParsedFiles } from '../../disk/parsed-files'
+import { inThread } from '../../in-thread'
 import { log } from '../../log'
 import type { QuitReason } from '../../program'
 import { readJsonFile, writeFileAtomic } from '../writing/files'
 import { jsonPieces } from '../writing/json-pieces'
 import { LatestWriter } from '../writing/latest-writer'
 import { dropPicturesForRestart, historyShape, textLength } from './checkpoint-messages'
+import type { HangWorks } from './hang-thread'
 
 /** All that a turn needs to go on from where it was, after the program has ended in the middle of it. */
 export interface TurnCheckpoint {
@@ -35,7 +37,7 @@ export interface TurnCheckpoint {
   /** What the user had said into the turn and the model had not read yet. */
   unread?: SteerMessage[]
   /** Why the program ended meanwhile, or that the request failed. Absent after a crash. */
-  left?: QuitReason | 'failure'
+  left?: QuitReason | 'failure' | 'hang'
 }
 
 /** A checkpoint without its messages; `size` is the length of the stored text. `said`: the model spoke last, calling nothing. */
@@ -44,6 +46,8 @@ export type ListedCheckpoint = Omit<TurnCheckpoint, 'messages'> & { size: number
 /** Longer texts are written without their older pictures. */
 export const checkpointTrimSize = 24 * 1024 * 1024
 const keptFor = 7 * 24 * 3_600_000
+
+const workOnHangs = inThread<HangWorks>(() => import('./hang-thread?thread'))
 
 const checkpointShape = shape.record<TurnCheckpoint>(
   {
@@ -65,6 +69,8 @@ export class CheckpointStore {
   /** The program ends: what is here stays for the next start. */
   closed = false
   private readonly dir: string
+  /** Last written when the program hung. */
+  private readonly hangMark: string
   /** Megabytes each, and the list is asked for with every conversation that is deleted. */
   private readonly listed = new ParsedFiles(Number.POSITIVE_INFINITY, withoutMessages)
   private readonly writer = new LatestWriter<TurnCheckpoint>(checkpoint => this.write(checkpoint))
@@ -75,6 +81,14 @@ export class CheckpointStore {
     private readonly trimSize = checkpointTrimSize,
   ) {
     this.dir = join(dataDir, 'tasks')
+    this.hangMark = join(dataDir, 'hung')
+  }
+
+  /** From now on. Turns that have not come further since the program hung would only hang it again. */
+  noteHangs(longestMs = 5000): void {
+    workOnHangs('noteHangs', { mark: this.hangMark, longestMs }).catch(error =>
+      log('checkpoint: hangs are not noted', error),
+    )
   }
 
   /** Written within 1.5 s, or `now`. */
@@ -100,10 +114,15 @@ export class CheckpointStore {
 
   /** Newest first. */
   list(): ListedCheckpoint[] {
+    const hungAt = statsOf(this.hangMark)?.mtimeMs ?? 0
     return namesIn(this.dir)
       .filter(name => name.endsWith('.json'))
       .map(name => this.listed.read(join(this.dir, name)))
       .filter(checkpoint => checkpoint !== null)
+      .map(
+        (checkpoint): ListedCheckpoint =>
+          checkpoint.updatedAt < hungAt ? { left: 'hang', ...checkpoint } : checkpoint,
+      )
       .sort((a, b) => b.updatedAt - a.updatedAt)
   }
 
