@@ -1,10 +1,10 @@
-import { doneGenJob, type GenRetryRequest, type GenTarget, stoppedGenJob } from '../../shared/chat/generation'
+import { doneGenJob, type GenRetryRequest, type GenTarget } from '../../shared/chat/generation'
 import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
 import { readReferenceMedia } from '../chat'
 import { log } from '../shell'
 import { makePicture } from './pictures/make-picture'
-import { attachTaskId, explainGenError, failedGenJob, isJobGone } from './service/errors'
+import { attachTaskId, isJobGone, notFetched } from './service/errors'
 import { underWay } from './service/polling'
 import type { GenInput, Workshop } from './services'
 import { followTicket } from './videos/follow-ticket'
@@ -24,8 +24,8 @@ export async function remakeGenSlot(workshop: Workshop, retry: GenRetryRequest):
   if (route.kind === 'image')
     return void remakePicture(workshop, route, input, { ...target, genId, index }, retry.taskId)
   const order = { genId, route, input, convId, target, background: true, emit() {} }
-  const makeAnew = () => void new VideoSlot(workshop, order, index, { since: Date.now() }).start()
-  if (!(await refetchVideo(workshop, route, retry, makeAnew))) makeAnew()
+  if (!(await refetchVideo(workshop, route, retry)))
+    void new VideoSlot(workshop, order, index, { since: Date.now() }).start()
 }
 
 /** As the model is set now: the user may have mended its key or its template for this very try. */
@@ -53,32 +53,27 @@ async function remakePicture(
     const made = await makePicture(workshop, { route, input, convId: target.convId, signal, taskId }, update)
     end(doneGenJob(made), made.usage)
   } catch (error) {
-    end(
-      signal.aborted ? stoppedGenJob() : failedGenJob('slot made again failed:', model, explainGenError(error, model)),
-    )
+    end(notFetched(error, model, signal))
   }
 }
 
-/** What a service has made, or still makes, is fetched again, not paid for twice. */
-async function refetchVideo(
-  workshop: Workshop,
-  route: MediaRoute,
-  retry: GenRetryRequest,
-  onGone: () => void,
-): Promise<boolean> {
+/** What a service has made, or still makes, is fetched again, not paid for twice. False: there is nothing to fetch. */
+async function refetchVideo(workshop: Workshop, route: MediaRoute, retry: GenRetryRequest): Promise<boolean> {
   const { convId, msgId, variantId, genId, index, taskId, prompt, params = {}, booked } = retry
   if (!taskId) return false
-  const asking = { workshop, signal: AbortSignal.timeout(20_000) }
-  const found = await findVideoJob(asking, route, { prompt, params }, convId, taskId).catch(error => {
-    if (isJobGone(error)) return null
-    throw new Error(explainGenError(attachTaskId(error, taskId), route.model.id).message)
-  })
-  if (!found) return false
-  log('video made again: the service has it already —', taskId, '(fetched, not made again)')
-  const target = { convId, msgId, variantId, genId, index }
-  const slot = workshop.background.add(target, { since: Date.now(), ...underWay('video', false) })
-  if (booked) found.ticket.booked = true
-  slot.handed(found.ticket)
-  void followTicket(workshop, found, slot, onGone)
+  const slot = workshop.background.add(
+    { convId, msgId, variantId, genId, index },
+    { since: Date.now(), taskId, ...underWay('video', false) },
+  )
+  try {
+    const found = await findVideoJob({ workshop, signal: slot.signal }, route, { prompt, params }, convId, taskId)
+    log('video made again: the service has it already —', taskId, '(fetched, not made again)')
+    if (booked) found.ticket.booked = true
+    slot.handed(found.ticket)
+    void followTicket(workshop, found, slot)
+  } catch (error) {
+    if (isJobGone(error)) return false
+    slot.end(notFetched(attachTaskId(error, taskId), route.model.id, slot.signal))
+  }
   return true
 }

@@ -27,7 +27,7 @@ export function ConfirmDialog() {
       {/* Whoever holds the Enter key that led here has not read the question. */}
       <footer onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}>
         <Button variant="ghost" onClick={answer(false)}>
-          {translate('取消')}
+          {shown?.cancelText ?? translate('取消')}
         </Button>
         {/* A screen reader goes right to this button, past what it will do. */}
         <Button

@@ -113,6 +113,19 @@ test('a result whose file is gone says so, and can be fetched again', async () =
   vi.unstubAllGlobals()
 })
 
+test.each([
+  [true, undefined],
+  [false, 'task-7'],
+])('before a video that may be paid for is ordered anew, the user is asked (%s)', async (anew, taskId) => {
+  const genRetry = vi.fn(async () => true)
+  fakeBridge({ genRetry })
+  showCard(generation([{ ...failed, unfetched: true }]))
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: '重新生成' })))
+  expect(genRetry).not.toHaveBeenCalled()
+  await act(async () => getStoreState().confirm?.resolve(anew))
+  expect(genRetry).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ taskId }))
+})
+
 test('a result of unknown size gets that of its picture', () => {
   fakeBridge()
   showCard(generation([done(0, 0)]))

@@ -36,8 +36,8 @@ export interface GenInputs {
   audios?: string[]
 }
 
-/** "full": it is made, and the disk has no room for it. */
-export type GenStage = 'queued' | 'making' | 'downloading' | 'full'
+/** "signedOut": it is fetched once the user signs in. "full": it is made, and the disk has no room for it. */
+export type GenStage = 'queued' | 'making' | 'signedOut' | 'downloading' | 'full'
 
 /** One picture or video of a generation, as its tile shows it. */
 export interface GenJob {
@@ -60,6 +60,8 @@ export interface GenJob {
   /** Ended by the user or by a restart, not by a failure; `status` is then "error". */
   stopped?: boolean
   error?: string
+  /** The service may have it, and it could not be fetched once more: made anew it may cost twice. */
+  unfetched?: boolean
   endedAt?: number
 }
 

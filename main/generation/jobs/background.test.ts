@@ -118,8 +118,8 @@ test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number
   ['of Ark is fetched again', 'ark', '!gone', () => '', 1],
   ['of DashScope is fetched again', 'dashscope', '!gone', () => '!held', 1],
   ['that was refused is fetched again', 'ark', '!no401', () => '', 1],
-  ['whose result has gone is made anew', 'ark', '!gone', prompt => prompt, 2],
   ['that has failed at its service is made anew', 'openai', '!fails', prompt => prompt, 2],
+  ['that its service no longer knows is made anew', 'ark', '!gone', () => '!lost', 2],
 ])('a video %s', async (_, api, prompt, later, paid) => {
   const making = await startGenerating({ models: [{ api }] })
   const { slots } = await making.call('generate_video', { prompt })
@@ -131,6 +131,24 @@ test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number
   making.service.media.finishHeld()
   expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
   expect(making.jobs).toHaveLength(paid)
+})
+
+test.each<[string, ModelEntry['api'], number, string]>([
+  ['a hotel’s login', 'openai', 200, '<!doctype html><html><h1>Welcome, guest</h1></html>'],
+  ['a hotel’s login', 'ark', 404, '<!doctype html><html><h1>Welcome, guest</h1></html>'],
+  ['a service that is still at work', 'ark', 400, '{"error":{"message":"The task is still in progress"}}'],
+  ['an error page in the video’s place', 'ark', 0, ''],
+  ['a service with a riddle', 'openai', 200, '{"message":"See you later"}'],
+])('no paid video is ordered twice because of %s (%s, %s)', async (_, api, status, body) => {
+  const making = await startGenerating({ models: [{ api }] })
+  const { slots } = await making.call('generate_video', { prompt: '!gone' })
+  expect(slots).toMatchObject([{ status: 'error', taskId: 'task-1' }])
+  if (status) making.program.platform.net.fetch = async () => new Response(body, { status })
+  const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId: 'earlier', index: 0 }
+  const order = { kind: 'video', model: 'practice-video', prompt: 'A lake', params: {}, taskId: 'task-1' }
+  await making.page.invoke('gen:retry', { ...place, ...order })
+  expect(await making.ended()).toMatchObject([{ job: { status: 'error', taskId: 'task-1', unfetched: true } }])
+  expect(making.jobs).toHaveLength(1)
 })
 
 test('a video that is fetched once more, as its file was deleted, is not counted twice', async () => {

@@ -1,5 +1,6 @@
 import { formatMoney } from '../../../shared/account/account'
-import type { GenJob } from '../../../shared/chat/generation'
+import { isRecord, jsonIn } from '../../../shared/basics/values'
+import { type GenJob, stoppedGenJob } from '../../../shared/chat/generation'
 import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import type { ReferenceMedia } from '../../chat'
@@ -33,6 +34,9 @@ export class MediaApiError extends Error {
   }
 }
 
+/** The service itself says that a job has failed, or that it knows of none. */
+export class JobGone extends MediaApiError {}
+
 /** What is made, and paid for, did not come from where it should be. */
 export class ResultRefused extends MediaApiError {
   url = ''
@@ -59,10 +63,12 @@ export function refusalIn(error: unknown): RefusalKind | null {
   return refusalKind({ status: 0, body: message }) ?? refusalKind({ status, body })
 }
 
-/** Asked for an earlier job, the service had none, or one that has failed. Any other trouble passes: it is paid for. */
+/** Asked for an earlier job, the service itself had none, or one that has failed. Any other may be there, and is paid for. */
 export function isJobGone(error: unknown): boolean {
-  if (error instanceof ResultRefused) return error instanceof ResultGone
-  return error instanceof MediaApiError || ['missing', 'value'].includes(refusalIn(error) ?? '')
+  if (error instanceof JobGone) return true
+  const isAnswer =
+    (error instanceof HttpError || error instanceof MediaApiError) && isRecord([jsonIn(error.body)].flat()[0])
+  return isAnswer && refusalIn(error) === 'missing'
 }
 
 /** Of two interfaces that were tried: where there is no second one, the first refusal is the real reason. */
@@ -88,6 +94,13 @@ export function clipsLabel(videos: boolean, sounds: boolean): string {
 export function failedGenJob(what: string, model: string, { message, detail, taskId }: ChatErrorInfo): GenJob {
   log(what, model, message, ...(taskId ? ['task', taskId] : []), detail.slice(0, 300))
   return { status: 'error', error: message, ...(taskId && { taskId }), endedAt: Date.now() }
+}
+
+/** The tile of an earlier job after one more try to fetch it. */
+export function notFetched(error: unknown, model: string, { aborted }: AbortSignal): GenJob {
+  if (aborted) return stoppedGenJob()
+  const job = failedGenJob('earlier job not fetched:', model, explainGenError(error, model))
+  return job.taskId && !isJobGone(error) ? { ...job, unfetched: true } : job
 }
 
 function explained(error: unknown, model: string): ChatErrorInfo {

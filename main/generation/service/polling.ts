@@ -1,7 +1,8 @@
 import { translate } from '../../../shared/texts/translate'
 import { HttpError } from '../../models'
 import type { Progress } from '../services'
-import { MediaApiError } from './errors'
+import { reasonIn } from './answers'
+import { failureIn, JobGone, MediaApiError } from './errors'
 
 /** A question for a job's state that hangs is asked again; the job itself has no time limit. */
 export const pollTimeoutMs = 60_000
@@ -39,9 +40,12 @@ export function statusOf(error: unknown): number {
 export const doneStates = /^(completed?|succeed(ed)?|success(ful)?|done|finished)$/i
 export const failedStates = /^(fail(ed|ure)?|error|cancell?ed|expired|time(d[ _-]?)?out|rejected|aborted)$/i
 
-/** Of a status in any service's words. Others may mean that there is no such job. */
-export function isStillUnderWay(status: string): boolean {
-  return /queue|pending|submitted|waiting|created|progress|running|processing/i.test(status)
+/** For an earlier job that is neither done nor has failed. Throws unless its service is at work on it. */
+export function assertUnderWay(answer: unknown, status: string): void {
+  if (/queue|pending|submitted|waiting|created|progress|running|processing/i.test(status)) return
+  const reason = reasonIn(answer) || translate('服务商没有说明原因')
+  if (/^unknown$/i.test(status)) throw new JobGone(404, '', reason)
+  throw failureIn(answer, reason, 0)
 }
 
 export function submitted(): Progress {

@@ -7,13 +7,13 @@ import { jsonBody, refusalOf } from '../../models'
 import { log } from '../../shell'
 import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
 import type { Asking } from '../service/call-service'
-import { attachTaskId, clipsLabel, failureIn, isJobGone, MediaApiError } from '../service/errors'
+import { attachTaskId, clipsLabel, failureIn, isJobGone, JobGone, MediaApiError } from '../service/errors'
 import { fetchResult } from '../service/fetch-result'
 import {
+  assertUnderWay,
   doneStates,
   downloading,
   failedStates,
-  isStillUnderWay,
   PollMisses,
   pollTimeoutMs,
   submitted,
@@ -89,7 +89,8 @@ export async function generateOnce(
 ): Promise<string> {
   const job = prepareGeneration(route, input)
   try {
-    if (earlier && (await isGenerationKept(making, job, earlier))) {
+    if (earlier) {
+      await assertGenerationKept(making, job, earlier)
       return await finishGeneration(making, job, { id: earlier, url: '' })
     }
   } catch (error) {
@@ -100,10 +101,11 @@ export async function generateOnce(
   return finishGeneration(making, job, task)
 }
 
-/** Whether the service has the result of an earlier job, or is at work on it. */
-export async function isGenerationKept(asking: Asking, job: TemplateJob, id: string): Promise<boolean> {
-  const answer = await requestGenJson(asking, job, pollOf(job, id))
-  return outcomeIn(answer, job) !== '' || isStillUnderWay(pickText(answer, job.template.status))
+/** Throws unless the service has the result of an earlier job, or is at work on it. */
+export async function assertGenerationKept(asking: Asking, job: TemplateJob, id: string): Promise<void> {
+  const answer = await requestGenJson(asking, job, pollOf(job, id), pollTimeoutMs)
+  const { status } = job.template
+  if (status && !outcomeIn(answer, job)) assertUnderWay(answer, pickText(answer, status))
 }
 
 function pollOf({ template, vars }: TemplateJob, id: string): TemplateRequest {
@@ -141,7 +143,11 @@ function outcomeIn(answer: unknown, job: TemplateJob): string {
       .some(one => one.trim().toLowerCase() === state.toLowerCase())
   const named = pickPath(answer, template.result)
   if (isAmong(template.failed) || (failedStates.test(state) && !isAmong(template.done)))
-    throw failureIn(answer, translate('生成失败：{0}', pickText(answer, template.error) || state))
+    throw new JobGone(
+      400,
+      JSON.stringify(answer),
+      translate('生成失败：{0}', pickText(answer, template.error) || state),
+    )
   const isDone = template.status ? isAmong(template.done) || (doneStates.test(state) && named) : named !== undefined
   if (!isDone) return ''
   const url = resultIn(answer, job)

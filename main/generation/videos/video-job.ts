@@ -11,7 +11,7 @@ import { pickPath } from '../service/answers'
 import type { Asking } from '../service/call-service'
 import { attachTaskId, MediaApiError, realReason } from '../service/errors'
 import type { GenInput, MadeMedia, MediaTask, Workshop } from '../services'
-import { finishGeneration, isGenerationKept, prepareGeneration, submitGeneration } from '../templates/template-job'
+import { assertGenerationKept, finishGeneration, prepareGeneration, submitGeneration } from '../templates/template-job'
 import { genTemplateVars } from '../templates/variables'
 import { askForVideo, finishVideo, submitVideo } from './videos-api'
 
@@ -49,24 +49,23 @@ export async function startVideoJob(
   }
 }
 
-/** A job of an earlier order, as long as its service has the result or is at work on it. It must not be paid for twice. */
+/** A job of an earlier order. Throws unless its service has the result or is at work on it. */
 export async function findVideoJob(
   asking: Asking,
   route: MediaRoute,
   input: Pick<GenInput, 'prompt' | 'params'>,
   convId: string,
   id: string,
-): Promise<StartedVideo | null> {
+): Promise<StartedVideo> {
   const ticket = { ...ticketOf(route, input, convId), id }
   const { template, provider } = route
   if (template) {
     const vars = genTemplateVars(route, { ...input, images: [], videos: [], audios: [] })
-    const isKept = await isGenerationKept(asking, { route, template, vars }, id)
-    return isKept ? { ticket: { ...ticket, via: 'template', template } } : null
+    await assertGenerationKept(asking, { route, template, vars }, id)
+    return { ticket: { ...ticket, via: 'template', template } }
   }
   try {
-    const answer = await askForVideo(asking, provider, id)
-    return answer ? { ticket: { ...ticket, via: 'videos' }, answer } : null
+    return { ticket: { ...ticket, via: 'videos' }, answer: await askForVideo(asking, provider, id) }
   } catch (error) {
     if (!isEndpointMissing(error) || isAccountRelay(provider.baseURL)) throw error
     return findVideoJob(asking, videoRouteThrough('relay', route), input, convId, id)

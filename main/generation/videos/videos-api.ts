@@ -8,13 +8,13 @@ import type { MediaFile, ReferenceMedia } from '../../chat'
 import { joinApiUrl } from '../../models'
 import { pickPath, pickPercentage, pickText, reasonIn } from '../service/answers'
 import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
-import { failureIn, MediaApiError, ResultGone } from '../service/errors'
+import { failureIn, JobGone, MediaApiError, ResultGone } from '../service/errors'
 import { fetchResult, fetchVideoContent, makerOf } from '../service/fetch-result'
 import {
+  assertUnderWay,
   doneStates,
   downloading,
   failedStates,
-  isStillUnderWay,
   PollMisses,
   pollTimeoutMs,
   statusOf,
@@ -62,11 +62,11 @@ export async function finishVideo(
   return { src, answer }
 }
 
-/** What the service says of a job, while it has the result or is at work on it; else null. */
+/** What the service says of an earlier job. Throws unless it has the result or is at work on it. */
 export async function askForVideo(asking: Asking, service: Service, id: string): Promise<unknown> {
-  const answer = await callService(asking, service, videoPath(id))
-  const status = pickText(answer, 'status')
-  return doneStates.test(status) || isStillUnderWay(status) ? answer : null
+  const answer = await callService(asking, service, videoPath(id), { timeoutMs: pollTimeoutMs })
+  if (!isDone(answer)) assertUnderWay(answer, pickText(answer, 'status'))
+  return answer
 }
 
 function videoPath(id: string): string {
@@ -87,7 +87,7 @@ async function pollVideo(making: MediaTask, service: Service, id: string, first:
     } catch (error) {
       signal.throwIfAborted()
       const isSignedOut = statusOf(error) === 401 && isAccountRelay(service.baseURL)
-      if (isSignedOut) progress({ stage: 'making', label: translate('登录 Tavrin 账号后接着取回视频') })
+      if (isSignedOut) progress({ stage: 'signedOut', label: translate('登录 Tavrin 账号后接着取回视频') })
       else misses.failed(error)
     }
   }
@@ -103,7 +103,7 @@ function isDone(answer: unknown): boolean {
   const status = pickText(answer, 'status')
   if (!failedStates.test(status)) return doneStates.test(status)
   const reason = pickText(answer, 'error.message|error|fail_reason') || translate('服务商没有说明原因')
-  throw Object.assign(failureIn(answer, translate('生成失败：{0}', reason)), {
+  throw Object.assign(new JobGone(400, JSON.stringify(answer), translate('生成失败：{0}', reason)), {
     refunded: Number(pickPath(answer, 'refunded')) || 0,
   })
 }

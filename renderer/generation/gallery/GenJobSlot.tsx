@@ -114,6 +114,7 @@ function Badge({ job }: { job: GenJob }) {
     queued: translate('排队中'),
     making: eased ? translate('{0}%造梦中', eased) : translate('造梦中'),
     downloading: percent === undefined ? translate('即将完成') : translate('即将完成 · {0}%', percent),
+    signedOut: translate('登录后取回'),
     full: translate('磁盘满了'),
   }
   return (

@@ -64,7 +64,7 @@ export function detailRows(part: GenPart, now: number): [label: string, value: s
 /** Where a running job stands, with the percentage of that stage where it is known. */
 export function runningStage({ stage, label = '', pct }: GenJob): { stage: GenStage; percent?: number } {
   const percent = Number.isFinite(pct) ? Math.min(100, Math.max(0, Number(pct))) : undefined
-  if (stage === 'full') return { stage }
+  if (stage === 'full' || stage === 'signedOut') return { stage }
   if (stage === 'downloading' || percent === 100) {
     const downloaded = /\b(\d{1,2})%/.exec(label)?.[1]
     return { stage: 'downloading', percent: downloaded ? Number(downloaded) : undefined }

@@ -8,8 +8,10 @@ import {
   queuedGenJob,
   stoppedGenJob,
 } from '../../../shared/chat/generation'
+import { translate } from '../../../shared/texts/translate'
 import { type SaveMode, updateVariant } from '../conversations/conversation-cache'
 import { cleanIpcError, ipcClient } from '../ipc'
+import { askConfirm } from '../panels'
 import { mapChanged } from '../records'
 import { getStoreState } from '../renderer-store'
 import { backgroundJobs } from './background-jobs'
@@ -21,7 +23,7 @@ export async function retryGenJob(msgId: string, genId: string, index: number): 
   if (!found || !old || old.status === 'running') return
   const { target, part, before } = found
   const { kind = 'video', providerId, model, prompt, params } = part
-  const { taskId } = old // stays until the new job has begun: by it, what is paid for is found after a crash too
+  const { taskId } = old.unfetched && (await wantsAnew()) ? {} : old // stays until the new job has begun: by it, what is paid for is found after a crash too
   const begun = { ...queuedGenJob(), since: Date.now(), ...(taskId && { taskId }) }
   changeJob(found, index, () => begun, { more: { bg: true }, save: 'now' })
   try {
@@ -42,6 +44,15 @@ export async function retryGenJob(msgId: string, genId: string, index: number): 
   } catch (error) {
     changeJob(found, index, () => ({ status: 'error', error: cleanIpcError(error), taskId, endedAt: Date.now() }))
   }
+}
+
+function wantsAnew(): Promise<boolean> {
+  return askConfirm({
+    title: translate('重新生成一个？'),
+    message: translate('服务商可能已经做好了，只是没能取回来。重新生成可能会再收一次费。'),
+    okText: translate('重新生成'),
+    cancelText: translate('再取一次'),
+  })
 }
 
 /** Ends the waiting. A job that the main process knows is shown as stopped when it says so. */
