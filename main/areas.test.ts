@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { facts } from '../desktop'
@@ -51,6 +51,19 @@ test('the program starts with files and dead links in place of the folders that 
     for (const name of files.split(' ')) mkdirSync(join(dataDir, name))
     openProgram(new FakePlatform(), dataDir)
   }
+})
+
+test('a file that an earlier run left half written is whole after the start, and the user reads so over the window', async () => {
+  const root = folderOf({ 'letter.docx': 'ha', kept: 'the whole letter' })
+  const [path, backup] = [join(root, 'letter.docx'), join(root, 'kept')]
+  const dataDir = folderOf({ 'backups/20300101/writing-a.json': JSON.stringify({ path, roots: [root], backup }) })
+  const platform = new FakePlatform()
+  openProgram(platform, dataDir)
+  await expect.poll(() => readFileSync(path, 'utf8')).toBe('the whole letter')
+  await expect.poll(() => existsSync(join(dataDir, 'backups/20300101/writing-a.json'))).toBe(false)
+  expect(platform.dialogs.asked).toEqual([])
+  platform.app.emit('secondStart') // opens the window
+  await expect.poll(() => platform.dialogs.asked).toMatchObject([{ detail: expect.stringContaining(path) }])
 })
 
 /** The same on the practice service, with its picture and video models. */
