@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { linkSync, readFileSync, writeFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { overwriteGuarded } from '../disk/write-whole'
 import { leftNotes } from '../disk/writing-notes'
@@ -35,12 +35,12 @@ test('what a run was writing in place when it was ended gets its old content bac
   await writing
 })
 
-test('a note that is out of date changes nothing, one whose file is away waits, and a lost backup is told', async () => {
+test('a note that is out of date changes nothing, one whose folder is away waits, and a lost backup is told', async () => {
   const space = new Workspace({ 'whole.txt': 'new', 'half.txt': 'n', 'backups/20300101/kept': 'old' })
   const backupDir = space.path('backups')
   const note = (name: string, backup: string) =>
     writeFileSync(
-      space.path(`backups/20300101/writing-${name}.json`),
+      space.path(`backups/20300101/writing-${basename(name)}.json`),
       JSON.stringify({
         path: space.path(name),
         roots: [space.root],
@@ -49,11 +49,13 @@ test('a note that is out of date changes nothing, one whose file is away waits, 
       }),
     )
   note('whole.txt', 'kept')
-  note('away.txt', 'kept')
+  note('deleted.txt', 'kept')
+  note('drive/away.txt', 'kept')
   note('half.txt', 'gone')
   expect(await restoreUnfinished(backupDir)).toEqual([expect.stringMatching(/half\.txt 没能恢复：.*ENOENT/)])
   expect([space.read('whole.txt'), space.read('half.txt')]).toEqual(['new', 'n'])
-  space.write('away.txt', 'n')
+  space.write('deleted.txt', 'another file')
+  space.write('drive/away.txt', 'n')
   expect(await restoreUnfinished(backupDir)).toHaveLength(1)
-  expect(space.read('away.txt')).toBe('old')
+  expect([space.read('deleted.txt'), space.read('drive/away.txt')]).toEqual(['another file', 'old'])
 })

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
-import { answeringFolders } from '../../shell'
+import { answeringFolders, isFolder } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 import { overwriteGuarded } from '../disk/write-whole'
 import { leftNotes, type WritingNote } from '../disk/writing-notes'
@@ -14,11 +15,11 @@ import { assertWhole, backupFile } from './backups'
 export async function restoreUnfinished(backupDir: string): Promise<string[]> {
   const told: string[] = []
   for (const { file, ...note } of leftNotes(backupDir)) {
-    const isThere = (await answeringFolders(note.roots)).length === note.roots.length
-    const now = isThere ? await contentHash(note.path) : null
-    if (now === null) continue // its drive may be away: the next start looks again
-    const isWhole = now === note.after || now === (await contentHash(note.backup))
-    if (!isWhole) told.push(await restore(note, backupDir))
+    const answers = (await answeringFolders(note.roots)).length === note.roots.length
+    if (!answers || !isFolder(dirname(note.path))) continue // its drive may be away: the next start looks again
+    const now = await contentHash(note.path)
+    const isHalf = now !== null && now !== note.after && now !== (await contentHash(note.backup))
+    if (isHalf) told.push(await restore(note, backupDir))
     await rm(file)
   }
   return told
