@@ -27,10 +27,10 @@ export function setUpAreas(program: Program): void {
   const { registry, notes, watcher, agentTools, runAgent } = agents.setup(program)
   const { families: workflowTools, stopWorkflow } = workflows.setup(program, { registry, runAgent })
   workspace.setup(program)
-  const pages = web.setup(program)
+  const pages = web.setup(program, new web.Nearby(registry))
   const models = local.setup(program)
   const openMemory = memory.setup(program, models)
-  const tabs = browser.setup(program)
+  const tabs = browser.setup(program, pages.nearby)
   capture.setup(program)
   const desk = computer.setup(program)
   const schedules = schedule.setup(program)
@@ -64,7 +64,7 @@ export function setUpAreas(program: Program): void {
     generation.generationTools(workshop),
     skills.skillTools(turnSkills),
     studio.studioTools(filming, slides.offersSlides),
-    browser.browserTools(program, tabs),
+    browser.browserTools(program, tabs, pages.nearby),
     desk.tools,
     slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
     slides.pdfTools(drawing),

@@ -30,7 +30,16 @@ export function browserForTests() {
     const tab = await tabs.open(convId)
     const approve = vi.fn(async (_request: ApprovalRequest) => true)
     const { signal } = new AbortController()
-    const context = { tabs, convId, attachments, signal, card: { approve, show() {} }, vision: false, full: false }
+    const context = {
+      tabs,
+      convId,
+      attachments,
+      signal,
+      card: { approve, show() {} },
+      assertOpen: async () => {},
+      vision: false,
+      full: false,
+    }
     const act = (action: string, args: object = {}, more: Partial<BrowserToolContext> = {}) =>
       runBrowserTool({ action, ...args }, { ...context, first: false, ...more })
     const isPlace = /^(\/|http:)/.test(content)

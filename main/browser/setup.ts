@@ -1,9 +1,10 @@
 import { browserNews, browserRequests } from '../../shared/channels/browser'
 import type { Tell } from '../../shared/channels/row'
 import { answerRequests, dataUrlOf, type Program, tellPage } from '../shell'
+import type { Nearby } from '../web'
 import { BrowserTabs } from './tabs/tabs'
 
-export function setup(program: Program): BrowserTabs {
+export function setup(program: Program, nearby: Nearby): BrowserTabs {
   const { hidden, channels } = program.platform
   const tell = <Payload>(news: Tell<Payload>, payload: Payload) => {
     const window = program.mainWindow()
@@ -25,6 +26,7 @@ export function setup(program: Program): BrowserTabs {
     },
     async browserGo(_, convId, what) {
       const tab = await tabs.open(convId)
+      nearby.hear(convId, what)
       tab.go(what)
       return true
     },

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest'
 import { FakePlatform } from '../../desktop/fake'
 import type { ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
+import { Nearby } from '../web'
 import { BrowserTabs } from './tabs/tabs'
 import { browserTools } from './tools'
 
 function start() {
   const tabs = new BrowserTabs(new FakePlatform().hidden, { changed() {}, reveal() {} })
   const offer = (question: string, more: object = {}) =>
-    browserTools({} as Program, tabs).offer({
+    browserTools({} as Program, tabs, new Nearby({ shellsOf: () => [] })).offer({
       question,
       needs: new Set(),
       convId: 'a',

@@ -4,6 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tools/tool'
 import type { ToolFamily, ToolRun } from '../chat'
 import type { Program } from '../shell'
+import type { Nearby } from '../web'
 import type { BrowserTabs } from './tabs/tabs'
 import { browserToolDefinition } from './tool/definition'
 
@@ -19,7 +20,11 @@ const browserIntentPattern = anyOf(
 )
 
 /** Working on web pages, in the conversation's own tab. */
-export function browserTools({ attachments }: Pick<Program, 'attachments'>, tabs: BrowserTabs): ToolFamily {
+export function browserTools(
+  { attachments }: Pick<Program, 'attachments'>,
+  tabs: BrowserTabs,
+  nearby: Nearby,
+): ToolFamily {
   return {
     owns: name => name === 'browser',
     neededFor: ['browser'],
@@ -37,7 +42,8 @@ export function browserTools({ attachments }: Pick<Program, 'attachments'>, tabs
           const holder = turn.claimResource('browser')
           if (holder) return taken(call, holder)
           const { runBrowserTool } = await import('./tool/run-browser-tool')
-          const context = { tabs, convId, attachments, signal, card: call, vision, full: turn.reading.full }
+          const assertOpen = (address: string) => nearby.assertOpen(address, turn, call)
+          const context = { tabs, convId, attachments, signal, card: call, assertOpen, vision, full: turn.reading.full }
           return { ...(await runBrowserTool(call.args, { ...context, first: ++calls === 1 })), changed: true }
         },
       }

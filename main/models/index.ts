@@ -32,6 +32,7 @@ export {
   stripThinkBlocks,
   taskWords,
   textOf,
+  typedTexts,
   withAnswersToResults,
   withPlainCallIds,
   withThoughts,

@@ -43,14 +43,14 @@ export function taskWords(messages: readonly ProviderMessage[]): string {
   return [record, ...said].filter(Boolean).join('\n')
 }
 
+/** All that the user typed or pasted, without files. */
+export function typedTexts(messages: readonly ProviderMessage[]): string[] {
+  return messages.filter(isUsers).map(typedIn)
+}
+
 /** The newest long text that the user typed or pasted. */
 export function pastedText(messages: readonly ProviderMessage[]): string {
-  return (
-    messages
-      .filter(isUsers)
-      .map(typedIn)
-      .findLast(text => text.length >= longText) ?? ''
-  )
+  return typedTexts(messages).findLast(text => text.length >= longText) ?? ''
 }
 
 const longText = 1000

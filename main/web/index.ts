@@ -1,2 +1,3 @@
+export { Nearby } from './nearby'
 export { setup, type Web } from './setup'
 export { webTools } from './tools'

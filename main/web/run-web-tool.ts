@@ -1,6 +1,7 @@
 import { lookUp } from '../../shared/basics/look-up'
 import { messageOf } from '../../shared/basics/values'
 import type { ToolMeta, ToolResult } from '../../shared/tools/tool'
+import { Refusal } from '../../shared/tools/tool-failure'
 import type { ToolRun } from '../chat'
 import { runFetchUrl } from './run-fetch-url'
 import { runWebSearch, searchedFor } from './run-web-search'
@@ -31,7 +32,9 @@ export async function runWebTool({ name, args, text }: ToolRun, context: WebTool
   } catch (error) {
     if (context.signal.aborted) throw error
     const message = messageOf(error)
-    return { ok: false, text: `Error: ${message}`, meta: { ...tool.card(given), error: message } }
+    const { card = message, denied = false } = error instanceof Refusal ? error : {}
+    const meta = { ...tool.card(given), error: card }
+    return { ok: false, text: `Error: ${message}`, meta, ...(denied && { denied }) }
   }
 }
 

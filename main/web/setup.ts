@@ -3,6 +3,7 @@ import { webRequests } from '../../shared/channels/web'
 import type { WebPage } from '../../shared/workspace'
 import { describeRequestError } from '../models'
 import { answerRequests, type Program } from '../shell'
+import type { Nearby } from './nearby'
 import { findPassage } from './passages/find-passage'
 import { HiddenReader } from './reading/hidden-reader'
 import { PageCache } from './reading/page-cache'
@@ -12,6 +13,7 @@ import { searchWeb } from './search/search-web'
 export interface Web {
   reader: HiddenReader
   cache: PageCache
+  nearby: Nearby
   /** For pages that a model service has read by itself. */
   keepPage(page: WebPage): void
 }
@@ -19,7 +21,7 @@ export interface Web {
 const pruneAfterMs = 30_000
 const longestWords = 2000
 
-export function setup({ platform, dataDir }: Program): Web {
+export function setup({ platform, dataDir }: Program, nearby: Nearby): Web {
   const reader = new HiddenReader(platform.hidden)
   const cache = new PageCache(join(dataDir, 'cache/pages'))
   answerRequests(platform.channels, webRequests, {
@@ -33,7 +35,7 @@ export function setup({ platform, dataDir }: Program): Web {
     },
   })
   setTimeout(() => void cache.prunePageCache(), pruneAfterMs).unref()
-  return { reader, cache, keepPage: page => cache.cachePage(page.url, page) }
+  return { reader, cache, nearby, keepPage: page => cache.cachePage(page.url, page) }
 }
 
 function fail(error: unknown): never {

@@ -1,4 +1,4 @@
-import type { ToolFamily, Turn } from '../chat'
+import type { ToolFamily, ToolRun, Turn } from '../chat'
 import { type LocalModels, normalizeBaseUrl, noServerToolsHosts, serverWebTools } from '../models'
 import type { Program } from '../shell'
 import { pageReaderFor } from './notes/page-reader'
@@ -16,13 +16,14 @@ export function webTools(program: Program, web: Web, local: LocalModels): ToolFa
     offer(turn) {
       const { request, settings, reading } = turn
       if (!request.tools) return null
+      web.nearby.listen(turn)
       const reader = pageReaderFor(turn, local, program)
       const options = { notes: reader !== null, full: reading.full, results: settings.webSearch.maxResults || 6 }
       return {
         tools: serviceSearches(turn) ? serverWebTools(reading.full) : webToolDefs(options),
         run(call) {
           if (call.name === 'web_search') reader?.warm() // pages will follow
-          return runWebTool(call, { ...contextOf(program, web, turn), reader, show: meta => call.show(meta) })
+          return runWebTool(call, { ...contextOf(program, web, turn, call), reader, show: meta => call.show(meta) })
         },
         together: webToolNames,
       }
@@ -39,7 +40,12 @@ function serviceSearches({ style, settings, request }: Turn): boolean {
   )
 }
 
-function contextOf({ platform }: Program, { reader, cache }: Web, turn: Turn): Omit<WebToolContext, 'reader' | 'show'> {
+function contextOf(
+  { platform }: Program,
+  { reader, cache, nearby }: Web,
+  turn: Turn,
+  call: ToolRun,
+): Omit<WebToolContext, 'reader' | 'show'> {
   const { signal, reading, settings } = turn
   const roads = { fetch: platform.net.fetch, reader }
   return {
@@ -48,11 +54,12 @@ function contextOf({ platform }: Program, { reader, cache }: Web, turn: Turn): O
     signal,
     search: search => searchWeb(search, roads),
     async getPage(address) {
-      const known = cache.cachedPage(address)
-      if (known) return known
+      await nearby.assertOpen(address, turn, call)
       const readDoc = (name: string, bytes: Uint8Array) => turn.readDocument(name, bytes)
-      const page = await readWebPage(address, { ...roads, readDoc, signal })
-      cache.cachePage(address, page)
+      const known = cache.cachedPage(address)
+      const page = known ?? (await readWebPage(address, { ...roads, readDoc, signal }))
+      await nearby.assertOpen(page.url, turn, call) // the address may have led there
+      if (!known) cache.cachePage(address, page)
       return page
     },
   }

@@ -68,6 +68,13 @@ test.each<[ToolPart[], string[], string | undefined]>([
   expect(document.querySelector('.sitecard .site-note')?.textContent).toBe(note)
 })
 
+test('a page that the user is asked about has the question in its step', () => {
+  const approval = { risk: 'read', title: 'Open localhost:80' } as const
+  render(<WebReadStep parts={[page('a.b'), page('c.d', {}, { status: 'waiting', approval })]} />)
+  expect(screen.getByRole('region', { name: 'Open localhost:80' }).textContent).toContain('允许')
+  expect(line()[2]).toBe('等待确认')
+})
+
 test('cards are links only in an open deck, and only where the address is known', () => {
   render(<WebReadStep parts={[page('a.b'), call('fetch_url', '', { id: 'b' })]} />)
   const links = () => [...document.querySelectorAll('a[href]')].map(link => link.getAttribute('href'))

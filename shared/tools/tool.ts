@@ -69,6 +69,7 @@ export interface PlanStep {
 
 /** Asks the user before a call goes on. */
 export type ApprovalRequest =
+  | ReadApproval
   | WriteApproval
   | DeleteApproval
   | CommandApproval
@@ -90,6 +91,11 @@ interface Approval {
   once?: boolean
   /** The scheduled task on whose behalf the turn runs. */
   task?: string
+}
+
+/** Of what may be private: a file with keys, or a page of this computer or its network. */
+export interface ReadApproval extends Approval {
+  risk: 'read'
 }
 
 export interface WriteApproval extends Approval {

@@ -297,7 +297,7 @@ export class AgentRegistry implements TaskRegistry {
     return [...this.agentsOf(convId), ...this.shellsOf(convId)]
   }
 
-  private shellsOf(convId: string): ShellTask[] {
+  shellsOf(convId: string): ShellTask[] {
     return [...(this.conversations.get(convId)?.shells.values() ?? [])]
   }
 }

@@ -10,6 +10,8 @@ export interface BrowserToolContext {
   attachments: AttachmentStore
   signal: AbortSignal
   card: Pick<ToolCard, 'approve' | 'show'>
+  /** Fails when the user doesn't want the model to read what is there. */
+  assertOpen(address: string): Promise<void>
   /** The model can see pictures. */
   vision: boolean
   /** The model gets more of a page. */

@@ -7,11 +7,12 @@ import { type Action, ActionFailure, type BrowserCall } from './browser-call'
 import { missing, refIn } from './element-actions'
 import { askPage } from './page-agent'
 
-export const open: Action = async ({ tab, args, signal, show }) => {
+export const open: Action = async ({ tab, args, signal, assertOpen, show }) => {
   const typed = asText(args.url)
   const url = normalizeAddress(typed)
   if (!url || !URL.canParse(url)) throw new ActionFailure(`"${typed}" is not a web address.`, translate('地址不对'))
   show({ url })
+  await assertOpen(url)
   await tab.load(url)
   await tab.waitForPageLoad(signal)
   return `Opened ${ellipsize(tab.state.url || url, 200)}.`

@@ -2,6 +2,7 @@ import { asText, ellipsize, messageOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import { log } from '../../shell'
 import { type Action, ActionFailure, type BrowserToolContext, type CardFacts } from './browser-call'
 import { type BrowserAction, browserActions } from './definition'
@@ -53,7 +54,9 @@ export async function runBrowserTool(
       if (!handedBack) return failed('The user still has the browser (or stopped the task).', translate('已停止'))
     }
     const call = { ...context, tab, args, show }
-    return await browserPageResult(call, await actions[action](call), meta)
+    const done = await actions[action](call)
+    await context.assertOpen(tab.state.url) // links and redirects lead anywhere
+    return await browserPageResult(call, done, meta)
   } catch (error) {
     const { message, summary, denied } = failureOf(error, action, signal)
     return { ...failed(`Error: ${message}`, summary), ...(denied && { denied }) }
@@ -62,6 +65,7 @@ export async function runBrowserTool(
 
 function failureOf(error: unknown, action: string, signal: AbortSignal): ActionFailure {
   if (error instanceof ActionFailure) return error
+  if (error instanceof Refusal) return new ActionFailure(error.message, error.card, error.denied)
   if (signal.aborted) return new ActionFailure('stopped', translate('已停止'))
   const message = messageOf(error)
   log('browser tool failed:', action, message)

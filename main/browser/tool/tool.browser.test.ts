@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import sharp from 'sharp'
 import { describe, expect, test, vi } from 'vitest'
 import type { BrowserApproval } from '../../../shared/tools/tool'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import { browserForTests } from '../browser.fixture'
 
 const visit = browserForTests()
@@ -207,6 +208,14 @@ describe.concurrent('finding its way', () => {
     expect((await act('click', { ref: 1 })).meta).toMatchObject({ title: 'Lamps for every room' })
     expect((await act('back')).text).toMatch(`Went back to ${web.address}/article.`)
     expect((await act('forward')).text).toMatch(`Went forward to ${web.address}/shop.`)
+  })
+
+  test('the page behind a link is read only where the user lets the model read', async () => {
+    const { act } = await visit('<a href="/late">Go on</a>')
+    const assertOpen = async (address: string) => {
+      if (address.endsWith('/late')) throw new Refusal('你没有同意', 'not allowed', true)
+    }
+    expect(await act('click', { ref: 1 }, { assertOpen })).toMatchObject({ denied: true, text: 'Error: not allowed' })
   })
 
   test('a page that gives way while it is asked leaves the answer to the next', async () => {

@@ -28,7 +28,7 @@ export async function readWebPage(address: string, roads: ReadingRoads): Promise
   if (looksLikePdf(url)) {
     const answer = await download(url, 'application/pdf,*/*;q=0.5', 60_000, roads)
     const type = answer.headers.get('content-type')
-    if (!type || /pdf|octet-stream/i.test(type)) return readPdf(url, answer, roads)
+    if (!type || /pdf|octet-stream/i.test(type)) return readPdf(answer, roads)
     await answer.body?.cancel() // a page about the document
   }
   if (!/\.(json|txt|md|csv|xml|ya?ml)$/i.test(url.pathname)) {
@@ -37,9 +37,7 @@ export async function readWebPage(address: string, roads: ReadingRoads): Promise
     if (page && page.text.length > leastText) return page
   }
   const answer = await download(url, 'text/html,text/plain,application/json;q=0.9,*/*;q=0.5', 15_000, roads)
-  return /pdf/i.test(answer.headers.get('content-type') ?? '')
-    ? readPdf(url, answer, roads)
-    : readText(url, answer, roads)
+  return /pdf/i.test(answer.headers.get('content-type') ?? '') ? readPdf(answer, roads) : readText(answer, roads)
 }
 
 function webAddress(address: string): URL {
@@ -66,7 +64,8 @@ async function download(
   throw new Error(`HTTP ${answer.status}`)
 }
 
-async function readText(url: URL, answer: Response, roads: ReadingRoads): Promise<WebPage> {
+async function readText(answer: Response, roads: ReadingRoads): Promise<WebPage> {
+  const url = new URL(answer.url) // after all redirects
   const type = answer.headers.get('content-type') ?? ''
   const bytes = await bodyWithin(largestDownload, answer)
   if (!bytes) throw new Error(translate('文件太大，无法提取文字'))
@@ -80,12 +79,12 @@ async function readText(url: URL, answer: Response, roads: ReadingRoads): Promis
   }
 }
 
-async function readPdf(url: URL, answer: Response, roads: ReadingRoads): Promise<WebPage> {
+async function readPdf(answer: Response, roads: ReadingRoads): Promise<WebPage> {
   const announced = Math.round(Number(answer.headers.get('content-length')) / 1024 ** 2)
   const bytes = await bodyWithin(largestDownload, answer)
   if (!bytes) throw new Error(translate('这个 PDF 太大了（{0} MB），没有读', announced > 60 ? announced : '> 60'))
   if (!isPdf(bytes)) throw new Error(translate('这个地址给的不是 PDF'))
-  return pageOfPdf(url, bytes, roads)
+  return pageOfPdf(new URL(answer.url), bytes, roads)
 }
 
 const isPdf = (bytes: Uint8Array) => bytes.length > 4 && Buffer.from(bytes.subarray(0, 4)).toString() === '%PDF'

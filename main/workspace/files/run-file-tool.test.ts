@@ -288,6 +288,37 @@ test('the approval mode decides what is asked', async () => {
   expect(space.read('memory/m.md')).toBe('m')
 })
 
+test('keys and passwords are read only with the user’s leave, under whatever name, and searches leave them out', async () => {
+  const space = new Workspace({ '.env': 'TOKEN=needle', 'b.txt': 'needle', 'c.zip': zipSync({ '.env': strToU8('X') }) })
+  if (!lacks.links) symlinkSync(space.path('.env'), space.path('plain.txt'))
+  const ways: [string, Record<string, unknown>][] = [
+    ['read_file', { path: '.env' }],
+    ['read_file', { path: 'c.zip/.env' }],
+    ['edit_file', { path: '.env', old_string: 'TOKEN=', new_string: '' }],
+    ['move_file', { from: '.env', to: 'd.txt' }],
+    ['write_file', { file: '.env', path: 'd.txt' }],
+    ...(lacks.links ? [] : ([['read_file', { path: 'plain.txt' }]] as typeof ways)),
+  ]
+  Object.assign(space.context, { mode: 'auto', known: new Set() })
+  space.answer = () => false
+  for (const [tool, args] of ways) expect(await space.run(tool, args)).toMatchObject({ ok: false, denied: true })
+  expect(space.asked.map(({ risk }) => risk)).toEqual(ways.map(() => 'read'))
+  const { text } = await space.run('search_files', { query: 'needle' })
+  expect(text).toMatch(/b\.txt:1: needle\n没有搜索 \d 个可能存有密码或密钥的文件.*\.env/s)
+  expect(text).not.toContain('TOKEN')
+  expect((await space.run('search_files', { query: 'needle', path: '.env' })).text).not.toContain('TOKEN')
+
+  space.answer = () => true
+  for (const args of [{}, { offset: 1 }])
+    expect((await space.run('read_file', { path: '.env', ...args })).ok).toBe(true)
+  expect(space.asked).toHaveLength(ways.length + 1) // what it knows needs no leave
+  space.write('.env', 'TOKEN=another needle')
+  space.context.mode = 'full'
+  expect((await space.run('search_files', { query: 'needle' })).text).toContain('TOKEN=another')
+  expect(await space.run('read_file', { path: '.env' })).toMatchObject({ ok: true })
+  expect(space.asked).toHaveLength(ways.length + 1)
+})
+
 test('edits keep the encoding and the line ends of a file', async () => {
   const gbk = Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3, 0x0a, 0x61) // 你好, a
   const space = new Workspace({

@@ -7,21 +7,29 @@ import { failureText, ToolInputError } from '../tool-failure'
 import { createDirectory } from './create-directory'
 import { deleteFile } from './delete-file'
 import { editFile } from './edit/edit-file'
-import type { FileTool, FileToolContext } from './file-tool'
+import { denied, type FileTool, type FileToolContext } from './file-tool'
 import { fileToolDefs } from './file-tool-defs'
 import { listDirectory } from './list-directory'
+import { mayRead } from './may-read'
 import { moveFile } from './move-file'
 import { readFile } from './read-file'
 import { searchFiles } from './search/search-files'
 import { writeFile } from './write-file'
 
-const fileTools: Record<string, { op: FileOperation; run: FileTool }> = {
+interface Entry {
+  op: FileOperation
+  run: FileTool
+  /** The argument that names what it reads, or puts where it can be read under another name. */
+  reads?: string
+}
+
+const fileTools: Record<string, Entry> = {
   list_directory: { op: 'list', run: listDirectory },
-  read_file: { op: 'read', run: readFile },
+  read_file: { op: 'read', run: readFile, reads: 'path' },
   search_files: { op: 'search', run: searchFiles },
-  write_file: { op: 'write', run: writeFile },
-  edit_file: { op: 'edit', run: editFile },
-  move_file: { op: 'move', run: moveFile },
+  write_file: { op: 'write', run: writeFile, reads: 'file' },
+  edit_file: { op: 'edit', run: editFile, reads: 'path' },
+  move_file: { op: 'move', run: moveFile, reads: 'from' },
   create_directory: { op: 'mkdir', run: createDirectory },
   delete_file: { op: 'delete', run: deleteFile },
 }
@@ -38,9 +46,11 @@ export async function runFileTool(
 ): Promise<ToolResult> {
   const tool = fileTools[name]
   if (!tool) return failedCall(`Unknown tool ${name}`, translate('未知工具'))
-  const { op, run } = tool
+  const { op, run, reads = '' } = tool
   try {
     assertPaths(name, args)
+    if (!(await mayRead(valueText(args[reads]), context)))
+      return denied({ op, path: valueText(args.path ?? args.from) })
     return await run(args, context)
   } catch (caught) {
     const error = failureText(caught)

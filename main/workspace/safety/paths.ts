@@ -4,7 +4,7 @@ import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/basics/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
 import { isFile, isLink } from '../../shell/disk/look'
-import { fitsPattern } from '../files/search/search-folders'
+import { fitsPattern } from '../files/search/fits-pattern'
 import { anything } from './script'
 
 const onWindows = process.platform === 'win32'

@@ -35,10 +35,12 @@ test('code reckons over tables, where no command can, and reaches nothing else',
     'shop/takings.csv': takings,
     'who.csv': 'Phone;Name\n0173;Zoë',
     'a.bib': bookList,
+    '.env': 'TOKEN=1',
     'erp.xls': 'Wer\tNetto\nA\t1.200\nB\t1,5\n',
   })
   const run = async (code: string, ...files: string[]) => {
-    const { text } = (await offer?.run({ args: { files, code } } as unknown as ToolRun)) ?? {}
+    const { text } =
+      (await offer?.run({ args: { files, code }, approve: async () => false } as unknown as ToolRun)) ?? {}
     return text?.replace(/\n\ntables\[0\][\s\S]*/, '')
   }
   const [shop, who] = ['shop/takings.csv', 'who.csv']
@@ -54,6 +56,7 @@ test('code reckons over tables, where no command can, and reaches nothing else',
     ['const f = () => f(); f()', /^Error: /, who],
     ["throw Error('a'.repeat(1e6))", /^Error: Error: a{900,1000}…\ntables/, who],
     ['1', /^Error: /, '../engines/quickjs.wasm'],
+    ['tables[0][0]', /^用户拒绝/, '.env'],
   ]
   for (const [code, answer, ...files] of cases) {
     expect(await run(code, ...files)).toEqual(typeof answer === 'string' ? answer : expect.stringMatching(answer))
@@ -78,7 +81,7 @@ test('a long table is pasted and reckoned with, also when a later question is ab
     const messages = said.map(content => ({ role: 'user' as const, content }))
     const offer = await calculationTools(program).offer({ ...turn, request: { ...turn.request, messages } })
     const code = 'tables[0].reduce((sum, row) => sum + (row[2] ?? 0), 0) + String(tables[0][1])'
-    return (await offer?.run({ args: { files, code } } as unknown as ToolRun))?.text
+    return (await offer?.run({ args: { files, code }, approve: async () => false } as unknown as ToolRun))?.text
   }
   const sumOf = async (...said: string[]) => (await ask(['message'], ...said))?.split('\n')[0]
   expect(await sumOf(`[Sent 2026-12-28 Monday 19:40, UTC+0]\nHow much?\n${sales}\nThanks`, 'And in May?')).toBe(

@@ -6,16 +6,18 @@ import { csvRows } from '../../../shared/tables/csv'
 import { type NumberStyle, numberStyles, plainNumber } from '../../../shared/tables/numbers'
 import { type Table, tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
+import { modeOf } from '../../../shared/tools/leave'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { readAttachment, type ToolFamily, type Turn } from '../../chat'
+import { readAttachment, type ToolFamily, type ToolRun, type Turn } from '../../chat'
 import { copiedTable, pastedText } from '../../models'
 import { entriesIn, inThread, type Program } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
 import { largestText } from '../disk/guarded-file'
-import type { ChatFile } from '../files/file-tool'
+import { type ChatFile, denied } from '../files/file-tool'
+import { mayRead } from '../files/may-read'
 import { onOneLine } from '../files/on-one-line'
 import { lastNamed } from '../plain-name'
 import { failureText, ToolInputError } from '../tool-failure'
@@ -70,7 +72,7 @@ function tableInMessage(text: string): Source {
 /** Commands run only in folders. */
 const runsCommands = ({ roots, settings }: Turn) => roots.length > 0 && settings.workspace.commands
 
-/** Reckons over tables, where no command can. It reads only what the model may read, so nobody is asked. */
+/** Reckons over tables, where no command can. It reads only what the model may read. */
 export function calculationTools(program: Program): ToolFamily {
   return {
     owns: name => name === 'calculate',
@@ -85,7 +87,7 @@ export function calculationTools(program: Program): ToolFamily {
       if (tables.length === 0 && !isPasted && (runsCommands(turn) || !isWanted)) return null
       const takesTexts = isAsked || tables.some(({ name }) => !tableName.test(name))
       const files = `Names of attached tables${takesTexts ? ' or long texts (a row for each line)' : ''}, or paths${isPasted ? `; "${message}": the long text that the user pasted` : ''}.`
-      return { tools: [calculateToolDef(files)], run: ({ args }) => calculate(args ?? {}, turn, program) }
+      return { tools: [calculateToolDef(files)], run: call => calculate(call, turn, program) }
     },
   }
 }
@@ -98,9 +100,9 @@ function holdsTables(folder: string): boolean {
   return all.some(entry => entry.isFile() && tableName.test(entry.name))
 }
 
-async function calculate(args: Record<string, unknown>, turn: Turn, program: Program): Promise<ToolResult> {
-  const code = valueText(args.code)
-  const named = [args.files].flat().map(valueText).filter(Boolean)
+async function calculate({ args, approve }: ToolRun, turn: Turn, program: Program): Promise<ToolResult> {
+  const code = valueText(args?.code)
+  const named = [args?.files].flat().map(valueText).filter(Boolean)
   const sent = [...(turn.request.tables ?? []).map(({ name }) => name), ...(pastedIn(turn) ? [message] : [])]
   // Models forget to name the table that they see before them.
   const names = named.length === 0 && sent.length === 1 && /\btables\b/.test(code) ? sent : named
@@ -108,6 +110,10 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
   const isSent = names.every(name => sent.includes(name))
   const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: paths.join(', '), ...(isSent && { sent: true }) }
   try {
+    const asker = { mode: modeOf(turn), roots: turn.roots, approve }
+    for (const path of paths) {
+      if (!lastNamed(turn.request.tables ?? [], path) && !(await mayRead(path, asker))) return denied(meta)
+    }
     const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')
     const calculation = { engineFile, code, tables: tables.map(cellsOf) }

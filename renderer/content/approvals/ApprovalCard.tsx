@@ -12,6 +12,7 @@ import {
   EditIcon,
   type Icon,
   ImageIcon,
+  LockIcon,
   McpIcon,
   PayIcon,
   SendOutIcon,
@@ -200,6 +201,7 @@ const subjectOf = ({ risk, title, detail = '' }: ApprovalRequest) => (risk === '
 const hasArguments = (detail: string) => !/^\s*(?:\{\s*\})?\s*$/.test(detail)
 
 const icons: Record<ApprovalRequest['risk'], Icon> = {
+  read: LockIcon,
   write: EditIcon,
   delete: DeleteIcon,
   command: CommandIcon,

@@ -23,6 +23,14 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
   const usual = { allow: translate('允许'), deny: translate('拒绝') }
   const forThisChat = translate('本次对话都允许')
   switch (approval.risk) {
+    case 'read':
+      return {
+        ...usual,
+        headline: translate('模型想要读取可能保密的内容，需要你确认'),
+        ...(!approval.once && {
+          session: { label: forThisChat, tip: translate('这次对话里，读取它不再询问') },
+        }),
+      }
     case 'mcp':
       return {
         ...usual,

@@ -6,6 +6,7 @@ import type { FetchMeta } from '../../../shared/workspace'
 import { classNames } from '../../kit/class-names'
 import { ReadIcon } from '../../kit/icons'
 import { wasStopped } from '../../state'
+import { ApprovalCard } from '../approvals/ApprovalCard'
 import { ToolHead } from '../steps/ToolHead'
 import { ToolStatusTag } from '../steps/ToolStatusTag'
 import { parseToolArgs, textArg } from '../steps/tool-args'
@@ -31,7 +32,7 @@ export const WebReadStep = memo(
         className={classNames(
           'tool web',
           running && 'running',
-          failed === cards.length && !parts.some(wasStopped) && 'failed',
+          failed === cards.length && !parts.some(part => wasStopped(part) || isDenied(part)) && 'failed',
           open && canOpen && 'open',
         )}
       >
@@ -45,6 +46,7 @@ export const WebReadStep = memo(
           open={open}
           onClick={canOpen ? toggle : undefined}
         />
+        {parts.map(part => part.status === 'waiting' && <ApprovalCard key={part.id} part={part} />)}
         <SiteDeck
           sites={cards}
           latestFirst
@@ -58,6 +60,8 @@ export const WebReadStep = memo(
   // The same pages come in a new list with every word of the answer.
   ({ parts }, next) => parts.length === next.parts.length && parts.every((part, i) => part === next.parts[i]),
 )
+
+const isDenied = ({ status }: ToolPart) => status === 'denied'
 
 function pageCard(part: ToolPart): SiteCard {
   const meta = toolMeta<FetchMeta>(part, 'fetch')
@@ -86,8 +90,8 @@ function readVerb(running: ToolPart | undefined, pages: number): string {
 }
 
 function ReadOutcome({ parts, pages, failed }: { parts: ToolPart[]; pages: number; failed: number }): ReactNode {
-  const stopped = parts.find(wasStopped)
-  if (stopped) return <ToolStatusTag part={stopped} />
+  const told = parts.find(part => part.status === 'waiting' || wasStopped(part)) ?? parts.find(isDenied)
+  if (told) return <ToolStatusTag part={told} />
   if (failed > 0) {
     return <span className="fail">{pages === 1 ? translate('失败') : translate('{0} 个没读到', failed)}</span>
   }

@@ -3,6 +3,7 @@ import { searchable } from '../../../../shared/edits/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
 import { isThere } from '../../disk/is-there'
 import { statOf } from '../../disk/stat-of'
+import { mayLeadToSecrets } from '../../safety/paths'
 import { ToolInputError } from '../../tool-failure'
 import { existingToolPath } from '../../tool-path'
 import { workOnFile } from '../../work-on-file'
@@ -11,19 +12,20 @@ import { onOneLine } from '../on-one-line'
 import { isDocument, mostHits, type SearchResult } from './search-folders'
 
 /** Finds files by name, and lines by their text. */
-export const searchFiles: FileTool = async (args, { roots, signal, extract }) => {
+export const searchFiles: FileTool = async (args, { roots, signal, extract, mode: leave }) => {
   const query = valueText(args.query).trim()
   if (!query) throw new ToolInputError(translate('缺少要搜索的内容'))
   const folders = valueText(args.path).trim() ? [await existingToolPath(args.path, roots)] : [...roots]
   for (const path of folders) if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const mode = args.mode === 'name' || args.mode === 'content' ? args.mode : 'both'
   const [first = ''] = folders
+  const secrets = leave === 'full'
   const result =
-    isDocument(first) && (await statOf(first))?.isFile()
+    isDocument(first) && (await statOf(first))?.isFile() && (secrets || !mayLeadToSecrets(first, roots))
       ? await searchDocument(query, first, { signal, extract })
-      : await workOnFile('searchFolders', { query, mode, folders, roots }, signal)
+      : await workOnFile('searchFolders', { query, mode, folders, roots, secrets }, signal)
   const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, { signal, extract }))
-  const { hits, searched, scattered, documents, long, late, cut, sums } = result
+  const { hits, searched, scattered, documents, long, secret, late, cut, sums } = result
   const isFull = hits.length >= mostHits
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
@@ -46,7 +48,7 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
   const added = sums.map(({ name, rows, sums }) =>
     translate('\n{0} 里找到的 {1} 行，各列合计：{2}', onOneLine(name), rows, sums),
   )
-  const found = looked(text + added.join('') + (mode === 'name' ? '' : unread), {
+  const found = looked(text + added.join('') + (mode === 'name' ? '' : unread + keptBack(secret)), {
     op: 'search',
     path: folders.join('; '),
     count: hits.length,
@@ -65,6 +67,7 @@ async function searchDocument(query: string, path: string, { signal, extract }: 
     scattered: [],
     documents: [],
     long: [],
+    secret: [],
     late: false,
     sums,
   }
@@ -127,6 +130,15 @@ function leftOut(files: string[]): string {
   if (files.length === 0) return ''
   return translate(
     '\n还有 {0} 个很长的文件没来得及搜索（用 path 指定就能搜索）：\n{1}',
+    files.length,
+    firstNames(files),
+  )
+}
+
+function keptBack(files: string[]): string {
+  if (files.length === 0) return ''
+  return translate(
+    '\n没有搜索 {0} 个可能存有密码或密钥的文件（要看哪一个，就用 read_file，会先问用户）：\n{1}',
     files.length,
     firstNames(files),
   )

@@ -8,8 +8,10 @@ import { entriesIn, isFile } from '../../../shell/disk/look'
 import { isOpen } from '../../disk/is-open'
 import { largestRoom, type TextPiece, textPieces } from '../../disk/text-pieces'
 import { entersWorktrees } from '../../git/own-worktrees'
+import { mayHoldSecrets, mayLeadToSecrets } from '../../safety/paths'
 import { onOneLine } from '../on-one-line'
 import { pageBegunBy } from '../page-marks'
+import { fitsPattern } from './fits-pattern'
 import { skippedFolders } from './skipped-folders'
 
 export interface SearchRequest {
@@ -23,6 +25,8 @@ export interface SearchRequest {
   folders: string[]
   /** No file that really lies outside of these is read. */
   roots: readonly string[]
+  /** Also what files say that usually hold keys and passwords. */
+  secrets: boolean
 }
 
 export interface SearchResult {
@@ -36,6 +40,8 @@ export interface SearchResult {
   documents: string[]
   /** Long texts on the way for which there was no time. */
   long: string[]
+  /** Files that were left out as they may hold keys and passwords. */
+  secret: string[]
   /** The time ran out. */
   late: boolean
   /** Some files have more than is listed. */
@@ -76,8 +82,8 @@ const isPattern = (query: string) => /[*?]/.test(query)
 function searchOnce(request: SearchRequest): SearchResult {
   const search = new FolderSearch(request)
   for (const path of request.folders) {
-    if (leadsToFile(path, request.roots)) search.searchText(path, longFile(mostHits))
-    else search.walk(path, 0)
+    if (!leadsToFile(path, request.roots)) search.walk(path, 0)
+    else if (!search.leavesOut(path)) search.searchText(path, longFile(mostHits))
   }
   search.searchLong()
   return search.result
@@ -90,6 +96,7 @@ class FolderSearch {
     scattered: [],
     documents: [],
     long: [],
+    secret: [],
     late: false,
     sums: [],
   }
@@ -119,9 +126,19 @@ class FolderSearch {
         this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
       if (entry.isDirectory()) {
         if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1, named)
-      } else if (isDocument(entry.name)) this.result.documents.push(path)
+      } else if (this.leavesOut(path, entry.isFile())) continue
+      else if (isDocument(entry.name)) this.result.documents.push(path)
       else if (mayBeText(entry.name) && (entry.isFile() || leadsToFile(path, this.request.roots))) this.searchText(path)
     }
+  }
+
+  /** Whether the file says what only the user may show. `isPlain`: it is known to be no link. */
+  leavesOut(path: string, isPlain = false): boolean {
+    const { secrets, mode, roots } = this.request
+    if (secrets || mode === 'name') return false
+    const isSecret = isPlain ? mayHoldSecrets(path) : mayLeadToSecrets(path, roots)
+    if (isSecret) this.result.secret.push(path)
+    return isSecret
   }
 
   private fitsName(name: string): boolean {
@@ -284,26 +301,4 @@ function patternsIn(query: string, mostChoices = 3): string[] {
     )
   }
   return [query.includes('/') ? `*/${query.replace(/^\.?\//, '').replaceAll('**/', '*')}` : query]
-}
-
-/** Whether a whole name fits a pattern in which `*` stands for anything and `?` for one character. */
-export function fitsPattern(name: string, pattern: string): boolean {
-  const [letters, signs] = [[...name], [...pattern]]
-  let [i, j] = [0, 0]
-  /** Where to go on when it does not fit: the last `*` then takes one letter more. */
-  let star = { i: 0, j: -1 }
-  while (i < letters.length) {
-    if (signs[j] === '*') {
-      star = { i, j }
-      j++
-    } else if (signs[j] === '?' || signs[j] === letters[i]) {
-      i++
-      j++
-    } else if (star.j < 0) return false
-    else {
-      i = ++star.i
-      j = star.j + 1
-    }
-  }
-  return signs.slice(j).every(sign => sign === '*')
 }
