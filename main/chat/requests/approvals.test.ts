@@ -29,6 +29,23 @@ test('what is allowed for the session is asked once in each conversation', async
   expect(approvals.answer('request', 'elsewhere', 'deny', undefined)).toBe(true)
 })
 
+test('a stricter mode ends leave for files and commands in every conversation, and no other', async () => {
+  const approvals = new Approvals(noTasks)
+  const risks = ['write', 'delete', 'command', 'mcp', 'browser', 'media'] as const
+  const askedOf = async (convId: string) => {
+    const asked = risks.map(async risk => {
+      const done = approvals.approve(asker(convId).who, risk, { ...command, risk } as ApprovalRequest)
+      const isAsked = approvals.answer('request', risk, 'session', undefined)
+      await done
+      return isAsked && risk
+    })
+    return (await Promise.all(asked)).filter(Boolean)
+  }
+  for (const convId of ['a', 'b']) expect(await askedOf(convId)).toEqual(risks)
+  approvals.endLeaveForWork()
+  for (const convId of ['a', 'b']) expect(await askedOf(convId)).toEqual(['write', 'delete', 'command'])
+})
+
 test('what has to be asked every time is never remembered', async () => {
   const approvals = new Approvals(noTasks)
   const { who } = asker()

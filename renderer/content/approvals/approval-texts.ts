@@ -15,8 +15,9 @@ export function approvalTexts(approval: ApprovalRequest, part: ToolPart): Approv
   const texts = textsOfRisk(approval, part)
   if (!approval.task || !texts.session) return texts
   // Whatever the step is, this answer is kept with the task: the button must not promise less than it gives away.
-  const tip = translate('「{0}」以后每次运行都不再问这一类', approval.task)
-  return { ...texts, session: { label: translate('这个定时任务总是允许'), tip } }
+  const label = translate('这个定时任务总是允许')
+  if (approval.risk === 'command') return { ...texts, session: { label } } // the card says it, and no hint may cover that
+  return { ...texts, session: { label, tip: translate('「{0}」以后每次运行都不再问这一类', approval.task) } }
 }
 
 function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
