@@ -4,15 +4,15 @@ import { anyOf } from '../basics/any-of'
 /** What controls say that pay or delete, in Chinese and English. */
 export const payWords = anyOf(
   /支付(?!宝)|付款(?!码)|付钱|打钱|投资(?!者)|缴费|交费|购买|抢购|订购|买单|买入|卖出|申购|赎回|出价|下单|结算|提交订单|确认订单/,
-  /充值|续费|立即开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
+  /充值|续费|(?<!已|未)开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
   /\b(pay|buy|sell|bid|invest|withdraw|subscribe|renew|donate)\b|\btop.?up\b|start .*trial|send (money|cash)|(order|book) now/,
   /payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase(?!s\b)/,
   /check ?out(?! (?!now|with|as|secure)\w)|^transfer(?! (?!now|money|funds|to\b)[a-z])|(bank|wire|make|confirm|send|submit)( \w+)? transfer/,
   /(place|complete|confirm|submit)( \w+)? order\b|(confirm|complete) (transaction|booking)/,
 )
 export const deleteWords = anyOf(
-  /(?<!已|最近)删除|移除|清空|清除(?!筛选|条件)|抹掉|抹除|粉碎|卸载|格式化|撤回|注销账|丢弃|解散|恢复出厂|[移放]动?[到至入]?(回收站|废纸篓)/,
-  /\b(delete|remove|erase|wipe|shred|discard)\b|uninstall|permanently|(empty|move to) (the )?(trash|recycle|bin)|^trash$/,
+  /(?<!已|最近)删除?|移除|清空|清除(?!筛选|条件)|抹掉|抹除|粉碎|卸载|格式化|撤回|注销账|丢弃|解散|恢复出厂|[到至入进](回收站|废纸篓)/,
+  /\b(delete|remove|erase|wipe|shred|discard)\b|uninstall|permanently|\b(empty|to) (the )?(trash|recycle|bin\b)|^trash$/,
   /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|\bclear (all(?! filters)|.*(history|data|cookies))/,
   /factory reset|close (my |your |the )?account/,
 )

@@ -20,6 +20,12 @@ test.each([
   ['Remove from cart', 'delete'],
   ['Empty the Trash', 'delete'],
   ['移动到回收站(V)', 'delete'],
+  ['扔进废纸篓', 'delete'],
+  ['Move 3 items to the bin', 'delete'],
+  ['Add to Binder', undefined],
+  ['删掉', 'delete'],
+  ['开通会员', 'pay'],
+  ['已开通', undefined],
   ['Reply all', 'send'],
   ['Posted', undefined],
   ['支 付', 'pay'], // as some programs set it
