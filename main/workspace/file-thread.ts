@@ -1,5 +1,7 @@
 /** What is done with the contents of files. Nobody knows who made them, so that all of it runs in a thread. */
 import { workOn } from '../shell/work-on'
+import { checkJsonText } from './checks/check-json'
+import { scriptForm } from './checks/script-form'
 import { editOffice } from './files/edit/edit-office'
 import { editText, newContent } from './files/edit/new-content'
 import { linesOf } from './files/lines-of'
@@ -10,12 +12,14 @@ import { toldFormulas } from './sheets/formulas/told-formulas'
 import { doWorkbookWork } from './sheets/workbook-work'
 
 const works = {
+  checkJsonText,
   doWorkbookWork,
   editOffice,
   editText,
   joinWord,
   linesOf,
   newContent,
+  scriptForm,
   searchFolders,
   searchText,
   toldFormulas,

@@ -1,6 +1,7 @@
 import { extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
-import { checkJsonText } from './check-json'
+import { failureText } from '../tool-failure'
+import { workOnFile } from '../work-on-file'
 import { checkPythonFiles } from './check-python'
 import { checkScriptSyntax } from './check-script'
 import { readShort } from './read-short'
@@ -54,8 +55,12 @@ export async function checkChangedFiles(
 /** Of what a file holds that is, or was, at the path. */
 async function syntaxProblem(path: string, file: string, signal: AbortSignal): Promise<string | null> {
   const kind = kindOf(path)
-  if (kind === 'json') return checkJsonText(path, await readShort(file))
-  return kind === 'script' ? checkScriptSyntax(file, await readShort(file), signal) : null
+  try {
+    if (kind === 'json') return await workOnFile('checkJsonText', [path, await readShort(file)], signal)
+    return kind === 'script' ? await checkScriptSyntax(file, await readShort(file), signal) : null
+  } catch (error) {
+    return `${path}: ${failureText(error)}`
+  }
 }
 
 async function hasSyntaxProblem(path: string, file: string, signal: AbortSignal): Promise<boolean> {

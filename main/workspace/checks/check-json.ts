@@ -3,7 +3,7 @@ import { withoutComments } from '../../../shared/formats/loose-json'
 import { translate } from '../../../shared/texts/translate'
 
 /** What keeps a JSON file from being read, in one line; null when nothing does. */
-export function checkJsonText(path: string, content: string): string | null {
+export function checkJsonText([path, content]: [path: string, content: string]): string | null {
   const text = content.replace(/^\ufeff/, '')
   const json = allowsComments(path) ? withoutComments(text) : text
   if (!json.trim()) return null

@@ -4,28 +4,20 @@ import { extname, join } from 'node:path'
 import { randomId } from '../../../shared/basics/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { removeTemporary } from '../../shell'
+import { workOnFile } from '../work-on-file'
 import { runProgram } from './run-program'
 
 /** What keeps a JavaScript file from being run, in one line; null when nothing does. */
 export async function checkScriptSyntax(path: string, text: string, signal: AbortSignal): Promise<string | null> {
-  if (!text.trim() || isForCompilers(text)) return null
+  const form = await workOnFile('scriptForm', text, signal)
+  if (form === 'other') return null
   const output = await syntaxErrorOf(path, signal)
   const mayBeModule = output
     ? /Cannot use import statement|Unexpected token 'export'|import\.meta/.test(output)
-    : extname(path) === '.js' && /^\s*(?:import|export)\b/m.test(text) // Node may not look into these
+    : extname(path) === '.js' && form === 'module' // Node may not look into these
   const problem = mayBeModule ? await moduleErrorOf(path, text, signal) : output
   return problem ? scriptProblemLine(path, problem) : null
 }
-
-/** With JSX or types. Tags in texts are the web pages that plain scripts write. */
-function isForCompilers(text: string): boolean {
-  const code = text.replace(textsAndComments, "''")
-  return (
-    /@flow/.test(text) || /<\/[A-Za-z][\w.-]*>|<[A-Z][\w.]*[\s/>]|return\s*\(\s*<|=>\s*(?:\(\s*)?<[A-Za-z]/.test(code)
-  )
-}
-
-const textsAndComments = /\/\*.*?\*\/|^\s*\/\/[^\n]*|'(?:\\.|[^'\\\n])*'|"(?:\\.|[^"\\\n])*"|`(?:\\.|[^`\\])*`/gms
 
 /** Only its name tells Node that a file is a module. */
 async function moduleErrorOf(path: string, text: string, signal: AbortSignal): Promise<string> {

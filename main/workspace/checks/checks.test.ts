@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { lacks } from '../../../tests/lacks'
+import { afterAMinute } from '../../shell/in-thread.fixture'
 import { enginesFromPackages } from '../safety/engines.fixture'
 import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
@@ -54,6 +55,11 @@ test('broken files are found, with the place and what is wrong', async () => {
     expect.stringMatching(/^html\.js:2: SyntaxError: /),
     expect.stringMatching(/^README\.md: 文件里留有合并冲突标记/),
   ])
+})
+
+test('a file that takes hours to check is given up, and holds up nothing', async () => {
+  const problems = await afterAMinute(() => problemsIn({ 'a.js': `${'\n'.repeat(390_000)}}` }))
+  expect(problems).toEqual([expect.stringMatching(/^a\.js: 一分钟没有任何进展/)])
 })
 
 test('what was broken before the task is nobody’s fault now', async () => {
