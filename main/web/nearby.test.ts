@@ -49,7 +49,8 @@ test.each([
   await Promise.all([ask(), ask()])
   await ask()
   expect(approve).toHaveBeenCalledTimes(times)
-  await nearby.assertOpen(address, turnWith(words, { convId: 'b', request: { wsMode: 'full' } }), { approve })
+  const free = turnWith(words, { convId: 'b', request: { wsMode: 'full', wsModeChosen: true } })
+  await nearby.assertOpen(address, free, { approve })
   expect(approve).toHaveBeenCalledTimes(times)
 })
 
