@@ -77,7 +77,7 @@ export function setUpAreas(program: Program): void {
 
   chat.setup(program, {
     families,
-    watchers: [watcher, desk.watcher, schedules.watcher],
+    watchers: [watcher, desk.watcher, schedules.watcher, { quiet: convId => tabs.endWork(convId) }],
     tasks: schedules.tasks,
     notes,
     local: models,

@@ -19,7 +19,7 @@ export function setup(program: Program, nearby: Nearby): BrowserTabs {
       await tabs.place(convId && rect ? { convId, viewer, size: rect } : null)
       return true
     },
-    browserGet: (_, convId) => tabs.find(convId)?.state ?? null,
+    browserGet: (_, convId) => tabs.stateOf(convId) ?? null,
     async browserShot(_, convId) {
       const png = await (await tabs.find(convId)?.capture())?.png()
       return png ? dataUrlOf('image/png', png) : null

@@ -32,7 +32,7 @@ export function browserTools(
       const { request, convId, signal } = turn
       if (!turn.mayChange || !request.convId) return null
       const wanted = browserIntentPattern.test(turn.question) || turn.needs.has('browser')
-      if (!tabs.find(convId) && !wanted) return null
+      if (!tabs.stateOf(convId) && !wanted) return null
       const vision = request.vision === true
       let calls = 0
       return {
@@ -41,6 +41,7 @@ export function browserTools(
         async run(call) {
           const holder = turn.claimResource('browser')
           if (holder) return taken(call, holder)
+          tabs.startWork(convId)
           const { runBrowserTool } = await import('./tool/run-browser-tool')
           const assertOpen = (address: string) => nearby.assertOpen(address, turn, call)
           const context = { tabs, convId, attachments, signal, card: call, assertOpen, vision, full: turn.reading.full }

@@ -51,6 +51,21 @@ test('callers at the same moment get the same tab, and closing takes it along wh
   expect([one.page.destroyed, tabs.find('a')]).toEqual([true, undefined])
 })
 
+test('beyond six, the tab unused for longest rests, and comes back with its page', async () => {
+  const { tabs, place } = await start()
+  await place('shown', 600)
+  ;(await tabs.open('held')).hold()
+  tabs.startWork('working')
+  for (const convId of ['working', 'a', 'b', 'c']) await (await tabs.open(convId)).load(`https://${convId}.test/`)
+  await tabs.open('a')
+  await tabs.open('d')
+  const open = () => ['shown', 'held', 'working', 'a', 'b', 'c', 'd'].filter(convId => tabs.find(convId))
+  expect(open()).toEqual(['shown', 'held', 'working', 'a', 'c', 'd'])
+  expect(tabs.stateOf('b')).toMatchObject({ url: 'https://b.test/', pageId: '' })
+  expect((await tabs.open('b')).state.url).toBe('https://b.test/')
+  expect(open()).toEqual(['shown', 'held', 'working', 'a', 'b', 'd'])
+})
+
 test('a stop ends the wait for the user, and a quarter of an hour also the hold', async () => {
   const tab = await (await start()).tabs.open('a')
   vi.useFakeTimers()

@@ -30,9 +30,17 @@ const baseSize = { width: 1000, height: 760 }
 const leastZoom = 0.7
 const leastSide = 20
 
+/** Each page takes some 25 MB at least, and may keep a core busy. */
+const mostTabs = 6
+
 /** The tabs of the built-in browser: at most one for each conversation, and one of them in view. */
 export class BrowserTabs {
+  /** The one that was used last is the last. */
   private readonly tabs = new Map<string, BrowserTab>()
+  /** Of tabs that were closed to make room: they come back with the page that they had. */
+  private readonly resting = new Map<string, BrowserTabState>()
+  /** Conversations whose turns work in their tab. */
+  private readonly busy = new Set<string>()
   private readonly opening = new Map<string, Promise<BrowserTab>>()
   private placement: Placement | null = null
   private shown: { tab: BrowserTab; viewer: Page; off: Off } | null = null
@@ -46,9 +54,29 @@ export class BrowserTabs {
     return this.tabs.get(convId)
   }
 
+  /** What there is to see of the conversation's tab, even while it rests. */
+  stateOf(convId: string): BrowserTabState | undefined {
+    return this.tabs.get(convId)?.state ?? this.resting.get(convId)
+  }
+
+  /** A turn works in the tab, and needs it until the conversation is quiet. */
+  startWork(convId: string): void {
+    this.busy.add(convId)
+  }
+
+  endWork(convId: string): void {
+    this.busy.delete(convId)
+    this.makeRoom()
+  }
+
   /** The conversation's tab; a new one when it has none. */
   async open(convId: string): Promise<BrowserTab> {
-    const known = this.tabs.get(convId) ?? this.opening.get(convId)
+    const tab = this.tabs.get(convId)
+    if (tab) {
+      this.tabs.delete(convId)
+      this.tabs.set(convId, tab)
+    }
+    const known = tab ?? this.opening.get(convId)
     if (known) return known
     const opened = this.create(convId).finally(() => this.opening.delete(convId))
     this.opening.set(convId, opened)
@@ -72,6 +100,7 @@ export class BrowserTabs {
   /** The conversation is gone: nobody could reach its page any more, nor stop what it plays. */
   async closeOf(convId: string): Promise<void> {
     await Promise.allSettled([this.opening.get(convId)])
+    this.resting.delete(convId)
     const tab = this.tabs.get(convId)
     if (tab) this.close(tab)
   }
@@ -80,6 +109,7 @@ export class BrowserTabs {
     await this.place(null)
     await Promise.allSettled(this.opening.values())
     for (const tab of this.tabs.values()) this.close(tab)
+    this.resting.clear()
   }
 
   /** Forgets sign-ins, cookies and the cache. */
@@ -96,8 +126,25 @@ export class BrowserTabs {
       this.close(tab)
     })
     this.tabs.set(convId, tab)
+    const before = this.resting.get(convId)
+    this.resting.delete(convId)
+    this.makeRoom()
+    if (before?.url) await tab.load(before.url).catch(() => {}) // the page says what is wrong
     this.news.changed(tab.state)
     return tab
+  }
+
+  /** Closes those that nobody has used for longest, nor needs now. */
+  private makeRoom(): void {
+    const isNeeded = ({ convId, held }: BrowserTab) =>
+      held || this.busy.has(convId) || this.placement?.convId === convId || this.opening.has(convId)
+    const idle = [...this.tabs.values()].filter(tab => !isNeeded(tab))
+    for (const tab of idle.slice(0, Math.max(0, this.tabs.size - mostTabs))) {
+      const rest = { ...tab.state, pageId: '', loading: false, canBack: false, canForward: false }
+      this.close(tab)
+      this.resting.set(tab.convId, rest)
+      this.news.changed(rest)
+    }
   }
 
   private close(tab: BrowserTab): void {
