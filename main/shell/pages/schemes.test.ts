@@ -44,12 +44,12 @@ test.each([
   )
 })
 
-test('stored files keep their bytes for good, captures and previews only for a while', async () => {
+test('the browser keeps no copy of stored files; captures and previews are there only for a while', async () => {
   const { load, previews, captures } = serve()
   const artifacts = new Artifacts(previews)
   const { headers, body } = await load(`zivel-file://att/${name}`)
   expect([headers, body]).toEqual([
-    { 'Content-Type': 'video/mp4', 'Cache-Control': 'max-age=31536000' },
+    { 'Content-Type': 'video/mp4', 'Cache-Control': 'no-store' },
     { file: join(dir, 'attachments', name) },
   ])
   captures.register('1', Promise.resolve(Uint8Array.of(1)))

@@ -30,9 +30,8 @@ export function serveSchemes({ platform, appDir, attachments, captures, previews
   })
   schemes.handle('zivel-file', ({ url }) => {
     const path = attachments.attachmentPath(pathIn(url).replace(/^\/+/, ''))
-    if (!path) return forbidden
-    // A stored name always holds the same bytes, except for subtitles, which the user corrects.
-    return file(path, { 'Cache-Control': path.endsWith('.srt') ? 'no-store' : 'max-age=31536000' })
+    // The browser's own copy would outlive the chat.
+    return path ? file(path, { 'Cache-Control': 'no-store' }) : forbidden
   })
   schemes.handle('zivel-preview', async ({ url }) => {
     if (url.host === 'assets') return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
