@@ -5,6 +5,7 @@ import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ContentPart } from '../../shared/models/provider-messages'
 import { type Chat, familyOf, startChat, textIn } from './engine.fixture'
 import type { ToolRun } from './tool-family'
+import type { Turn } from './turn'
 
 const typesOf = (events: ChatEvent[]) => events.map(event => event.type)
 
@@ -99,6 +100,16 @@ test('large files are sent whole, in either format, and don’t lie in the messa
   expect(JSON.stringify(second).includes(`"media_type":"application/pdf","data":"${data}"`)).toBe(true)
   const saved = save.mock.calls.flatMap(([{ messages }]) => messages)
   expect(saved.map(message => message.content)).toEqual([content, content])
+})
+
+test('a turn that background work holds gives back what the model has read', async () => {
+  const held: Turn[] = []
+  const offer = (turn: Turn) => {
+    held.push(turn)
+    return null
+  }
+  await (await startChat({ families: [{ owns: () => false, offer }] })).ask('#say Go on.')
+  expect(held.map(({ messages }) => messages)).toEqual([[]])
 })
 
 test('a service that speaks the Messages format is asked in it', async () => {

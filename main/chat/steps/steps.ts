@@ -32,6 +32,7 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
   engine.turns.began(turn)
   const working = engine.local.keepKilnorFor(turn.request, work(engine, turn))
   const end = await working.finally(() => engine.turns.ended(turn))
+  turn.dialogue.replace([]) // what goes on in the background holds the turn, and would hold its pictures
   turn.emit(end)
 }
 

@@ -29,5 +29,6 @@ function keep(data: string, facts: MediaFacts | null): MediaFacts | null {
 }
 
 function keyOf(data: string): string {
-  return `${data.length}:${data.slice(0, 80)}:${data.slice(-40)}`
+  const key = `${data.length}:${data.slice(0, 80)}:${data.slice(-40)}`
+  return Buffer.from(key).toString() // pieces of a text hold all of it in memory
 }
