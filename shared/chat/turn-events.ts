@@ -87,7 +87,8 @@ export interface ProgressEvent {
 
 export type ProgressStage =
   | 'mcp'
-  | 'retry'
+  /** The answer doesn't go on for now. It ends with the next piece of it. */
+  | 'stalled'
   /** A sub-agent waits for its place, then starts. */
   | 'queue'
   | 'start'

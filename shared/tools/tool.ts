@@ -218,6 +218,8 @@ export interface StepResult {
   emitted: boolean
   /** The start of the response as received, for the log. */
   raw: string
+  /** When the service last sent anything. */
+  heardAt?: number
   /** Characters of tool arguments, for the estimate when the service counts no tokens. */
   argChars: number
   usage?: RequestUsage

@@ -42,6 +42,10 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const style = turn.isMedia ? 'openai' : turn.style
   const ollama = style === 'openai' && !turn.isMedia ? ollamaClient(turn) : null
   const forced = step.tools.length > 0 && !ollama ? turn.forcedTool : undefined
+  const ending = new AbortController()
+  const stop = () => ending.abort(signal.reason)
+  if (signal.aborted) stop()
+  signal.addEventListener('abort', stop)
   const noCalls = turn.toolsDemanded && step.tools.length === 0
   const call: ModelCall = {
     request,
@@ -51,7 +55,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
     ...(forced && { forcedTool: forced }),
     ...(request.preset === 'kilnor' && { serviceFields: engine.local.kilnorRequestFields() }),
-    signal,
+    signal: ending.signal,
     result: step.result,
     emit: event => showAnswer(turn, step, event),
     onConnected: () => watchdog?.connected(),
@@ -63,12 +67,14 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     onPage: page => engine.keepPage(page),
     fetch: engine.program.platform.net.fetch,
   }
+  const giveUp = request.taskId ? (reason: Error) => ending.abort(reason) : undefined
   const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
-  const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading ?? null })
+  const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading, giveUp })
   try {
     await (ollama ?? engine.clients[style])(call)
   } finally {
     watchdog?.stop()
+    signal.removeEventListener('abort', stop)
   }
   if (!mayWork(turn)) leaveOutLateCalls(step)
 }

@@ -44,14 +44,31 @@ test('a service that does not even answer', () => {
   expect(watch(60, { isLocal: false }, {}, 100)).toEqual([[45, '正在连接模型', '可能是服务商']])
 })
 
-test('nothing is said while a model loads, nor once it has begun', () => {
+test('nothing is said while a model loads, nor right after it has begun', () => {
   const call = callWith('', {})
   const loading = { loading: true }
   startQuietWatchdog(call, { isLocal: true, loading }).connected()
   vi.advanceTimersByTime(60_000)
   loading.loading = false
   call.result.emitted = true
-  vi.advanceTimersByTime(60_000)
+  vi.advanceTimersByTime(30_000)
   expect(call.events).toEqual([])
-  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a silence after the first words is told, and ends what nobody watches', () => {
+  const call = callWith('', {})
+  const giveUp = vi.fn()
+  startQuietWatchdog(call, { isLocal: false, giveUp })
+  call.result.emitted = true
+  const hear = (seconds: number) => {
+    call.result.heardAt = Date.now()
+    vi.advanceTimersByTime(seconds * 1000)
+    return call.events.splice(0)
+  }
+  expect(hear(40)).toEqual([])
+  expect(hear(600)).toMatchObject([{ type: 'progress', stage: 'stalled' }])
+  expect(hear(1190)).toHaveLength(1)
+  expect(giveUp).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(20_000)
+  expect(giveUp.mock.calls[0]?.[0]).toMatchObject({ message: '模型服务 20 分钟没有任何动静' })
 })

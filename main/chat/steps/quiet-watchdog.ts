@@ -7,12 +7,23 @@ const quietTimes = {
   hint: numberFrom(process.env.TAVRIN_QUIET_HINT_MS, 45_000),
 }
 
+/** After so long without a sign of the service a task that nobody watches ends. The longest thoughts take half of it. */
+const longestSilence = 20 * 60_000
+const tick = 1000
+
 type WatchedCall = Pick<ModelCall, 'emit' | 'result' | 'signal' | 'tools' | 'think'>
 
-/** Tells the user why nothing has come yet. It ends by itself as soon as something does. */
+interface WatchOptions {
+  isLocal: boolean
+  loading?: { readonly loading: boolean } | null
+  /** Present when nobody is there to end it. */
+  giveUp?: ((reason: Error) => void) | undefined
+}
+
+/** Tells the user why nothing has come yet, or nothing more. */
 export function startQuietWatchdog(
   call: WatchedCall,
-  { isLocal, loading }: { isLocal: boolean; loading?: { readonly loading: boolean } | null },
+  { isLocal, loading, giveUp }: WatchOptions,
 ): { connected(): void; stop(): void } {
   const { emit, result, signal } = call
   const since = Date.now()
@@ -20,19 +31,37 @@ export function startQuietWatchdog(
   const hintAfter = quietTimes.hint * (slow ? 2 : 1)
   let connected = false
   let labelled = false
+  let advised = false
+  let stalled = false
+  let heardAt: number | undefined
+  let silence = 0
 
   const timer = setInterval(() => {
-    if (result.emitted || signal.aborted) return stop()
+    if (signal.aborted) return stop()
     if (loading?.loading) return // its own progress is on show
+    silence = result.heardAt === heardAt ? silence + tick : 0 // without the time for which the computer slept
+    heardAt = result.heardAt
+    if (silence >= longestSilence) giveUp?.(new Error(translate('模型服务 {0} 分钟没有任何动静', silence / 60_000)))
+    else if (result.emitted) tellOfBreak()
+    else tellOfWait()
+  }, tick)
+
+  const tellOfBreak = () => {
+    const isLong = silence >= quietTimes.hint
+    if (isLong && !stalled)
+      emit({ type: 'progress', label: translate('模型没有再发来内容'), since: Date.now() - silence, stage: 'stalled' })
+    stalled = isLong
+  }
+  const tellOfWait = () => {
     const quiet = Date.now() - since
-    if (quiet >= hintAfter) {
+    if (quiet >= hintAfter && !advised) {
       emit({ type: 'progress', label: labelOf(connected), since, hint: hintFor(call, isLocal) })
-      stop()
-    } else if (connected && !labelled && quiet >= quietTimes.label) {
+      advised = true
+    } else if (connected && !labelled && !advised && quiet >= quietTimes.label) {
       emit({ type: 'progress', label: labelOf(connected), since })
       labelled = true
     }
-  }, 1000)
+  }
   const stop = () => clearInterval(timer)
   return {
     connected: () => {

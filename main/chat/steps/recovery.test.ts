@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
@@ -447,4 +447,15 @@ test.each(['practice-signer', 'practice-renamer'])('%s gets back at every step w
   const chat = await startChat({ families: [familyOf({ look: null })] })
   const script = '#think Hm. #call look {"at": 1} #call look {"at": 2} #then #call look {"at": 3} #then #say Seen.'
   expect(textIn(await chat.ask(script, { model }))).toBe('Seen.')
+})
+
+test('a scheduled task doesn’t wait for ever for a service that has fallen silent', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const chat = await startChat()
+  const id = await chat.send('#say Half of #hang', { taskId: 'briefing' })
+  await chat.until(id, ({ type }) => type === 'text')
+  vi.advanceTimersByTime(21 * 60_000)
+  const message = expect.stringMatching(/20 分钟没有任何动静/)
+  expect((await chat.until(id)).at(-1)).toMatchObject({ type: 'error', message })
 })

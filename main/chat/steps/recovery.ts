@@ -197,7 +197,7 @@ const waysOut: WayOut[] = [
       : asked > usual
         ? translate('服务要求先等 {0} 秒，到时自动再试', Math.ceil(pause / 1000))
         : translate('服务暂时不稳定，正在重试')
-    turn.emit({ type: 'progress', label, since: Date.now(), stage: 'retry' })
+    turn.emit({ type: 'progress', label, since: Date.now(), stage: 'stalled' })
     await wait(pause, undefined, { signal: turn.signal }).catch(() => {}) // a stop ends the wait
     return turn.signal.aborted ? { type: 'aborted' } : 'again'
   },

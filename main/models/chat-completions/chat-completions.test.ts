@@ -50,6 +50,15 @@ test('an answer arrives whole, however the network packs it', async () => {
   expect((await ask('#flood 40000')).result.content).toBe(floodText(40_000))
 })
 
+test('a character that the service cuts in two is shown whole', async () => {
+  const halves = (field: string) => '😀'.split('').map(half => delta({ [field]: half }))
+  const { events } = await read([...halves('reasoning_content'), ...halves('content')])
+  expect(events).toEqual([
+    { type: 'reasoning', delta: '😀' },
+    { type: 'text', delta: '😀' },
+  ])
+})
+
 test('what had arrived stays when the connection dies, and the failure says so', async () => {
   const { result, error } = await ask('#say Half an #cut')
   expect(result).toMatchObject({ content: 'Half an', emitted: true, toolCalls: [] })
@@ -69,15 +78,19 @@ test('a silent service can be stopped', async () => {
   expect((await asked).error).toMatchObject({ name: 'AbortError' })
 })
 
-test.each(['never hangs up', 'breaks off'])('an answer that is over ends well when its service %s', async how => {
+test.each([
+  ['[DONE]', 'never hangs up', 5000],
+  ['[DONE]', 'breaks off', 0],
+  ['{"choices":[{"delta":{},"finish_reason":"stop"}]}', 'never hangs up', 20_000],
+])('an answer that is over after %s ends well when its service %s', async (end, how, ms) => {
   vi.useFakeTimers()
-  const said = `data: ${JSON.stringify(delta({ content: 'All.' }))}\n\ndata: [DONE]\n\n`
+  const said = `data: ${JSON.stringify(delta({ content: 'All.' }))}\n\ndata: ${end}\n\n`
   const body = new ReadableStream({
     start: stream => stream.enqueue(new TextEncoder().encode(said)),
     pull: stream => (how === 'breaks off' ? stream.error(new Error('ERR_CONNECTION_RESET')) : new Promise(() => {})),
   })
   const asked = ask('', { fetch: async () => new Response(body) })
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(ms)
   vi.useRealTimers()
   expect(await asked).toMatchObject({ error: null, result: { content: 'All.' } })
 })

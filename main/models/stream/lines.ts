@@ -12,10 +12,17 @@ export const longestLine = 64 * 1024 * 1024
 
 /** Some services say that the answer is over, but hang up rudely or never. Others go on with the token counts. */
 const afterEndMs = 5000
+const afterFinishMs = 20_000
 const nothing = () => ({ value: undefined })
 
-/** The lines of an answer as they arrive, several at a time. The start of it goes into `result.raw`. */
-export async function* linesOf(response: Response, result: Pick<StepResult, 'raw'>): AsyncGenerator<string[]> {
+/**
+ * The lines of an answer as they arrive, several at a time. The start of it goes into `result.raw`. Whoever reads them
+ * notes the reason in `result.finish` once the answer is whole.
+ */
+export async function* linesOf(
+  response: Response,
+  result: Pick<StepResult, 'raw' | 'finish' | 'heardAt'>,
+): AsyncGenerator<string[]> {
   const decoder = new TextDecoder()
   const lines = new LineCutter()
   const reader = response.body?.getReader()
@@ -23,8 +30,10 @@ export async function* linesOf(response: Response, result: Pick<StepResult, 'raw
   try {
     while (reader) {
       const next = reader.read()
-      const { value } = await (isOver ? within(afterEndMs, next.catch(nothing), nothing) : next)
+      const patience = isOver ? afterEndMs : result.finish && afterFinishMs
+      const { value } = await (patience ? within(patience, next.catch(nothing), nothing) : next)
       if (!value) break
+      result.heardAt = Date.now()
       const text = decoder.decode(value, { stream: true })
       keepRaw(result, text)
       const cut = lines.push(text)

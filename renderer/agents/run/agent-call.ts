@@ -48,7 +48,7 @@ export function agentNowText(run: MessageVariant | undefined): string {
   const last = run.parts.at(-1)
   if (last?.type === 'tool') return callText(last)
   if (last) return translate(partTexts[last.type] ?? '')
-  if (run.progress?.stage === 'retry') return run.progress.label ?? ''
+  if (run.progress?.stage === 'stalled') return run.progress.label ?? ''
   return translate(run.progress?.stage === 'queue' ? '排队中：前面的子智能体做完一个就开始' : '正在开始…')
 }
 

@@ -40,7 +40,7 @@ export function AnswerFoot({ answer, justDone }: { answer: AnswerView; justDone:
 
 /** The step of the plan that is worked on, or why nothing is to be seen yet. */
 function LiveStatus({ variant }: { variant: MessageVariant }) {
-  if (variant.progress?.stage === 'retry') return <WaitStatus variant={variant} />
+  if (variant.progress?.stage === 'stalled') return <WaitStatus variant={variant} />
   const plan = latestPlan(variant)
   const current =
     plan?.find(({ status }) => status === 'in_progress') ?? plan?.find(({ status }) => status === 'pending')

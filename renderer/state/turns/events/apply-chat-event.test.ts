@@ -24,7 +24,7 @@ function play(events: TurnEvent[], variant = newVariant('model', 'Service', 0)):
 const cases: [string, TurnEvent[], object][] = [
   [
     'a service that was away and answers again is no longer waited for',
-    [text('a'), { type: 'progress', label: 'Offline', stage: 'retry' }, text('b')],
+    [text('a'), { type: 'progress', label: 'Offline', stage: 'stalled' }, text('b')],
     expect.not.objectContaining({ progress: expect.anything() }),
   ],
   [

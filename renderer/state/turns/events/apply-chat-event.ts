@@ -30,7 +30,7 @@ export function applyChatEvent(
   at = Date.now(),
 ): MessageVariant {
   const change: Change | undefined = changes[event.type]
-  const isBack = variant.progress?.stage === 'retry' && /^(?:text|reasoning|tool_start)$/.test(event.type)
+  const isBack = variant.progress?.stage === 'stalled' && /^(?:text|reasoning|tool_start|tool_args)$/.test(event.type)
   return change ? change(isBack ? without(variant, 'progress') : variant, event as never, at) : variant
 }
 
