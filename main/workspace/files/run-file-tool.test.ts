@@ -297,6 +297,7 @@ test('keys and passwords are read only with the user’s leave, under whatever n
     ['edit_file', { path: '.env', old_string: 'TOKEN=', new_string: '' }],
     ['move_file', { from: '.env', to: 'd.txt' }],
     ['write_file', { file: '.env', path: 'd.txt' }],
+    ['write_file', { file: 'b.txt + .env', path: 'd.zip' }],
     ...(lacks.links ? [] : ([['read_file', { path: 'plain.txt' }]] as typeof ways)),
   ]
   Object.assign(space.context, { mode: 'auto', known: new Set() })
@@ -312,6 +313,8 @@ test('keys and passwords are read only with the user’s leave, under whatever n
   for (const args of [{}, { offset: 1 }])
     expect((await space.run('read_file', { path: '.env', ...args })).ok).toBe(true)
   expect(space.asked).toHaveLength(ways.length + 1) // what it knows needs no leave
+  await space.run('write_file', { file: 'b.txt + .env', path: 'd.zip' })
+  expect((await space.run('read_file', { path: 'd.zip' })).text).toContain('.env (')
   space.write('.env', 'TOKEN=another needle')
   space.context.mode = 'full'
   expect((await space.run('search_files', { query: 'needle' })).text).toContain('TOKEN=another')

@@ -19,7 +19,7 @@ import { writeFile } from './write-file'
 interface Entry {
   op: FileOperation
   run: FileTool
-  /** The argument that names what it reads, or puts where it can be read under another name. */
+  /** The argument that names the files that it reads, or puts where it can be read under another name. */
   reads?: string
 }
 
@@ -49,8 +49,9 @@ export async function runFileTool(
   const { op, run, reads = '' } = tool
   try {
     assertPaths(name, args)
-    if (!(await mayRead(valueText(args[reads]), context)))
-      return denied({ op, path: valueText(args.path ?? args.from) })
+    for (const named of valueText(args[reads]).split(' + ')) {
+      if (!(await mayRead(named, context))) return denied({ op, path: valueText(args.path ?? args.from) })
+    }
     return await run(args, context)
   } catch (caught) {
     const error = failureText(caught)

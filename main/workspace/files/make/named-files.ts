@@ -66,7 +66,7 @@ export async function* filesOf(asked: string, read: Read, context: FileToolConte
 /** What the user calls it. The title of a deck may hold any sign, and a photo may be stored as another kind. */
 function nameOf(asked: string, { name, ext }: { name?: string | undefined; ext: string }): string {
   if (!name && extname(asked)) return basename(asked)
-  const own = plainName(name || asked).replace(/\.[a-z][a-z\d]{1,3}$/i, '')
+  const own = plainName(name || asked).replace(/(?!^)\.[a-z][a-z\d]{1,3}$/i, '')
   return ext ? `${own}.${ext}` : own
 }
 
