@@ -6,6 +6,7 @@ import type { TableLook } from './house/table-look'
 import type { OwnGround } from './own-ground'
 import type { PathSegment } from './paths'
 import type { TalkLines } from './talk-lines'
+import type { FilledPage } from './template-pages'
 import type { DeckTheme } from './themes'
 
 export interface Size {
@@ -63,6 +64,8 @@ export interface LaidSlide {
   part?: string
   /** Part name of the template's slide whose shapes and background lie under it. */
   copy?: string
+  /** It is made of a page of the template, on which `els` lie: that page, filled. */
+  filled?: FilledPage
 }
 
 /** What is copied from a slide of the template under one of ours. */
