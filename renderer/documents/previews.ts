@@ -2,6 +2,7 @@ import { isWebPage } from '../../shared/basics/file-types'
 import { escapeXml } from '../../shared/office/write-xml'
 import type { CellLook } from '../../shared/sheets/cell-looks'
 import { separatedRows } from '../../shared/tables/read-tables'
+import { translate } from '../../shared/texts/translate'
 import { type Entry, entriesIn } from './entries'
 import { docText } from './old-office/doc'
 import { pptSlides } from './old-office/ppt'
@@ -40,7 +41,9 @@ const shownBytes = 2_000_000
 /** What the preview shows of files. Each gets the ending of the file's name, too. */
 export const previews = {
   word: (bytes: Uint8Array, extension: string) =>
-    extension === 'docx' || isZip(bytes) ? docxToHtml(bytes) : wordsAsHtml(docText(bytes, new TextBudget())),
+    startOfPage(
+      extension === 'docx' || isZip(bytes) ? docxToHtml(bytes) : wordsAsHtml(docText(bytes, new TextBudget())),
+    ),
   slides: (bytes: Uint8Array) => pptSlides(bytes),
   workbook,
   table: separatedValues,
@@ -52,6 +55,26 @@ function workbook(bytes: Uint8Array): SheetStart[] {
     ...sheet,
     ...ifMore(total),
   }))
+}
+
+/** In characters. A letter of 750 pages is shown whole. */
+const shownOfPage = 8_000_000
+/** What a tag counts for: elements cost more than words. */
+const tagWeight = 50
+
+/** A small file may stand for millions of paragraphs, and the window would stand still while they are put into it. */
+function startOfPage(html: string): string {
+  let left = shownOfPage
+  for (const { 0: piece, index } of html.matchAll(/<[^>]*>|[^<]+/g)) {
+    const isTag = piece.startsWith('<')
+    const length = isTag ? tagWeight : piece.length
+    if (length > left) {
+      const hint = translate('文档太长，只显示前面的部分，要看后面的请用系统程序打开')
+      return `<p class="pv-hint">${hint}</p>${html.slice(0, isTag ? index : index + left)}`
+    }
+    left -= length
+  }
+  return html
 }
 
 /** Tabs stand between the cells of tables. */

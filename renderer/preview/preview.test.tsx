@@ -1,16 +1,18 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Attachment } from '../../shared/chat/conversation'
 import { columnName } from '../../shared/sheets/formula'
-import { endlessWorkbook, oddWorkbook, sharedCell } from '../../tests/documents/office-files'
+import { endlessWorkbook, oddDocument, oddWorkbook, sharedCell } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, type PreviewTarget } from '../state'
 import { FilePreviewPanel } from './FilePreviewPanel'
 import { columnWidths, placesOf, visibleSpan } from './sheet-columns'
 
 const main = fakeBridge()
+
+configure({ asyncUtilTimeout: 60_000 }) // the readers are loaded with the first file
 
 beforeEach(() => {
   vi.stubGlobal('requestIdleCallback', setTimeout)
@@ -51,6 +53,7 @@ test.each<[string, Uint8Array, string | RegExp]>([
   ['long.xlsx', oddWorkbook('a', `<x:row>${sharedCell}</x:row>`.repeat(2001)), '只显示前 2000 行，共 2001 行'],
   ['endless.xlsx', endlessWorkbook(), /文字太多/],
   ['report.docx', document('report.docx'), '第二点 Second'],
+  ['long.docx', oddDocument('x'.repeat(9_000_000)), /^文档太长，只显示前面的部分/],
   ['report.docx', text('no document'), '文件已损坏'],
   ['talk.pptx', document('talk.pptx'), '标题 Title 2'],
   ['talk.pptx', document('talk.pptx'), /备注 2/],
