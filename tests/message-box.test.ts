@@ -123,8 +123,9 @@ test('the message box: an input method, pasted pictures and tables, undone repla
     }
     expect(stored()).toHaveLength(sent.length + 3)
     await page.fill('textarea', 'half a thought')
-    await page.reload()
+    await page.evaluate(() => dispatchEvent(new Event('pagehide'))) // as before the window closes
     await expect.poll(stored).toEqual(sent)
+    await page.reload()
     await page.locator('.conv-open').first().click()
     await expect.poll(text).toBe('half a thought')
   } finally {
