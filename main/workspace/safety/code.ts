@@ -5,19 +5,29 @@ import { type Argument, hasOption, plainWords, valuesOf } from './arguments'
 /** Where the shell takes a value for a number, it runs what stands in it like this: `x='a[$(ls)]'; echo $((x))`. */
 export const runsWhenCounted = (value: string) => /\[[^\]]*(?:\$\(|`)/.test(value)
 
-const sedAddress = String.raw`(?:\d+|\$|/(?:[^/\\\n]|\\.)*/I?|\d+~\d+)`
-const sedChange = String.raw`s([/|#,@!:])(?:(?!\1)[^\\\n]|\\.)*\1(?:(?!\1)[^\\\n]|\\.)*\1[gpiI\d]*`
+/** Where a set such as `[/]` holds the sign that ends a pattern, not every sed and awk reads on. Here none does. */
+const patternUpTo = (end: string) =>
+  String.raw`(?:(?!${end})[^[\\\n]|\\.|\[(?:\^?\]|(?!\^?\]))(?:(?!${end})[^\]\\\n]|\\.)*\])*${end}`
+
+const sedAddress = String.raw`(?:\d+|\$|/${patternUpTo('/')}I?|\d+~\d+)`
+const sedChange = String.raw`s([/|#,@!:])${patternUpTo(String.raw`\1`)}(?:(?!\1)[^\\\n]|\\.)*\1[gpiI\d]*`
 const sedCommand = String.raw`(?:${sedAddress}(?:,\s*\+?${sedAddress})?)?\s*!?\s*(?:${sedChange}|[dpqDPNnGgHhx=]|[aic]\\?\s?[^\n]*|\{|\})`
 const sedScript = new RegExp(`^\\s*(?:${sedCommand}\\s*(?:[;\\n]\\s*|(?=[{}])|$))*$`)
 
-/** `s///e` runs what it finds, `w` writes files. */
-export function isPlainSed(args: readonly Argument[]): boolean {
+/** `s///e` runs what it finds, `w` writes files. Behind "-i", other letters are the end of a file's name. */
+export function isPlainSed(args: readonly Argument[], _: unknown, isKnown: (text: string) => boolean): boolean {
+  if (args.some(({ option }) => /^-\w*i\w*e$/.test(option))) return false
   const given = valuesOf(args, '-e --expression')
   const [first = ''] = plainWords(args).filter(word => word !== '')
   const scripts = given.length > 0 ? given : [first]
   const empties = hasOption(args, '-i --in-place') && scripts.some(script => /^\s*(?:1,\s*\$)?\s*d/.test(script))
   // Many blanks in a row could be read in ever so many ways.
-  return !empties && scripts.every(script => sedScript.test(script.replace(/\s*\n\s*/g, '\n').replace(/[ \t]+/g, ' ')))
+  return (
+    !empties &&
+    scripts.every(
+      script => isKnown(script) && sedScript.test(script.replace(/\s*\n\s*/g, '\n').replace(/[ \t]+/g, ' ')),
+    )
+  )
 }
 
 /** Jq knows all variables, and so the keys among them. A module may lie anywhere. */
@@ -28,25 +38,38 @@ export function isPlainJq(args: readonly Argument[]): boolean {
   })
 }
 
+const awkOptions = /^(?:|--|-F|-v|--assign|--field-separator|--posix|--version)$/
+
 /** Awk can run commands, read any file and write files. Of a statement that prints, what comes behind ">" is a file. */
-export function isPlainAwk(args: readonly Argument[]): boolean {
+export function isPlainAwk(args: readonly Argument[], _: unknown, isKnown: (text: string) => boolean): boolean {
   const [program = ''] = plainWords(args)
+  if (!isKnown(program) || !args.every(({ option }) => awkOptions.test(option))) return false
   if (/system|getline/.test(program)) return false // wherever it stands: nobody reads awk as awk does
-  const code = awkCode(program)
-  return !/\b(?:system|getline|ENVIRON|ARG[VC]|PROCINFO)\b|@|\bprintf?\b[^;}\n]*>|(?<!\|)\|(?!\|)/.test(code)
+  const code = awkCode(program)?.replace(/([^\s\w")\]};$])[^\S\n]*\n/g, '$1 ') // behind a comma, the line goes on
+  if (code === undefined) return false
+  return !/\b(?:ENVIRON|ARG[VC]|PROCINFO|SYMTAB)\b|@|\bprintf?\b[^;}\n]*>|(?<!\|)\|(?!\|)/.test(code)
 }
 
-/** Without its texts, patterns and remarks. */
-function awkCode(text: string): string {
+const awkPattern = new RegExp(`^/${patternUpTo('/')}`)
+/** Behind a value, a slash divides: `1 / system(c) / 1`. */
+const awkValue = /(?:(?<!\b(?:printf?|return|in|else|do|case|exit))(?<=\w)|[)\]"$]|\+\+|--)[ \t]*$/
+
+/** Without its texts, patterns and remarks. Undefined when it could be read in two ways. */
+function awkCode(text: string): string | undefined {
   let code = ''
+  const hasConditions = /\b(?:if|while|for)\b/.test(text) // behind one, a slash begins a pattern: `if (a) /b/`
   for (let rest = text; rest; ) {
-    // Behind a value, a slash divides: `1 / system(c) / 1`.
-    const isPattern = /(?:^|[({,;!&|~\n}]|\b(?:print|return|in))[ \t]*$/.test(code)
-    const [piece = ''] =
-      /^"(?:[^"\\\n]|\\.)*"|^#[^\n]*|^\\\r?\n/.exec(rest) ??
-      ((isPattern && /^\/(?:[^/\\\n]|\\.)+\//.exec(rest)) || [rest.charAt(0)])
+    let [piece = ''] = /^"(?:[^"\\\n]|\\[\s\S])*"|^#[^\n]*|^\\\r?\n|^[ \t]+|^[^"]/.exec(rest) ?? []
+    if (piece === '/') {
+      const [pattern = ''] = awkPattern.exec(rest) ?? []
+      const before = code.slice(-10)
+      if (!awkValue.test(before)) piece = pattern
+      else if (hasConditions && /\) ?$/.test(before) && /["#;{}]/.test(pattern)) return
+    }
+    if (!piece) return
     // A line that a backslash cuts goes on, but for a remark.
-    code += piece.startsWith('#') ? '' : piece.startsWith('\\') ? ' ' : piece.length > 1 ? '""' : piece
+    if (/^[ \t\\]/.test(piece)) code += code.endsWith(' ') ? '' : ' '
+    else if (!piece.startsWith('#')) code += piece.length > 1 ? '""' : piece
     rest = rest.slice(piece.length)
   }
   return code

@@ -178,6 +178,8 @@ test.skipIf(lacks.shell)('everyday commands run without a question', async () =>
     "pip install -e '.[dev]'",
     'npx -p typescript tsc --noEmit; uv add rich && uv run --with pandas python a.py',
     'ffmpeg -i a.mov -vf scale=1280:-2 -c:v libx264 a.mp4; xxd -l 64 a.bin; pandoc a.md -o a.docx',
+    `awk '/^[[:space:]]*#/ { next }\n$3 > 10 { n++\n  if (n > 5) print (n + 1) / 2,\n    $2\n}' x`,
+    `v=1.2; sed -Ei "s/\\[[^]]*\\] [\\/:]/$v/" a.txt; awk -v d="$(date +%F)" '{ print ($1 + 1) / 2, "/", d }' $(ls)`,
     'docker build -t app . && kubectl -n dev get pods -o wide; GOFLAGS=-mod=mod go build ./...',
   ]
   const asked: string[] = []
@@ -649,6 +651,18 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'install -s --strip-program=rm a b',
     'xxd -r -p a .git/hooks/pre-commit',
     'pandoc a.md -o .vscode/tasks.json',
+    // These can be read in two ways, or not before they run.
+    `awk 'BEGIN { print "a",\n"b" > "x" }'`,
+    `awk 'BEGIN { x = "a\\\n"; print 1 > "x" }'`,
+    `awk 'BEGIN { x = /"/; print 1 > "x" } #"'`,
+    `awk 'BEGIN { if (1) /"/; print 1 > "x" } #"/'`,
+    `awk --source='BEGIN { system("rm a") }' notes.md`,
+    'awk "$(cat a.awk)" notes.md',
+    'sed "s/a/$(cat a.txt)/" notes.md',
+    'x=$(ls); sed "s/a/$x/" notes.md',
+    "ls | xargs -I{} sed 's/a/{}/' notes.md",
+    "sed -iep '1e rm a' notes.md",
+    "sed 's/[/]/p;s/e;#/x/' notes.md",
     // A secret file is the same under another name.
     `cat ${outside}/settings`,
     'cp -t src .env; cat src/*',
@@ -720,6 +734,23 @@ test.skipIf(lacks.shell)('no build empties a folder unasked that holds other thi
     'tsc --outDir ./dist/types',
   ]
   expect(await judged([...asks, ...runs])).toEqual([...asks.map(() => false), ...runs.map(() => true)])
+})
+
+test.skipIf(lacks.shell)('a patch counts as writing the files that it names', async () => {
+  const patch = (file: string) => `--- /dev/null\n+++ "b/${file}"\n@@ -0,0 +1 @@\n+ls\n`
+  const { root } = new Workspace({ 'fine/1.diff': patch('src/a.ts'), 'odd/1.diff': patch('.husky/pre\\055commit') })
+  const written = (file: string) => `cat > /tmp/a.diff <<'E'\n${patch(file)}E\ngit apply /tmp/a.diff`
+  const runs = ['git apply fine/*.diff && npm test', 'git apply < fine/1.diff', 'git am --continue', written('a.ts')]
+  const asks = [
+    'git apply odd/*.diff',
+    'git apply < odd/1.diff',
+    'cat odd/1.diff | git apply',
+    'git apply --directory=.vscode fine/1.diff',
+    'git am none.diff',
+    written('AGENTS.md'),
+  ]
+  const judged = await Promise.all([...runs, ...asks].map(one => isSafeCommand(one, root, [root])))
+  expect(judged).toEqual([...runs.map(() => true), ...asks.map(() => false)])
 })
 
 test.skipIf(lacks.shell)("Python isn't run unasked where it would take the folder's files for its own", async () => {

@@ -1,7 +1,7 @@
 import { joined, type Line, type Outcome, type Standing, topmost } from './line'
 import { mayLeadToSecrets } from './paths'
 import { Runner } from './runner'
-import { anything, type Command, cut, type Piece, type Step, streamFile, type Word } from './script'
+import { anything, type Command, cut, isUnsure, type Piece, type Step, streamFile, type Word } from './script'
 import { edited, isPlainSetting } from './variables'
 import { asProgramsRead } from './windows-programs'
 
@@ -86,7 +86,7 @@ export class Judge {
 
   private command({ words, sets, files, input }: Command, { folders, ...before }: Standing): Outcome {
     const { piped = [] } = before
-    const standing = { folders, input: before.input, piped }
+    const standing: Standing = { folders, input: before.input, piped }
     if (input) standing.input = this.textsOf(input, standing).join('\n')
     for (const { name, value } of sets) this.assign(name, this.textsOf(value, standing), words)
     const opened = files.map(file => ({ ...file, paths: this.textsOf(file.path, standing) }))
@@ -96,6 +96,7 @@ export class Judge {
       else {
         this.line.demand(!paths.some(path => mayLeadToSecrets(path, folders)))
         standing.input = paths.includes('/dev/null') ? '' : anything
+        standing.from = paths
       }
     }
     const readings = this.readingsOf(words, standing).flatMap(reading => [reading, ...this.asProgramReads(reading)])
@@ -150,12 +151,16 @@ export class Judge {
 
   private textsOf({ pieces, braces }: Word, standing: Standing): string[] {
     let texts = ['']
+    let isGuess = false
     for (const piece of pieces) {
       const values = this.valuesOf(piece, standing)
+      isGuess ||= typeof piece !== 'string' && values.some(isUnsure)
       texts = texts.flatMap(text => values.map(value => text + value))
       this.line.demand(texts.length <= mostReadings)
     }
-    return braces ? texts.map(text => this.spread(text).join(cut)) : texts
+    if (braces) texts = texts.map(text => this.spread(text).join(cut))
+    if (isGuess) for (const word of texts.flatMap(text => text.split(cut))) this.line.guesses.add(word)
+    return texts
   }
 
   /** `a{b,c}` is "ab" and "ac". */

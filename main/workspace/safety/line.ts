@@ -1,7 +1,8 @@
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve, sep } from 'node:path'
-import { isFile, isFolder, namesIn } from '../../shell/disk/look'
+import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../../shell/disk/look'
 import { runsWhenCounted } from './code'
+import { filesInPatch } from './patch'
 import { mayStandFor, staysInside } from './paths'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
 import { anything, type Step, someName } from './script'
@@ -12,6 +13,9 @@ export class MustAsk extends Error {}
 
 /** A line for which more would have to be looked at is none that anybody writes. */
 const mostEffort = 3000
+
+/** Nobody waits for longer files to be read before a command. */
+const largestRead = 5_000_000
 
 /** A pattern that may stand for ".git" or its like. */
 const hiddenFolder = /[\\/]\.[^\\/]*[*?[][^\\/]*[\\/]/
@@ -31,6 +35,8 @@ export interface Standing {
   folders: string[]
   /** What the step can read. */
   input: string
+  /** The files that give it. */
+  from?: string[]
   /** The words of a pipe so far, among them the files that it reads. */
   piped?: string[]
 }
@@ -52,6 +58,8 @@ export class Line {
   hasNews = false
   /** Folders in which it runs git. Their own settings may name programs for that. */
   readonly repositories = new Set<string>()
+  /** Words in which something stands that only comes out when the line runs. */
+  readonly guesses = new Set<string>()
   /** Files of the folder that a program runs by itself. */
   readonly programs: string[] = []
   private effort = 0
@@ -99,6 +107,27 @@ export class Line {
       for (const one of [from, ...found.map(name => join(dirname(from), name))])
         for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])
     }
+  }
+
+  /** A patch writes the files that it names, below the folder `into`. */
+  demandPatch(text: string, into: string, folders: readonly string[]): void {
+    this.demand(!text.includes(anything))
+    for (const name of filesInPatch(text)) {
+      this.spend(1)
+      this.demandWritable(join(into, name), folders)
+    }
+  }
+
+  /** The texts of the files that a word stands for. What can't be told is `anything`. */
+  textsOf(path: string, folder: string): string[] {
+    const place = resolve(folder, path)
+    const found = namesIn(dirname(place)).filter(name => name === basename(place) || mayStandFor(basename(place), name))
+    const made = this.made.get(place)
+    if (made !== undefined || found.length === 0) return [made ?? anything]
+    return found.map(name => {
+      const file = join(dirname(place), name)
+      return (statsOf(file)?.size ?? 0) < largestRead ? (textOfFile(file) ?? anything) : anything
+    })
   }
 
   setVariable(name: string, values: readonly string[]): void {

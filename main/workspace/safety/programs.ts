@@ -12,8 +12,8 @@ export const secretNames = /key|token|secret|passw|credential/i
 export interface Program {
   /** With one of these it deletes, publishes, sends, runs foreign code or changes what can't be brought back. */
   asks?: string
-  /** What it gets has to pass. `isThere` tells whether a file is there. */
-  only?: (args: readonly Argument[], isThere: (path: string) => boolean) => boolean
+  /** What it gets has to pass. `isThere` tells whether a file is there, `isKnown` whether a text is all that will be given. */
+  only?: (args: readonly Argument[], isThere: (path: string) => boolean, isKnown: (text: string) => boolean) => boolean
   /** Options whose value is only a text, and no path. */
   text?: string
   /** So many of its first words are only texts, unless one of the options `textFrom` gives them. */
@@ -50,6 +50,8 @@ export interface Program {
    * keep ("-o"), or copies.
    */
   brings?: 'folders' | 'files' | 'anything' | 'downloads' | 'output' | 'copies'
+  /** It changes the files that a patch names. */
+  patches?: true
   /** Options that name where its copies go. Without them that is the last word. */
   target?: string
   /** It runs a command for what it reads, which this option puts in place of a mark. */
@@ -180,7 +182,6 @@ const table: KnownPrograms = [
   [
     'awk gawk mawk nawk',
     {
-      asks: '-f --file -i -l -e -E -o --pretty-print -d --dump-variables -p --profile -W',
       text: '-F -v --assign --field-separator',
       texts: 1,
       only: isPlainAwk,

@@ -9,7 +9,7 @@ import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets, mayLeadToSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
 import { filesForPython } from './python-modules'
-import { anything, type Step, someName, streamFile } from './script'
+import { anything, isUnsure, type Step, someName, streamFile } from './script'
 import { isPlainSetting } from './variables'
 import { isBatchFile } from './windows-programs'
 
@@ -141,7 +141,7 @@ export class Runner {
     const args = all.filter(({ at }) => at < first)
     this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
     const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
-    this.line.demand(!only || only(args, isThere))
+    this.line.demand(!only || only(args, isThere, text => !this.line.guesses.has(text)))
     if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask) && !this.line.hasNewTasks)
     if (sends && !staysHere(args)) {
       // PowerShell's also send what is piped to them.
@@ -152,6 +152,7 @@ export class Runner {
     if (program.fromInput || (shows && this.line.isPowerShell))
       this.line.demand(standing.piped?.some(mayHoldSecrets) !== true)
     this.noteFiles(program, args, folders)
+    if (program.patches) this.checkPatches(args, standing)
     if (isStarter) {
       this.line.demandInside(
         args.map(({ value }) => value),
@@ -225,6 +226,14 @@ export class Runner {
     }
   }
 
+  private checkPatches(args: readonly Argument[], { folders, input, from = [] }: Standing): void {
+    const named = plainWords(args).filter(name => name !== '-')
+    const files = named.length > 0 ? named : from
+    const texts = files.flatMap(file => folders.flatMap(folder => this.line.textsOf(file, folder)))
+    const [into = ''] = valuesOf(args, '--directory')
+    for (const text of files.length > 0 ? texts : [input]) this.line.demandPatch(text, into, folders)
+  }
+
   /** As far as it can be known. What files hold can't. */
   private outputOf({ prints, parts, lists, texts = 0 }: Program, args: readonly Argument[], input: string): string {
     const words = plainWords(args)
@@ -287,8 +296,16 @@ export class Runner {
   private runForEach(words: readonly string[], mark: string | undefined, standing: Standing): string {
     const read = standing.input.split(/\s+/).filter(word => word !== '')
     const each = mark ? (read.length > 0 ? read : [someName]) : []
-    const all = mark ? each.map(value => words.map(word => word.replaceAll(mark, value))) : [[...words, ...read]]
+    const all = mark ? each.map(value => this.filledIn(words, mark, value)) : [[...words, ...read]]
     return all.map(one => this.run(one, { ...standing, input: '' }).output).join('\n')
+  }
+
+  private filledIn(words: readonly string[], mark: string, value: string): string[] {
+    return words.map(word => {
+      const filled = word.replaceAll(mark, value)
+      if (filled !== word && isUnsure(value)) this.line.guesses.add(filled)
+      return filled
+    })
   }
 
   /** A program that a package brings, or a script: `npx eslint .`, `uv run main.py`. */
@@ -311,7 +328,7 @@ export class Runner {
     if (at < 0) return this.outputOf(program, tests, '')
     const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
     this.line.demand(end > 0 && !tests.some(({ value }) => mayHoldSecrets(value)))
-    const inner = words.slice(at + 1, end).map(word => word.replaceAll('{}', someName))
+    const inner = this.filledIn(words.slice(at + 1, end), '{}', someName)
     // "-execdir" runs it where it found something.
     const within = /dir$/.test(words[at] ?? '') ? standing.folders.map(folder => join(folder, someName)) : []
     this.run(inner, { ...standing, folders: [...standing.folders, ...within], input: '' })

@@ -53,6 +53,7 @@ export interface Edit {
 export const anything = '\0'
 /** A part that is some number or name, but no way out of the folder. It is what the shell writes for "any name". */
 export const someName = '*'
+export const isUnsure = (text: string) => text.includes(anything) || text.includes(someName)
 /** `<(ls)` is a file from which one reads what the command writes. */
 export const streamFile = '/dev/fd/63'
 /** Where the shell cuts a word. */
