@@ -1,6 +1,5 @@
 import { extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
-import { failureText } from '../tool-failure'
 import { workOnFile } from '../work-on-file'
 import { checkPythonFiles } from './check-python'
 import { checkScriptSyntax } from './check-script'
@@ -55,12 +54,8 @@ export async function checkChangedFiles(
 /** Of what a file holds that is, or was, at the path. */
 async function syntaxProblem(path: string, file: string, signal: AbortSignal): Promise<string | null> {
   const kind = kindOf(path)
-  try {
-    if (kind === 'json') return await workOnFile('checkJsonText', [path, await readShort(file)], signal)
-    return kind === 'script' ? await checkScriptSyntax(file, await readShort(file), signal) : null
-  } catch (error) {
-    return `${path}: ${failureText(error)}`
-  }
+  if (kind === 'json') return workOnFile('checkJsonText', [path, await readShort(file)], signal)
+  return kind === 'script' ? checkScriptSyntax(file, await readShort(file), signal) : null
 }
 
 async function hasSyntaxProblem(path: string, file: string, signal: AbortSignal): Promise<boolean> {

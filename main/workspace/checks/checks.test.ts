@@ -57,11 +57,6 @@ test('broken files are found, with the place and what is wrong', async () => {
   ])
 })
 
-test('a file that takes hours to check is given up, and holds up nothing', async () => {
-  const problems = await afterAMinute(() => problemsIn({ 'a.js': `${'\n'.repeat(390_000)}}` }))
-  expect(problems).toEqual([expect.stringMatching(/^a\.js: 一分钟没有任何进展/)])
-})
-
 test('what was broken before the task is nobody’s fault now', async () => {
   const broken = { 'a.json': '{', 'tsconfig.json': '{ /* */ ', 'a.js': 'const' }
   expect(await problemsIn(broken, broken)).toEqual([])
@@ -197,4 +192,11 @@ test.skipIf(lacks.shell).each([
   const plan = { files: [join(root, 'a.json')], command: { command, cwd: root } }
   const { meta } = await runChangeCheck(plan, { ...context, mode: 'full', changed: new Map(), progress() {} })
   expect(meta.label).toMatch(label)
+})
+
+test('a file that takes hours to check is given up, and isn’t said to be fine', async () => {
+  const space = new Workspace({ 'a.js': `${'\n'.repeat(390_000)}}` })
+  const check = { ...space.context, mode: 'full', changed: new Map(), progress() {} } as const
+  const { meta } = await afterAMinute(() => runChangeCheck({ files: [space.path('a.js')] }, check))
+  expect(meta).toMatchObject({ skipped: true, label: expect.stringContaining('一分钟') })
 })

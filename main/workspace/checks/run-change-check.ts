@@ -3,6 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { VerifyMeta } from '../../../shared/workspace'
 import { type Approver, approveCommand } from '../approve-action'
 import { ShellProcess } from '../commands/shell-process'
+import { failureText } from '../tool-failure'
 import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
 import type { ChangeCheckPlan } from './plan-change-check'
 
@@ -105,8 +106,9 @@ const missingTool = new RegExp(
 async function checkSyntax({ files, command }: ChangeCheckPlan, note: string, context: ChangeCheckContext) {
   const { changed, signal } = context
   if (files.length === 0) return { meta: skipped(note, command?.command) }
-  const problems = await checkChangedFiles(files, changed, signal)
+  const problems = await checkChangedFiles(files, changed, signal).catch(failureText)
   if (signal.aborted) return stopped()
+  if (typeof problems === 'string') return { meta: skipped(problems) }
   const before = note && translate('{0}；', note)
   if (problems.length === 0) {
     const label = translate('{0}{1} 个文件的语法没问题', before, files.length)
