@@ -4,8 +4,18 @@ import { translate } from '../../shared/texts/translate'
 import { NearSlot } from '../content/NearSlot'
 import { answerText, useStore } from '../state'
 
-/** Tells of a message whether it is among the last ones, with which a thread opens. */
-export const OpeningContext = createContext<(messageId: string) => boolean>(() => true)
+/** What a thread tells its messages. */
+export interface ThreadView {
+  /** Whether the message is among the last ones, with which the thread opens. */
+  isOpening(messageId: string): boolean
+  /** How many messages there are. */
+  count(): number
+}
+
+export const ThreadViewContext = createContext<ThreadView>({ isOpening: () => true, count: () => 1 })
+
+/** In px. Browsers lay out 33 million at most: all that lies beyond would be in one place, and drawn at once. */
+const tallestThread = 10_000_000
 
 interface MessageSlotProps {
   message: Message
@@ -15,15 +25,15 @@ interface MessageSlotProps {
 }
 
 export function MessageSlot({ message, last, children }: MessageSlotProps) {
-  const isOpening = useContext(OpeningContext)
+  const thread = useContext(ThreadViewContext)
   const sought = useStore(({ focusAgent }) => focusAgent?.msgId === message.id)
   const from = message.role === 'user' && message.notice ? 'agents' : message.role
   return (
     <NearSlot
       className={`msg-slot from-${from}`}
-      start={last || isOpening(message.id)}
+      start={last || thread.isOpening(message.id)}
       keep={last || sought}
-      guessHeight={() => guessHeight(message)}
+      guessHeight={() => Math.min(guessHeight(message), tallestThread / thread.count())}
       heading={from !== 'agents' && <h1 className="only-spoken">{from === 'user' ? translate('你') : 'Tavrin'}</h1>}
     >
       {children}

@@ -19,7 +19,7 @@ import { useStore } from '../state'
 import { AssistantMessage } from './answer/AssistantMessage'
 import { SpokenAnswer } from './answer/SpokenAnswer'
 import { CitationCard } from './citations/CitationCard'
-import { guessHeight, MessageSlot, OpeningContext } from './MessageSlot'
+import { guessHeight, MessageSlot, type ThreadView, ThreadViewContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
 import { pairTurns } from './navigator/turns'
 import { userMessageNodes } from './navigator/use-reading-place'
@@ -38,7 +38,7 @@ const BusyContext = createContext(false)
 export function Thread({ conv }: { conv: Conversation }) {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
-  const isOpening = useOpening(conv)
+  const view = useThreadView(conv)
   const [openFolds, setOpenFolds] = useState<ReadonlySet<string>>(new Set())
   const [toggleFold] = useState(() => (id: string) => setOpenFolds(open => toggled(open, id)))
   const sought = useStore(({ focusAgent }) => focusAgent?.msgId)
@@ -61,14 +61,14 @@ export function Thread({ conv }: { conv: Conversation }) {
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
       <section ref={scroller} className="thread" tabIndex={0} aria-label={conv.title}>
         <div ref={column} className="thread-inner">
-          <OpeningContext value={isOpening}>
+          <ThreadViewContext value={view}>
             <BusyContext value={busy}>
               {groups.map(
                 (items, i) =>
                   i >= missing && <ItemGroup key={i} items={items} convId={conv.id} toggleFold={toggleFold} />,
               )}
             </BusyContext>
-          </OpeningContext>
+          </ThreadViewContext>
         </div>
       </section>
       {turns.length > 1 && missing === 0 && (
@@ -125,14 +125,18 @@ function DrawnMessage({ item: { message, folded, last } }: { item: MessageItem }
 /** So much of the end is drawn at once, in px: more than a screen. The others follow when they come near. */
 const openingHeight = 1600
 
-function useOpening({ messages }: Conversation): (messageId: string) => boolean {
+/** Always the same, so that nothing is drawn again for a new message. */
+function useThreadView({ messages }: Conversation): ThreadView {
   const last = useRef<{ messages: Message[]; ids?: Set<string> }>({ messages })
   if (last.current.messages !== messages) last.current = { messages }
-  const [isOpening] = useState(() => (id: string) => {
-    last.current.ids ??= idsAtEnd(last.current.messages)
-    return last.current.ids.has(id)
-  })
-  return isOpening
+  const [view] = useState(() => ({
+    isOpening(id: string) {
+      last.current.ids ??= idsAtEnd(last.current.messages)
+      return last.current.ids.has(id)
+    },
+    count: () => last.current.messages.length,
+  }))
+  return view
 }
 
 function idsAtEnd(messages: Message[]): Set<string> {
