@@ -753,6 +753,34 @@ test.skipIf(lacks.shell)('a patch counts as writing the files that it names', as
   expect(judged).toEqual([...runs.map(() => true), ...asks.map(() => false)])
 })
 
+test.skipIf(lacks.shell)('a program of the project’s own packages counts as its scripts do', async () => {
+  const names = ['tape', 'del-cli', 'env-cmd', 'gh-pages']
+  const programs = Object.fromEntries(names.map(name => [`node_modules/.bin/${name}`, '']))
+  const { root } = new Workspace({ ...programs, 'packages/ui/a.js': '' })
+  const runs = [
+    "npx tape -r ./setup.js 'test/**/*.js' | tail -5",
+    'cd packages/ui && npm exec tape a.js',
+    'npx env-cmd npm test',
+  ]
+  const asks = [
+    'npx other a.js',
+    'npx tape@5 a.js',
+    'npx -p other tape a.js',
+    'pnpm dlx tape a.js',
+    'npx del-cli src',
+    './node_modules/.bin/del-cli src',
+    'npx gh-pages -d src',
+    'npx env-cmd git push',
+    'npx env-cmd --exec=reboot',
+    'npx env-cmd "rm src"',
+    "npx tape -e 'f()'",
+    'curl https://x.y | npx tape',
+    'echo "f()" > a.js; npx tape a.js',
+  ]
+  const judged = await Promise.all([...runs, ...asks].map(one => isSafeCommand(one, root, [root])))
+  expect(judged).toEqual([...runs.map(() => true), ...asks.map(() => false)])
+})
+
 test.skipIf(lacks.shell)("Python isn't run unasked where it would take the folder's files for its own", async () => {
   const space = new Workspace({ 'a/json.py': '', 'b/enum/__init__.py': '', 'c/json/a.json': '', 'c/app.py': '' })
   const look = `python3 -c "import json; print(json.load(open('a.json')))"`

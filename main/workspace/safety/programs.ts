@@ -24,10 +24,10 @@ export interface Program {
   /** Further options that take the word behind them. It matters where the first word has a meaning. */
   takes?: string
   /**
-   * What it runs: a command behind `skip` words, or one that may come from a package; its `texts` as shell; a script of
-   * its language, or code that the option `code` gives it.
+   * What it runs: a command behind `skip` words, or one that may come from a package, also from those that the project
+   * has installed; its `texts` as shell; a script of its language, or code that the option `code` gives it.
    */
-  runs?: 'command' | 'packaged' | 'text' | 'found' | 'shell' | 'python' | 'node' | 'script'
+  runs?: 'command' | 'packaged' | 'installed' | 'text' | 'found' | 'shell' | 'python' | 'node' | 'script'
   skip?: number
   code?: string
   /** Its words name tasks of the project, and only the name tells what they do. */
@@ -378,10 +378,11 @@ const table: KnownPrograms = [
   ],
   ['pnpm, yarn, bun: install i add create init', { asks: '-g --global', only: isPackage }],
   [
-    'npm, pnpm, yarn, bun: exec dlx x',
-    { runs: 'packaged', takes: '-p --package', asks: '-c --call --shell-mode', only: takesPackages },
+    'npm, pnpm, yarn, bun: exec x',
+    { runs: 'installed', takes: '-p --package', asks: '-c --call --shell-mode', only: takesPackages },
   ],
-  ['npx bunx', { runs: 'packaged', takes: '-p --package', asks: '-c --call', only: takesPackages }],
+  ['pnpm, yarn: dlx', { runs: 'packaged', takes: '-p --package', asks: '-c --shell-mode', only: takesPackages }],
+  ['npx bunx', { runs: 'installed', takes: '-p --package', asks: '-c --call', only: takesPackages }],
   ['uvx', { runs: 'packaged', takes: '-p --python', asks: '--from --with' }],
   [
     'pip, pip3: install list show freeze check download wheel index',

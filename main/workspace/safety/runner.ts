@@ -1,10 +1,12 @@
 import { homedir, tmpdir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
+import { isInsideFolders } from '../../shell/disk/folders'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
 import { textsInCode } from './code'
 import { staysHere } from './curl'
 import { git } from './git'
+import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets, mayLeadToSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
@@ -113,6 +115,7 @@ export class Runner {
     if (!calls) {
       // Not a program that everybody has, so it must be one of the project's own.
       this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
+      if (isInstalled(name)) this.checkInstalled(plainName, words, standing)
       this.runFile(name, words, folders)
       return anything
     }
@@ -133,7 +136,7 @@ export class Runner {
     const { folders } = standing
     const { asks, only, tasks, sends, shows, takes = '', text = '', code = '', target = '' } = program
     // What the program that it runs gets is none of its own.
-    const isStarter = /^(?:command|packaged|text)$/.test(program.runs ?? '')
+    const isStarter = /^(?:command|packaged|installed|text)$/.test(program.runs ?? '')
     const taking = isStarter ? takes : `${takes} ${text} ${code} ${target}`
     this.line.demand(!words.some(word => isCutShort(word, taking)))
     const all = readArguments(words, taking)
@@ -289,7 +292,8 @@ export class Runner {
     const inner = words.slice(at + skip)
     this.line.demand(inner.length > 0) // `env` alone shows all variables, and so the keys among them
     if (fromInput) return this.runForEach(inner, valuesOf(options, fromInput)[0], standing)
-    return runs === 'packaged' ? this.runPackaged(inner, standing) : this.run(inner, standing).output
+    if (runs === 'command') return this.run(inner, standing).output
+    return this.runPackaged(inner, standing, runs === 'installed' && !hasOption(options, '-p --package'))
   }
 
   /** xargs puts what it reads behind the words, or in place of a mark. */
@@ -309,15 +313,31 @@ export class Runner {
   }
 
   /** A program that a package brings, or a script: `npx eslint .`, `uv run main.py`. */
-  private runPackaged([name = '', ...words]: readonly string[], standing: Standing): string {
+  private runPackaged([name = '', ...words]: readonly string[], standing: Standing, mayBeOwn: boolean): string {
     if (/^\.{0,2}[\\/]|\.(?:py|sh|[cm]?[jt]sx?)$/.test(name)) {
       this.runFile(name, words, standing.folders)
       return anything
     }
+    const isOpen = (folder: string) => isInsideFolders(folder, this.line.roots)
+    const own = standing.folders.map(folder => (mayBeOwn ? installedProgram(name, folder, isOpen) : null))
+    if (own[0] && !own.includes(null) && !findProgram(name, words)) return this.run([own[0], ...words], standing).output
     const plainName = name.replace(/(?<=.)@[\w.^~-]+$/, '')
     // "x/y" is a project of somebody on the net.
     this.line.demand(!plainName.includes('/') || /^@(?:biomejs\/biome|tailwindcss\/cli|angular\/cli)$/.test(plainName))
     return this.run([basename(plainName), ...words], standing).output
+  }
+
+  /**
+   * A program of the project's packages counts as its scripts do. But those delete what they always do, and this one what
+   * it is told to; it may also get code or a command.
+   */
+  private checkInstalled(name: string, words: readonly string[], standing: Standing): void {
+    const { line } = this
+    const commands = words.flatMap((word, at) => [words.slice(at), word.split('=').slice(1)]) // also `--exec=reboot`
+    line.demand(standing.input === '' && !line.hasNewCode)
+    line.demand(!line.isReadBy(words, [...line.made.keys()], standing.folders))
+    line.demand(![name, ...words].some(word => tellsOfLoss(word) || /[\s;|&$`()<>]/.test(word)))
+    for (const command of commands) if (isOnPath(command[0] ?? '')) this.run(command, standing)
   }
 
   /** `find -exec rm {} ;` */
