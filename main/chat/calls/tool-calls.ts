@@ -16,7 +16,6 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   turn.dialogue.add(callingMessage(turn, result))
   // After a crash the model must know what it has already paid for.
   saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
-  turn.claim = null
   turn.hasSpoken = false
   turn.failedOffers.clear()
   bookCalls(turn, toolCalls)

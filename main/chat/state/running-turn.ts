@@ -24,14 +24,6 @@ import { RepeatGuard } from './repeat-guard'
 import type { TurnStart } from './turn-course'
 import { limitsOf, type TurnLimits } from './turn-limits'
 
-/** What is said when an answer speaks of a result that no tool has made. */
-export interface ClaimTexts {
-  notice(): string
-  gaveUp(): string
-  /** For the model. */
-  nudge: string
-}
-
 const clicks = (tool: string) => tool === ('browser' satisfies ToolName) || isComputerTool(tool)
 
 /**
@@ -99,8 +91,6 @@ export class RunningTurn implements Turn {
   retries = 0
   /** The service wants to know the tools of earlier calls even when the model may call none any more. */
   toolsDemanded = false
-  /** The last answer that claimed what no tool did, until a tool is called. */
-  claim: ClaimTexts | null = null
 
   constructor(
     readonly engine: Engine,

@@ -128,11 +128,8 @@ const agentCall = (task: string) => `#call agent ${JSON.stringify({ task })}`
 test('the answer may speak of what a sub-agent did', async () => {
   const chat = await startChat({ families: [familyOf({ web_search: null }), agents([], { allows: () => true })] })
   const claim = '#then #say I searched the web and found it.'
-  const doubted = async (task: string) => {
-    await chat.ask('', scripted('Look it up', `${agentCall(task)} ${claim}`))
-    return JSON.stringify(chat.service.requests.at(-1)?.body.messages).includes('[Tavrin 检查]')
-  }
-  expect([await doubted('#call web_search {}'), await doubted('#say Guessed.')]).toEqual([false, true])
+  await chat.ask('', scripted('Look it up', `${agentCall('#call web_search {}')} ${claim}`))
+  expect(JSON.stringify(chat.service.requests.at(-1)?.body.messages)).not.toContain('reads as if')
 })
 
 test('what a sub-agent has changed is worth looking at again', async () => {

@@ -429,24 +429,10 @@ test('what was said before a call and after it are two paragraphs', () => {
   )
 })
 
-test.each<[string, string, string | null, MessagePart?]>([
-  ['画一只猫', '图片已经生成好了。', '你上一条回答说图片已经生成或生成失败'],
-  ['Make a video', 'Your video has been generated.', '你上一条回答说视频已经生成或生成失败'],
-  ['天气？', '根据搜索结果，今天下雨。', '你上一条回答说搜索过'],
-  ['天气？', 'It rains.', null],
-  ['Where is the port?', 'I searched the project: in a.ts.', null, call('search_files')],
-  ['画一张星图', '图片已经画好了。', null, call('write_file', { kind: 'fs', op: 'write', path: '/star.svg' })],
-])('asked "%s", the model is told when "%s" was not true', (question, answer, note, ...parts) => {
-  const { said } = build([
-    sent(question),
-    answered(answer, ...parts.filter(part => part !== undefined)),
-    sent('thanks'),
-  ])
-  if (note) expect(said[2]).toContain(note)
-  else expect(said[2]).toBe('thanks')
-})
-
-test('what an earlier answer has found may be spoken of', () => {
-  const history = [sent('天气？'), answered('今天下雨。', call('web_search')), sent('明天呢？')]
-  expect(build([...history, answered('根据搜索结果，明天晴。'), sent('thanks')]).said.at(-1)).toBe('thanks')
+test('the model is told what stands below its answer when it has made nothing', () => {
+  const answer = answered('图片已经生成好了。')
+  const [variant] = answer.variants
+  if (variant) variant.notices = ['这次回答没有生成图片。', '回答被截断了。']
+  const { said } = build([sent('画一只猫'), answer, sent('thanks')])
+  expect(said[2]).toMatch(/你上一条回答下面写着：\n- 这次回答没有生成图片。\]/)
 })

@@ -3,7 +3,6 @@ import { isMediaModel, isPictureModel } from '../../../shared/models/model-kinds
 import { isPicturePart, type ProviderMessage } from '../../../shared/models/provider-messages'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
-import { toolsCalled } from './honesty-note'
 import { NotedMessages, summaryBlock } from './noted-messages'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
@@ -32,7 +31,7 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
   if (others.length) sections.splice(1, 0, otherModelsNote(others))
 
   const system: ProviderMessage[] = sections.length ? [{ role: 'system', content: sections.join('\n\n') }] : []
-  return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, history, context))]
+  return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, context))]
 }
 
 /** What the messages for the turn don't hold: it is summarised, or there is no room for it. */
@@ -111,13 +110,8 @@ function whatWasSaid(window: HistoryMessage[], flags: TurnFlags): ProviderMessag
     )
 }
 
-function notedMessages(
-  window: HistoryMessage[],
-  history: Message[],
-  { flags, answer }: MessagesContext,
-): ProviderMessage[] {
-  const toolsBefore = new Set(toolsCalled(history.filter(message => !window.includes(message))))
-  const noted = new NotedMessages(flags, toolsBefore, flags.see ? reshownMedia(window) : new Map())
+function notedMessages(window: HistoryMessage[], { flags, answer }: MessagesContext): ProviderMessage[] {
+  const noted = new NotedMessages(flags, flags.see ? reshownMedia(window) : new Map())
   for (const [i, message] of window.entries()) {
     if (isFold(message)) noted.addFold(message.folded.text)
     else if (message.role === 'user') noted.addSent(message, window[i + 1] ?? answer, message === window.at(-1))

@@ -14,7 +14,7 @@ import type { ContentPart, ProviderMessage } from '../../../shared/models/provid
 import { translate } from '../../../shared/texts/translate'
 import { allAnswers } from '../conversations/message-parts'
 import { answerText, mediaAsPlaceholders } from './answer-text'
-import { honestyNote, toolsCalled } from './honesty-note'
+import { honestyNote } from './honesty-note'
 import { changesLeft, filesMade, listNote, turnActivityNote, workBegun } from './turn-activity'
 import type { TurnFlags } from './turn-flags'
 import { userMessageContent } from './user-content'
@@ -26,14 +26,11 @@ import { userMessageContent } from './user-content'
 export class NotedMessages {
   readonly messages: ProviderMessage[] = []
   private pending: Pending = {}
-  private question = ''
   private lastAnswer = ''
   private isBrokenOff = false
 
   constructor(
     private readonly flags: TurnFlags,
-    /** Tools that earlier answers have called. It grows with those that are added. */
-    private readonly toolsBefore: Set<string>,
     /** Media that the model is shown again, by the answer that made them. */
     private readonly shownAgain: ReadonlyMap<string, ContentPart[]>,
   ) {}
@@ -51,7 +48,6 @@ export class NotedMessages {
     const byTimer = scheduled !== undefined && scheduled.kind !== 'loop' // that begins with the user's own message
     const more = [wordsInChat(text, this.lastAnswer), this.isBrokenOff && goesOn].filter(Boolean).join('; ')
     const sent = sentNote(timeOf(message, isLast), byTimer, more)
-    this.question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
     const others = otherAnswersNotes(message, answer)
     this.messages.push({ role: 'user', content: withPending(content, { ...this.pending, others, sent }) })
     this.pending = {}
@@ -60,7 +56,6 @@ export class NotedMessages {
   addAnswer(message: AnswerMessage): void {
     const variant = activeVariant(message)
     if (!variant) return
-    const { question, toolsBefore } = this
     this.lastAnswer = mediaAsPlaceholders(answerText(variant))
     this.isBrokenOff = isBrokenOff(variant)
     const text = this.lastAnswer + turnActivityNote(variant, { tools: false })
@@ -68,10 +63,7 @@ export class NotedMessages {
     const isStopped = variant.status === 'stopped' && !variant.interrupted
     const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim()
     this.messages.push({ role: 'assistant', content: text || instead })
-    const tools = toolsCalled([message])
-    const note = honestyNote(variant, { question, tools, toolsBefore })
-    this.pending = { fold: this.pending.fold, note, media: this.shownAgain.get(message.id) }
-    for (const tool of tools) toolsBefore.add(tool)
+    this.pending = { fold: this.pending.fold, note: honestyNote(variant), media: this.shownAgain.get(message.id) }
   }
 }
 
