@@ -121,6 +121,7 @@ test('tests that the instructions forbid do not run, but those that they ask for
     'Never run:\n\n- `npm test`\n- `npm run deploy`\n': null,
     '`npm test` talks to the live server. Never start it.': null,
     '`npm test` wipes the database.': null,
+    '**Do _not_** run tests here.': null,
     'Ask before running the test suite.': null,
     '不要在本机运行测试，会清空开发数据库。': null,
     'Never run `npm test`: it empties the database. Run `npm run test:unit` instead.': 'npm run test:unit',
@@ -136,6 +137,9 @@ test('tests that the instructions forbid do not run, but those that they ask for
     return [text, await detectTestCommand(new Workspace(files).root)]
   })
   expect(Object.fromEntries(await Promise.all(found))).toEqual(cases)
+  const { root } = new Workspace({ 'go.mod': '' })
+  const said = ['Add a test.', 'Fix it, but don’t run the tests.'].map(words => detectTestCommand(root, words))
+  expect(await Promise.all(said)).toEqual(['go test ./...', null])
 })
 
 test('commands that check a project are known', () => {

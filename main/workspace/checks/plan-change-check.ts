@@ -18,6 +18,8 @@ export interface ChangedWork {
   changed: ChangedFiles
   /** Whether commands are allowed. */
   commands: boolean
+  /** The user's words. */
+  said?: string
   /** The last test or build that the model ran after its last change. */
   modelTest: { command: string; ok: boolean } | null
 }
@@ -27,6 +29,7 @@ export async function planChangeCheck({
   roots,
   changed,
   commands,
+  said,
   modelTest,
 }: ChangedWork): Promise<ChangeCheckPlan | null> {
   const own = [...changed.keys()].filter(path => roots.some(root => !entersWorktrees(root, path)))
@@ -36,7 +39,7 @@ export async function planChangeCheck({
 
   const cwd = folderOfMost(existing, roots)
   const files = await filterAsync(existing, canBeChecked)
-  const command = commands && cwd ? await detectTestCommand(cwd) : null
+  const command = commands && cwd ? await detectTestCommand(cwd, said) : null
   if (!command) return files.length > 0 ? { files } : null
   return { files, command: { command, cwd } }
 }

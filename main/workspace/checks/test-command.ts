@@ -8,8 +8,12 @@ import { neverEnds, pythonRunner, testsInText } from './tests-in-text'
 
 const isWindows = process.platform === 'win32'
 
-/** How the tests of a project are run: as it tells assistants, else as its files let us know. */
-export async function detectTestCommand(folder: string): Promise<string | null> {
+/**
+ * How the tests of a project are run: as it tells assistants, else as its files let us know. Null also when the user, in
+ * what was `said`, doesn't want them to.
+ */
+export async function detectTestCommand(folder: string, said = ''): Promise<string | null> {
+  if ((await testsInText(said.slice(0, longestSaid))).forbidden) return null
   const instructions = await readProjectInstructions(folder, [])
   const { command, forbidden } = await testsInText(instructions?.text ?? '')
   if (command || forbidden) return command
@@ -20,6 +24,8 @@ export async function detectTestCommand(folder: string): Promise<string | null> 
     ((await isThere(join(folder, 'Cargo.toml'))) ? 'cargo test' : null)
   )
 }
+
+const longestSaid = 20_000
 
 /** `bun test` would not run the project's script, but tests of its own kind. */
 const lockFiles = { 'pnpm-lock.yaml': 'pnpm', 'yarn.lock': 'yarn', 'bun.lockb': 'bun run', 'bun.lock': 'bun run' }

@@ -29,11 +29,13 @@ export async function testsInText(text: string): Promise<{ command: string | nul
   return { command: await commandInText(requests.join('\n'), bans), forbidden: true }
 }
 
+const longestLead = 200
+
 /** Each after the heading or line that leads to it, as in "Never run: - `npm test`". */
 function sentencesIn(text: string): string[] {
   let lead = ''
   return text.split(/\n(?=[ \t]*(?:[-*+#>$|]|```|\d+[.)]|\n))/).flatMap(part => {
-    if (/^\s*#|[:：]\s*$/.test(part)) lead = part
+    if (/^\s*#|[:：]\s*$/.test(part)) lead = part.trim().slice(-longestLead)
     return part.split(/(?<=[^\s.][.!?])\s|(?<=[。！？])/).map(sentence => `${lead}\n${sentence}`)
   })
 }
@@ -57,12 +59,19 @@ const forbidsRunning = new RegExp(
   'is',
 )
 
-const warns =
-  /\b(?:forbidden|prohibited|not (?:be|allowed)|off.limits|danger|only (?:run )?(?:in|on|by))|危险|禁止|只能?在|先问/i
+const warns = new RegExp(
+  [
+    String.raw`\b(?:forbidden|prohibited|not (?:be|allowed)|no tests|off.limits|danger|production|only (?:run )?(?:in|on|by))`,
+    String.raw`(?:${testCommands}).{0,9}\b(?:never|not)\b|危险|禁止|只能?在|先问`,
+  ].join('|'),
+  'i',
+)
 
-const losesData = /\b(?:wipe|empty|empties|delete|drop|erase|destroy|reset|clear)s?\b.{0,80}\b(?:data|db\b)|清空|删除/is
+const losesData =
+  /\b(?:wipe|empty|empties|delete|drop|erase|destroy|truncate|reset|clear)s?\b.{0,80}\b(?:data|db\b|files)|清空|删除/is
 
-function forbidsTests(sentence: string): boolean {
+function forbidsTests(text: string): boolean {
+  const sentence = text.replace(/\*|(?<!\w)_+|_+(?!\w)/g, '') // "**Never** run them"
   const isOfTests = sentence.search(testWords) >= 0
   if (isOfTests && (warns.test(sentence) || losesData.test(sentence))) return true
   return (isOfTests || mayMeanTests.test(sentence)) && forbidsRunning.test(sentence)

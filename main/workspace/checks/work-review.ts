@@ -50,7 +50,8 @@ export class WorkReview {
   private async check(message: AbortSignal): Promise<string | null | false> {
     const { turn, changed, modelTest } = this
     const { roots, request } = turn
-    const plan = await planChangeCheck({ roots, changed, commands: turn.settings.workspace.commands, modelTest })
+    const { commands } = turn.settings.workspace
+    const plan = await planChangeCheck({ roots, changed, commands, said: turn.words, modelTest })
     if (!plan) return null
     if (message.aborted) return false
     const signal = AbortSignal.any([turn.signal, message])
