@@ -5,51 +5,26 @@ import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/templ
 import { bottomOf, boxOf, rightOf } from '../layouts/pieces/geometry'
 import type { DrawGround } from '../look/ground-painter'
 import { logosOn } from './designs/logos-on-slides'
-import { backingsOf } from './forms/backings'
-import { boxesOf } from './forms/boxes'
-import { areChartsClosed, remarkBesideCharts } from './forms/chart-remarks'
-import { drawnShapes } from './forms/drawn-shapes'
-import { inksInTurn } from './forms/inks-in-turn'
-import { inksOnFills } from './forms/inks-on-fills'
-import { quoteWords } from './forms/quotes'
-import { sideHeads } from './forms/side-heads'
-import { headsLikeTitles, subheadLook, underlinedHeads, writtenSubheads } from './forms/subheads'
-import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, withWrittenBelow, writtenMarks } from './marks'
-import { chartFormsOf } from './old-slides/charts/chart-forms'
-import { chartWordsOf } from './old-slides/charts/chart-words'
-import { chartColorsOf } from './old-slides/charts/charts'
-import { hasChartsLast } from './old-slides/charts/charts-last'
 import { contentsFrame } from './old-slides/contents-page'
 import { frameOf } from './old-slides/example-frames'
 import { groundsOf } from './old-slides/grounds/grounds'
-import { huedLayouts, huedPages } from './old-slides/grounds/hued-pages'
 import { overMark } from './old-slides/grounds/moving-mark'
-import { noteUnder } from './old-slides/tables/table-notes'
-import { tableLookOf } from './old-slides/tables/tables'
 import { withoutUsageNotes } from './old-slides/usage-notes'
 import { withPointsInLine, withUsualAir, withUsualEnd } from './old-slides/usual-room'
-import { isAllBold } from './old-slides/weight'
-import { isCentred } from './old-slides/words/centred-words'
-import { hasHeadedPoints } from './old-slides/words/headed-points'
 import { inkBeside, titlesStyle } from './old-slides/words/headings'
-import { loosestLists } from './old-slides/words/loosest-lists'
 import { quotesOn } from './old-slides/words/quotation-marks'
 import { stressedParts } from './old-slides/words/stressed-parts'
-import { stressOn } from './old-slides/words/stressed-words'
 import { countBeside, titleCount } from './old-slides/words/title-numbers'
 import { typefacesOf } from './old-slides/words/typefaces'
 import { chapterPage, withTitleInMiddle } from './pages/chapter-page'
-import { isFootless } from './pages/feet'
-import { halvedPage } from './pages/halved-page'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
 import { asOpening, isOnBand, pagesBeside } from './pages/pages-beside'
 import { drawnForQuotes, sentencePage } from './pages/quote-page'
 import { readierOf } from './pages/ready-page'
-import { tablePage } from './pages/table-page'
 import { chooseUsualPage } from './pages/usual-page'
 import { pageForSentences } from './pages/without-band'
 import { amongShapes } from './settle/among-shapes'
@@ -87,21 +62,9 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     stressed: stressedParts(parts, layoutOf),
     titles: titlesStyle(chosen, [...(house.cover ? slides.slice(0, 1) : []), ...examples.contents]),
   }
-  const table = tableLookOf(parts, layoutOf, ofMaster)
-  const chart = {
-    ...chartColorsOf(parts, layoutOf, ofMaster, table?.head),
-    isLast: hasChartsLast(parts, house.oldSlides),
-    remark: remarkBesideCharts(parts, layoutOf, layouts),
-    note: noteUnder('chart', parts, layoutOf),
-    isClosed: areChartsClosed(parts, layoutOf, page),
-    words: chartWordsOf(parts, layoutOf),
-    forms: chartFormsOf(parts, layoutOf),
-  }
   const marks = chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks)
-  const lines = writtenLines(parts, layoutOf)
-  const shapes = drawnShapes(parts, layoutOf)
   const titled = withTitleOnTag(usual, ground)
-  const ready = readierOf(house, titled, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
+  const ready = readierOf(house, titled, habits, await colorsIn(house, usual, cover, draw), draw)
   const agenda = contentsFrame(slides) ?? beside.agenda
   const quote = beside.quote ?? drawnForQuotes(slides) ?? sentencePage(ofMaster)
   const [pages, others] = await Promise.all([
@@ -109,13 +72,8 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     otherPages({ ...beside, cover, agenda, quote }, alike, ready, opening, draw),
   ])
   const { higher, ...usualOnes } = pages
-  const boxes = await boxesOf(house, usualOnes.content, draw)
-  const hued = [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)]
   const first = await draw(others.cover?.under ?? [])
-  const chapter = chapterPage(others, usualOnes.content, hued, house, first)
-  const [halved, forTables] = usual.copy?.xml
-    ? []
-    : await Promise.all([halvedPage(house, usualOnes.content, ready, draw), tablePage(house, usualOnes.content, ready)])
+  const chapter = chapterPage(others, usualOnes.content, [], house, first)
   return {
     habits,
     quotes: quotesOn(slides),
@@ -126,29 +84,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(withWrittenBelow(marks, parts, layoutOf), slides, parts.media),
     bulletRoom: chosen.bulletRoom,
-    table,
-    chart,
-    backings: backingsOf(parts, layoutOf),
-    isAllBold: isAllBold(parts, layoutOf),
-    isCentred: isCentred(house.slides),
-    hasHeadedPoints: hasHeadedPoints(parts),
-    lists: loosestLists(parts, layoutOf),
-    isFootless: isFootless(house, parts),
-    stress: stressOn(parts, layoutOf),
-    quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
-    sideHeads: sideHeads(house.oldSlides, page),
-    inksInTurn: inksInTurn(house.oldSlides),
-    inksOnFills: inksOnFills(house.oldSlides),
-    subhead:
-      subheadLook(ofMaster, house.oldSlides) ??
-      underlinedHeads(lines) ??
-      writtenSubheads(shapes, ground.main(page)) ??
-      headsLikeTitles(ofMaster, shapes),
-    ...boxes,
     ...usualOnes,
-    halved,
-    forTables,
-    hued,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
     cover: others.cover && withLogos(others.cover),

@@ -104,25 +104,11 @@ export function writtenColors(slides: DesignedSlide[]): string[] {
   return [...new Set(colors)].filter(color => colors.filter(other => other === color).length > 1)
 }
 
-/** Whether all the boxes that layouts and slides draw have square corners, and there are some. */
-export function isSquare(layouts: TemplateLayout[], slides: ExampleSlide[]): boolean {
-  const drawn = slides.flatMap(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
-  const boxes = [...layouts.flatMap(({ deco }) => deco), ...drawn].filter(one => one.t === 'rect')
-  return boxes.length > 1 && boxes.every(({ radius }) => !radius)
-}
-
 /** Of the colours that slides write in, those that only figures have. */
 export function colorsOfFigures(slides: DesignedSlide[]): string[] {
   const words = slides.flatMap(({ words }) => words)
   const isWord = (text: string) => (text.match(/\p{L}/gu)?.length ?? 0) > 2
   return writtenColors(slides).filter(color => !words.some(({ box, text }) => box.color === color && isWord(text)))
-}
-
-/** What the old slides put behind their cards and remarks. */
-export function panelColor(slides: ExampleSlide[]): string | undefined {
-  const looks = slides.flatMap(({ pieces }) => pieces.flatMap(({ look }) => look ?? []))
-  const panels = looks.filter(({ share, hasPicture }) => !hasPicture && share > 0.02 && share < 0.5)
-  return usualOf(fillsIn(panels).filter(color => luminance(color) > 0.75 && luminance(color) < 0.97))
 }
 
 /** What a template in soft tones, in greys or in black and white has in place of strong colours. */

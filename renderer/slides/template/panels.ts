@@ -1,7 +1,7 @@
 // The boxes in which a template's designs and slides have figures and remarks: a new slide's look like these.
 
 import { commonest } from '../../../shared/basics/commonest'
-import { chroma, colorDistance, hueDistance, luminance, mixColor } from '../../../shared/slides/colors'
+import { colorDistance, mixColor } from '../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../shared/slides/elements'
 import type { PanelLook } from '../../../shared/slides/house/box-looks'
 import { areaOf, bottomOf, rightOf } from '../layouts/pieces/geometry'
@@ -17,34 +17,6 @@ export function panelLook(sheets: SlideElement[][], page: Box, paper: string): P
   // Several in a row say more than one alone, and a bar along each is never by chance.
   const worth = (look: PanelLook) => (look.h ? 2 : 0) + (look.edge ? 1 : 0)
   return found.toSorted((a, b) => worth(b) - worth(a) || weightOf(b) - weightOf(a))[0]
-}
-
-/** The pale colour of fields that a house draws time and again, such as a column beside its pages. */
-export function paleField(sheets: SlideElement[][], page: Box, paper: string): string | undefined {
-  const isPale = (fill: string) => luminance(fill) > 0.75 && colorDistance(fill, paper) > 12
-  const fields = sheets.flatMap(els => {
-    const fills = els.flatMap(one =>
-      one.t === 'rect' && one.fill && !one.alpha && areaOf(one) > 0.02 * areaOf(page) && isPale(one.fill)
-        ? one.fill
-        : [],
-    )
-    return [...new Set(fills)]
-  })
-  const alike = commonest(fields)
-  return luminance(paper) > 0.75 && alike.length > 2 ? alike[0] : undefined
-}
-
-/** Loud colours that one slide alone has in its boxes, and that are none of the house's, were picked by hand: no model. */
-export function withoutLoudFills(
-  look: PanelLook | undefined,
-  slides: SlideElement[][],
-  house: string[],
-): PanelLook | undefined {
-  const isOwn = (fill: string) =>
-    chroma(fill) < 60 ||
-    house.some(color => hueDistance(color, fill) < 0.08) ||
-    slides.filter(els => JSON.stringify(els).includes(fill)).length !== 1
-  return look?.fills.every(isOwn) ? look : look && { ...look, fills: [] }
 }
 
 /** Three or more fields in a row that touch each other show shares of a whole. */

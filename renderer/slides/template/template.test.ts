@@ -14,14 +14,12 @@ import {
   xfrm,
 } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { type Box, type TableElement, usualPage } from '../../../shared/slides/elements'
+import { type Box, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
-import { tableRowLook } from '../../../shared/slides/tables'
 import type { TemplateFrames } from '../../../shared/slides/template-frames'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { inThemeOf } from '../deck/template-theme'
 import { layoutDeck } from '../layouts'
-import { TextMeasurer } from '../layouts/pieces/measurer'
 import { design, framesOf, near, places, plain, styles } from './template.fixture'
 
 test('words that fill a place are told what they inherit there, which the sample words of the layout are not', async () => {
@@ -68,25 +66,6 @@ test.each([
     ])
   },
 )
-
-test.each([
-  ['no number on any of its slides', [], undefined, []],
-  ['no number on any of its slides, and the deck asks for a footer', [], 'Spring', ['Footer', 'Slide Number']],
-  ['a number on one of its slides', [placeholder('sldNum')], undefined, ['Slide Number']],
-])('a talk that was given with %s says what stands at the feet of new slides', async (_, feet, footer, shown) => {
-  const own = [...plain.obj, placeholder('ftr', [300, 510, 300, 20]), placeholder('sldNum', [880, 510, 40, 20])]
-  const slides = Array.from({ length: 10 }, (_, i) => ({ shapes: [placeholder('title'), ...(i === 3 ? feet : [])] }))
-  const asked = { ...deck, footer }
-  const template = inThemeOf(asked, await framesOf(design('m', { obj: own }), slides))
-  const { slides: laid } = layoutDeck(asked, pickDeckTheme(asked), new Map(), {
-    page: usualPage,
-    drawings: new Map(),
-    html: new Map(),
-    template,
-  })
-  const names = laid.flatMap(({ els }) => els.flatMap(({ name = '' }) => name))
-  expect(names.filter(name => /Footer|Number/.test(name))).toEqual(shown)
-})
 
 const deck: DeckSpec = {
   title: 'Talk',
@@ -177,38 +156,6 @@ test('where the master names the meeting of the old talk with the number of the 
   const number = placeholder('sldNum', [860, 500, 60, 20])
   const emptied = await framesOf(design('m', { obj: [...plain.obj, number] }, [words('', [130, 500, 500, 20], 10)]))
   expect(emptied.content).toMatchObject({ foot: { size: 10, ...near({ x: 130, y: 500 }) }, num: near({ x: 860 }) })
-})
-
-test('where people wrote every word in bold, new ones are, too, also in tables, and a few stressed words tell nothing', async () => {
-  const said = (text: string, b: number) =>
-    words(text.repeat(30), [40, 100, 800, 300]).replace('<a:rPr', `<a:rPr b="${b}"`)
-  const themeWith = async (...shapes: string[]) => {
-    const frames = inThemeOf(deck, await framesOf(design('m', plain), [{ shapes }]))
-    return frames.content.theme ?? pickDeckTheme(deck)
-  }
-  const [bold, mixed] = [
-    await themeWith(said('Owls hoot. ', 1)),
-    await themeWith(said('Owls. ', 1), said('They hoot. ', 0)),
-  ]
-  const table: TableElement = {
-    t: 'table',
-    x: 0,
-    y: 0,
-    w: 9,
-    h: 9,
-    cols: [9],
-    size: 12,
-    pad: 2,
-    rows: [{ cells: ['Owl'], h: 9 }],
-  }
-  const weightsIn = (theme: typeof bold) => {
-    const { bold } = new TextMeasurer(theme).words('Owl', 100, { size: 12, line: 14 })
-    return [!!bold, tableRowLook(table, 0, theme).cells[0]?.bold]
-  }
-  expect([weightsIn(bold), weightsIn(mixed)]).toEqual([
-    [true, true],
-    [false, false],
-  ])
 })
 
 test("the house's words at the foot stay, and those of one talk don't; a number keeps its place on a drawing", async () => {
@@ -307,34 +254,6 @@ test('points have what their place gives them, unless it is not free or they wou
     mark: { text: '■' },
   })
   expect([large, covered]).toEqual([undefined, undefined])
-})
-
-test('boxes for figures are square or round, alike among equals and with a bar at one side, as the template draws them', async () => {
-  const tiles = [40, 340, 640].flatMap((x, i) => [
-    block([x, 120, 280, 130], i === 1 ? 'D0DAE4' : 'EEF2F6'),
-    block([x, 120, 280, 5], i === 0 ? 'F5A800' : '12508F'),
-  ])
-  const first = { shapes: [placeholder('title', undefined, 'Owls')] }
-  const page = { shapes: [placeholder('title', undefined, 'Why'), ...tiles] }
-  const { panels } = await framesOf(design('m', plain), [first, page])
-  expect(panels).toMatchObject({
-    fills: ['#EEF2F6'],
-    edge: { side: 'top', size: expect.closeTo(5), colors: ['#12508F'] },
-    h: expect.closeTo(130),
-  })
-  expect(panels?.radius).toBe(undefined)
-  const strips = [40, 340, 640].flatMap(x => [[x, 120, 280, 130] as const, [x, 120, 280, 5] as const])
-  const drawing = { shapes: [placeholder('title', undefined, 'Why'), ...strips.map(box => block([...box], 'EEF2F6'))] }
-  expect((await framesOf(design('m', plain), [first, drawing])).panels?.edge).toBe(undefined)
-  const loud = ['00FFFF', 'FF99CC', '00FF00'].map((color, i) => block([40 + 300 * i, 120, 280, 130], color))
-  const byHand = { shapes: [placeholder('title', undefined, 'Why'), ...loud] }
-  expect((await framesOf(design('m', plain), [first, byHand])).panels?.fills).toEqual([])
-})
-
-test('the pale colour of a column on several pages is known, and not one that a single page has', async () => {
-  const page = [...plain.obj, block([0, 0, 280, 540], 'F7EDDD')]
-  expect((await framesOf(design('m', { obj: page, twoObj: page, titleOnly: page }))).tint).toBe('#F7EDDD')
-  expect((await framesOf(design('m', { ...plain, twoObj: page }))).tint).toBeUndefined()
 })
 
 test('titles run down the strip that the slides have for them, which a slide without a title lacks', async () => {

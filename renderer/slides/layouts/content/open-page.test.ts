@@ -1,9 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { block, fill, placeholder } from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import { type DeckTheme, pickDeckTheme } from '../../../../shared/slides/themes'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf, plain } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
@@ -24,46 +23,12 @@ const deck: DeckSpec = {
   ],
 }
 
-/** How many boxes each slide has, the colour of the first card's title, and how many notes the model gets. */
-const drawnWith = (...boxes: string[]) => drawnOn(deck, {}, ...boxes)
-
-async function drawnOn(deck: DeckSpec, own: Partial<DeckTheme>, ...boxes: string[]) {
-  const style = `<a:lstStyle><a:lvl1pPr><a:defRPr b="1">${fill('C05010')}</a:defRPr></a:lvl1pPr></a:lstStyle>`
-  const head = (x: number) => placeholder('body', [x, 100, 400, 40]).replace('<a:p>', `${style}<a:p>`)
-  const layouts = { ...plain, twoTxTwoObj: [placeholder('title'), head(40), placeholder('obj'), head(480)] }
-  const slide = { shapes: [placeholder('title', undefined, 'Owls'), ...boxes] }
-  const template = inThemeOf(deck, await framesOf(design('m', layouts), [slide, slide]))
-  if (!template.content.theme) throw new Error('no theme')
-  const theme = { ...template.content.theme, ...own }
-  template.content.theme = theme
+test("on a company's page, only steps that would be small beside each other have boxes", async () => {
+  const template = inThemeOf(deck, await framesOf(design('m', plain)))
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
-  const { slides, notes } = layoutDeck(deck, theme, new Map(), options)
-  const title = slides[0]?.els.find(({ name }) => name === 'Card Title')
-  return [
-    slides.map(({ els }) => els.filter(one => one.t === 'rect' && !one.tpl && one.w > 4).length),
-    title?.t === 'text' && title.color,
-    notes.length,
-  ]
-}
-
-test('where a house has no boxes, only steps that would be small beside each other have some, and their headings are those of its columns', async () => {
-  expect(await drawnWith()).toEqual([[0, 0, 0, 5], '#C05010', 0])
-  const cards = [40, 500].map(x => block([x, 130, 420, 300], 'E0E8F0'))
-  expect(await drawnWith(...cards)).toEqual([[2, 1, 2, 5], expect.any(String), 0])
-})
-
-test('steps in whole sentences are numbered points where a house without boxes writes points with others below them, and the model hears why', async () => {
-  const boxesWith = async (text: string, hasHeadedPoints: boolean) => {
-    const steps = ['Look', 'Turn', 'Swoop', 'Grab', 'Eat'].map(label => ({ label, text }))
-    const [counts, , notes] = await drawnOn(
-      { ...deck, slides: [{ layout: 'pipeline', title: 'Who', steps }] },
-      { hasHeadedPoints },
-    )
-    return [counts, notes]
-  }
-  expect(await boxesWith('They hunt', true)).toEqual([[0], 1])
-  expect(await boxesWith('in the dark', true)).toEqual([[5], 0])
-  expect(await boxesWith('They hunt', false)).toEqual([[5], 0])
+  const { slides, notes } = layoutDeck(deck, template.content.theme ?? pickDeckTheme(deck), new Map(), options)
+  const boxes = slides.map(({ els }) => els.filter(one => one.t === 'rect' && !one.tpl && one.w > 4).length)
+  expect([boxes, notes]).toEqual([[0, 0, 0, 5], []])
 })
 
 test('a long figure has a wider column than the short ones beside it, and all are clearly larger than the title', async () => {

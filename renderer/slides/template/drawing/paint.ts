@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/basics/look-up'
-import type { Crop, Dash } from '../../../../shared/slides/deck'
+import type { Crop } from '../../../../shared/slides/deck'
 import type { Box, Shadow } from '../../../../shared/slides/elements'
 import { type Settings, tag } from '../../markup'
 import { attribute, child, children, type Node, share, whole } from '../nodes'
@@ -160,11 +160,6 @@ const readyDashes: Record<string, number[]> = {
   sysDash: [3, 1],
   sysDashDot: [3, 1, 1, 1],
   sysDashDotDot: [3, 1, 1, 1, 1, 1],
-}
-
-/** In lines that we draw like it. */
-export function kindOfDash({ dash: [length = 0] = [] }: TemplateLine): Dash | undefined {
-  return length > 0 ? (length > 1 ? 'dash' : 'dot') : undefined
 }
 
 /** Of a shape, or of letters. */

@@ -11,12 +11,6 @@ import {
   words,
   xfrm,
 } from '../../../../shared/office/template.fixture'
-import type { SlideSpec } from '../../../../shared/slides/deck'
-import { type Box, type SlideElement, usualPage } from '../../../../shared/slides/elements'
-import { pickDeckTheme } from '../../../../shared/slides/themes'
-import { inThemeOf } from '../../deck/template-theme'
-import { onHuedPage } from '../../layouts/free/hued-page'
-import { TextMeasurer } from '../../layouts/pieces/measurer'
 import { design, framesOf, near, plain } from '../template.fixture'
 
 describe('example slides', () => {
@@ -91,35 +85,6 @@ describe('example slides', () => {
       ...Array.from({ length: 6 }, () => ({ shapes: [centred, body] })),
     ])
     expect(frames).toMatchObject({ cover: { title: { align: 'l' } }, content: { title: { align: 'c' } } })
-  })
-
-  test('a page filled with the colour of one of theirs has the logo of that one, unless something stands there', async () => {
-    const quote = [
-      block([0, 0, 960, 540], 'C04020'),
-      picture('photo', [800, 490, 120, 30]),
-      picture('other', [100, 200, 120, 120]),
-      words('It rained', [300, 200, 400, 80], 30),
-    ]
-    const chapter = [block([0, 0, 960, 540], '2040C0'), picture('photo', [800, 20, 120, 30])]
-    const frames = await framesOf(design('m', { ...plain, secHead: chapter }), [cover, page, { shapes: quote }, page])
-    const { theme } = inThemeOf({ title: '', theme: 'clarity', slides: [] }, frames).content
-    const template = { ...frames, content: { ...frames.content, theme } }
-    const rect = (box: Partial<Box>, fill: string): SlideElement => ({ t: 'rect', ...usualPage, ...box, fill })
-    const slide: SlideSpec = { layout: 'html', html: '' }
-    const shownOn = (...els: SlideElement[]) =>
-      onHuedPage({ slide, html: { els, warnings: [] } }, template, usualPage, new TextMeasurer(pickDeckTheme({})))
-    const card = rect({ x: 100, y: 100, w: 400, h: 200 }, '#FFFFFF')
-    const shown = shownOn(rect({}, '#BE4222'), card)
-    expect(shown).toMatchObject({ html: { els: [card] }, frame: { under: [{ fill: '#C04020' }, { t: 'image' }] } })
-    expect(shown?.frame.copy?.xml).toMatch(/C04020.*photo/)
-    // What ends with a ground that leaves out the foot goes on to the page's end.
-    const [ground, low] = [rect({ h: 470 }, '#BE4222'), rect({ y: 400, h: 70, w: 300 }, '#FF0000')]
-    expect(shownOn(ground, card, low)).toMatchObject({ html: { els: [card, { y: 400, h: 140 }] } })
-    expect(shownOn(ground, card, { ...low, y: 460 } as SlideElement)).toBeUndefined()
-    expect(shownOn(rect({}, '#22BE42'), card)).toBeUndefined()
-    expect(shownOn(rect({}, '#2040C0'), card)).toMatchObject({ frame: { part: 'm/secHead' } })
-    expect(shownOn(rect({}, '#2040C0'), { ...card, ...usualPage, h: 40 } as SlideElement)).toBeUndefined()
-    expect(shownOn(rect({}, '#BE4222'), { ...card, ...usualPage, y: 400 } as SlideElement)).toBeUndefined()
   })
 
   test('new slides have their footer where people typed one, and the colour of most words, not that of a stressed line', async () => {
@@ -631,102 +596,6 @@ describe('example slides', () => {
     })
   })
 
-  test('tables have the header of the old ones, also where only a style colours it, or of the bars over columns', async () => {
-    const cell = (text: string, color = '') =>
-      `<a:tc>${textBody(text).replaceAll('p:txBody', 'a:txBody')}<a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`
-    const table = (look: string, ...rows: string[]) =>
-      `<p:graphicFrame><a:graphic><a:graphicData><a:tbl>${look}${rows.map(row => `<a:tr h="1">${row}</a:tr>`).join('')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
-    const tableIn = async (...shapes: string[]) =>
-      (await framesOf(design('m', plain), [cover, { shapes: [heading('Prices'), ...shapes] }, page])).table
-    const filled = table('', cell('Item', '0A5C36'), cell('Tea'), cell('Jam', 'EAF4EE'))
-    expect(await tableIn(filled)).toMatchObject({ head: '#0A5C36', onHead: '#FFFFFF', band: '#EAF4EE', size: 18 })
-    const summed = table(
-      '',
-      cell('Item', '0A5C36'),
-      cell('Tea'),
-      cell('Jam', 'EAF4EE'),
-      cell('Oil', 'FFFFFF'),
-      cell('All', 'FFE3A8'),
-    )
-    expect(await tableIn(summed)).toMatchObject({ band: '#EAF4EE', total: '#FFE3A8' })
-    const usual = '<a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId>'
-    const styled = (settings: string) => table(`<a:tblPr ${settings}>${usual}</a:tblPr>`, cell('Item'), cell('Tea'))
-    expect(await tableIn(styled('firstRow="1" bandRow="1"'))).toMatchObject({
-      head: '#4472C4',
-      between: '#CFD5EA',
-      band: '#E9EBF5',
-    })
-    expect(await tableIn(styled(''))).toBeUndefined()
-    // What stands in the colour of their header isn't black.
-    const logo = [picture('photo', [20, 10, 60, 30])]
-    const { content } = await framesOf(design('m', plain, logo), [
-      cover,
-      { shapes: [heading('A'), styled('firstRow="1"')] },
-    ])
-    expect(content.colors?.accents[0]).toBe('#4472C4')
-
-    // Each of two neighbours may have the line between them.
-    const ruled = (text: string, lines: string) => cell(text).replace('<a:tcPr>', `<a:tcPr>${lines}`)
-    const [line, none] = [
-      (side: string) => `<a:${side} w="12700">${fill('AA0003')}</a:${side}>`,
-      '<a:lnB><a:noFill/></a:lnB>',
-    ]
-    const rows = [ruled('Item', line('lnB')), ruled('Tea', none), ruled('Jam', line('lnT')), ruled('Oil', none)]
-    const rule = { width: expect.closeTo(1, 1), color: '#AA0003' }
-    expect((await tableIn(table('', ...rows)))?.lines).toEqual({ underHead: rule, rows: rule })
-
-    const centred = (text: string) => cell(text, 'EAF4EE').replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')
-    const counted = [
-      cell('Item', '0A5C36') + cell('Price'),
-      ...['12', '€ 9', '30 %'].map(figure => cell('Tea') + centred(figure)),
-    ]
-    expect(await tableIn(table('', ...counted))).toMatchObject({ centred: 'figures' })
-    const places = ['Ulm', 'Bonn', 'Kiel'].map(place => cell('Tea') + centred(place) + centred('12'))
-    const besideNames = [cell('Item', '0A5C36') + cell('Where') + cell('Price'), ...places]
-    expect(await tableIn(table('', ...besideNames))).toMatchObject({ centred: 'besideNames' })
-
-    // Without any fill, colours and bold letters tell what heads, names and sums are.
-    const row = (colors: string, ...said: string[]) =>
-      said.map((text, i) => {
-        const [bold = '', color = '', face = 'Arial'] = (colors.split(' ')[i] ?? '').split(':')
-        const look = `<a:rPr b="${bold}">${fill(color)}<a:latin typeface="${face}"/></a:rPr>`
-        return ruled(text, line('lnB')).replace('<a:r>', `<a:r>${look}`)
-      })
-    const written = [
-      row('1:AA0004:Georgia 1:AA0004:Georgia', 'Item', 'Price'),
-      row('0:00AA00 0:222222', 'Tea', '3'),
-      row('0:00AA00 0:222222', 'Jam', '5'),
-      row('1:AA0005 1:AA0005', 'All', '8'),
-    ]
-    const unfilled = table('', ...written.map(cells => cells.join('')))
-    const placed = unfilled.replace('<a:graphic>', `${xfrm([40, 120, 500, 200])}<a:graphic>`)
-    // So does what stands right below it.
-    const note = words('Without the tips', [40, 330, 300, 20], 14)
-    expect(await tableIn(placed, note)).toMatchObject({
-      ...{ onHead: '#AA0004', headFace: 'Georgia', names: '#00AA00', onTotal: '#AA0005', hasBoldTotal: true },
-      note: { size: 14, align: 'l' },
-    })
-
-    // Without tables, a layout's dark bars over its columns tell. Its line under the title doesn't.
-    const bar = (at: At, color = '0A5C36') => {
-      const style = `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill('FFFFFF')}</a:defRPr></a:lvl1pPr></a:lstStyle>`
-      const named = textBody('Name').replace('<a:p>', `${style}<a:p>`)
-      return shape(`${xfrm(at)}<a:prstGeom prst="rect"/>${fill(color)}`, named, '<p:ph type="body"/>')
-    }
-    const columns = [placeholder('body', [40, 140, 430, 340]), placeholder('body', [490, 140, 430, 340])]
-    const headed = (...bars: string[]) =>
-      design('m', { ...plain, twoTxTwoObj: [placeholder('title'), ...bars, ...columns] })
-    const bars = headed(bar([40, 105, 430, 32]), bar([490, 105, 430, 32], 'AA0002'))
-    const ofBars = await framesOf(bars)
-    expect(ofBars.table).toEqual({ head: '#0A5C36', onHead: '#FFFFFF' })
-    expect(ofBars.bars).toMatchObject({ inTurns: ['#0A5C36', '#AA0002'], words: { align: 'l', bold: false } })
-    expect((await framesOf(bars, [{ shapes: [styled('')] }])).table).toBeUndefined()
-    expect((await framesOf(headed(bar([40, 105, 880, 32])))).table).toBeUndefined()
-
-    // Nor has an empty template, but its people have those that PowerPoint inserts.
-    expect((await framesOf(design('m', plain))).table).toMatchObject({ head: '#4472C4', onHead: '#FFFFFF' })
-  })
-
   test("a panel with the heading of the contents is the deck's page for them, and an address ends a talk", async () => {
     const panel = block([0, 0, 300, 540], '0A5C36')
     const parts = ['One', 'Two', 'Three'].map((part, i) => words(part, [360, 120 + 110 * i, 500, 60], 24))
@@ -777,47 +646,6 @@ describe('example slides', () => {
     expect(content).toMatchObject({ title: near({ x: 20 }), num: near({ x: 880 }) })
   })
 
-  test('a report drawn on empty slides lends its slanted box with "0" and the number, its grey and its orange as they are', async () => {
-    const slanted = (at: At, color: string, text = '') =>
-      shape(`${xfrm(at)}<a:prstGeom prst="parallelogram"/>${fill(color)}`, text && textBody(text, 20))
-    const inColor = (color: string, shape: string) => shape.replace(/(<a:rPr[^/]*)\/>/, `$1>${fill(color)}</a:rPr>`)
-    const figure = (value: string, y: number) =>
-      block([40, y, 400, 100], 'F2F2F2') + inColor('F08300', words(value, [50, y + 20, 200, 50], 32))
-    const pages = ['What', 'Why', 'How'].map((text, i) => ({
-      shapes: [
-        // Nobody puts them in the very same place.
-        slanted([30 + 0.7 * i, 28, 75, 47], '404040', `0${i + 2}`),
-        slanted([98, 28, 20, 47], 'F08300'),
-        inColor('404040', words(text, [133, 24, 640, 36], 26)),
-        figure(`${i}7%`, 130 + 10 * i),
-        figure(`${i}9%`, 250 + 10 * i),
-        slanted([500, 130 + 20 * i, 60, 40], i === 1 ? '404040' : 'F08300', `${i + 1}`),
-      ],
-    }))
-    const first = [inColor('F08300', words('2025', [57, 147, 430, 57], 54)), words('Our year', [57, 208, 440, 64], 42)]
-    first.push(slanted([52, 342, 194, 33], '404040', 'Anna Owl'))
-    const { content, cover, panel, plate } = await framesOf(design('m', { blank: [] }), [{ shapes: first }, ...pages])
-    expect(content).toMatchObject({
-      num: { x: expect.closeTo(30, -1), around: ['0', ''] },
-      body: near({ x: 40 }),
-      colors: { accents: ['#F08300', '#404040'], asWritten: '#F08300' },
-    })
-    expect(content.under).toHaveLength(2)
-    expect([cover?.title?.size, panel, plate?.fills]).toEqual([42, '#F2F2F2', ['#F08300', '#404040']])
-    expect(cover?.labels).toMatchObject([
-      {
-        fill: '#404040',
-        plate: {
-          outline: [
-            ['M', expect.any(Number), 0],
-            ...Array(3).fill(['L', expect.any(Number), expect.any(Number)]),
-            ['Z'],
-          ],
-        },
-      },
-    ])
-  })
-
   test('strings go with the boards that hung on them, and stay where they hang by themselves', async () => {
     const pages = (...boards: string[][]) =>
       boards.map((board, i) => ({
@@ -836,37 +664,6 @@ describe('example slides', () => {
     }
     expect(await marksOn(board(600), board(700), board(800))).toEqual(['#AA0001'])
     expect(await marksOn([], [], [])).toEqual(['#AA0001', '#AA0003', '#AA0004'])
-  })
-
-  test('numbers on discs in text boxes of their own, and parts before the picture that all slides have, are known as such', async () => {
-    const bg = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="photo"/></a:blipFill></p:bgPr></p:bg>'
-    const disc = (at: At, number: string) => [
-      shape(`${xfrm(at)}<a:prstGeom prst="ellipse"/>${fill('1F4E9E')}`),
-      words(number, [at[0], at[1] + at[3] / 4, at[2], at[3] / 2], 20),
-    ]
-    const sample = words('ADD RELATED TITLE WORDS', [280, 62, 400, 16], 10)
-    const page = (text: string, i: number) => ({
-      bg,
-      shapes: [
-        heading(text),
-        sample,
-        ...[1, 2].flatMap(n => disc([60, 100 * n + 30 + 9 * i, 60, 60], `${n}`)),
-        words(text, [140, 140, 600, 300]),
-      ],
-    })
-    const part = (number: string) => ({
-      bg,
-      shapes: [
-        block([0, 180, 960, 180], 'AA0001'),
-        words(number, [140, 235, 200, 90], 66),
-        words('Owls', [400, 225, 460, 60], 44),
-      ],
-    })
-    const pages = ['What', 'Why', 'How'].map(page)
-    const slides = [{ ...cover, bg }, part('01'), ...pages, part('02'), page('When', 3)]
-    const { content, section, plate } = await framesOf(design('m', { blank: [] }), slides)
-    expect(section).toMatchObject({ mark: { size: 66 }, under: [{ t: 'image' }, { fill: '#AA0001' }] })
-    expect([content.under.length, plate?.fills]).toEqual([1, ['#1F4E9E']])
   })
 })
 

@@ -30,22 +30,6 @@ test("the company's name stays there as its people typed it on the cover, also i
   expect(section?.under).toMatchObject([{ fill: '#115533', w: 960 }, { paras: [{ runs: [{ text: 'Owl Valley' }] }] }])
 })
 
-test("they open on a company's own page in a colour, also where a layout for them is as white as all others", async () => {
-  const house = design('m', {
-    ...cover([green, photo, logo]),
-    secHead: [placeholder('title')],
-    obj: places,
-    cust: [logo],
-  })
-  const [, , , own] = house.layouts
-  if (own) own.xml = own.xml.replace(/<p:cSld([^>]*)>/, `<p:cSld$1>${background('AA3300')}`)
-  const { section } = await framesOf(house)
-  expect(section).toMatchObject({ part: 'm/cust', under: [{ fill: '#AA3300' }, { src: 'tpl:other.png' }] })
-  // A tag that waits for a title is no part of it.
-  if (own) own.xml = own.xml.replace('</p:spTree>', `${block([300, 30, 300, 50], 'FFFFFF')}</p:spTree>`)
-  expect((await framesOf(house)).section?.under).toEqual(section?.under)
-})
-
 test('they open on a layout in one colour, whose title stands in its middle, and not on a page made for a table', async () => {
   const house = design('m', { ...cover([green]), secHead: [placeholder('title')], ...plain })
   const [, chapter] = house.layouts

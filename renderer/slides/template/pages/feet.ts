@@ -1,7 +1,6 @@
 import { commonest } from '../../../../shared/basics/commonest'
 import { isOfficeBlue } from '../../../../shared/slides/colors'
 import { manySlides } from '../../../../shared/slides/old-pictures'
-import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import { rightOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
@@ -69,14 +68,6 @@ function typedCount(slides: DesignedSlide[]): FrameBox | undefined {
   const typed = slides.flatMap(({ num }) => (num && !num.isFilled ? num : []))
   const alike = commonest(typed, ({ x, y }) => `${x} ${y}`)
   return alike.length >= Math.max(3, slides.length / 2) ? alike[0] : undefined
-}
-
-/** A whole talk was given without a footer and a page number, though its layouts have places for them. */
-export function isFootless({ layouts, slides, oldSlides }: House, parts: TemplateParts): boolean {
-  const isWritten = layouts.some(({ num, line }) => num?.isFilled || line)
-  const isTyped = slides.some(({ foot, num }) => foot || num) || !!countedFoot(oldSlides)
-  const isPlaced = parts.slides.some(({ xml }) => /type="(?:ftr|sldNum|slidenum)"/.test(xml))
-  return slides.length > manySlides && !isWritten && !isTyped && !isPlaced
 }
 
 const isNumberForDay = ({ ph, isField }: SlideWord) => ph === 'dt' && isField
