@@ -696,7 +696,13 @@ test.each([
 
 test.each([
   ['a,"b ""c"", d"\r\n,\n\ne', [['a', 'b "c", d'], ['', ''], [''], ['e']]],
-  ['a"b,c', [['ab,c']]],
+  [
+    '4" pipe,5\n6" pipe, "7, 8"',
+    [
+      ['4" pipe', '5'],
+      ['6" pipe', '7, 8'],
+    ],
+  ],
   ['a\n', [['a']]],
 ])('rows of %j', (text, rows) => {
   expect(csvRows(text)).toEqual(rows)

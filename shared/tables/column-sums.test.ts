@@ -31,28 +31,13 @@ test.each<[string, string, string, ...string[]]>([
     ...['a.xls (一班) 2: 数学 3', 'a.xls (二班) 2: 数学 7'],
   ],
   ['year.csv', 'Month,Gas,Water\nJan,1.5,2\nFeb,2,2\nMar,0,0\nYEAR,3.5,4', '', 'year.csv 3: Gas 3.5; Water 4'],
-  ['shelf.csv', 'Item,Shelf,Store\nCup,1,2\nBowl,1,1\nPlate,2,3\nFork,9,9', '', 'shelf.csv 4: Shelf 13; Store 15'],
-  [
-    'rounded.csv',
-    'Was;Netto;Brutto\nA;1,10;1,31\nB;2,10;2,50\nC;3,10;3,69\nRazem;6,30;7,49',
-    '',
-    'rounded.csv 3: Netto 6.30; Brutto 7.50',
-  ],
+  // April is as much as the months before it. Is "Razem" a customer?
+  ['months.csv', 'Month,Sales\nJan,8000\nFeb,9000\nMar,13000\nApr,30000\nMay,12000', ''],
+  ['rounded.csv', 'Was;Netto;Brutto\nA;1,10;1,31\nB;2,10;2,50\nC;3,10;3,69\nRazem;6,30;7,49', ''],
+  ['parts.csv', 'Filiale;Umsatz\nN 1;100,50\nN 2;200,25\nSumme N;300,75\nS 1;300\nS 2;7,10\nSumme S;307,10', ''],
   ['a.xlsx', sheet('Bills', 'Our year\t\t\nWhat\tNet\tGross\nA\t1.5\t2\nB\t2\t3'), '', 'a.xlsx 2: Net 3.5; Gross 5'],
-  [
-    'rates.csv',
-    'Was,Netto,Brutto\nA,100,119\nB,200,238\nC,300,357\nD,50,59.5',
-    '',
-    'rates.csv 4: Netto 650; Brutto 773.5',
-  ],
-  [
-    'parts.csv',
-    'Filiale;Umsatz\nN 1;100,50\nN 2;200,25\nSumme N;300,75\nS 1;300\nS 2;77,10\nSumme S;377,10\nGesamt;677,85',
-    '',
-    'parts.csv 4: Umsatz 677.85',
-  ],
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
-  ['words.csv', 'a,b\n1,2\n3,n/a\n4,n/a', 'n/a', 'words.csv 2: a 7'],
+  ['words.csv', 'a,b\n1,2\n3,n/a\n5,n/a', 'n/a', 'words.csv 2: a 8'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],
   ['empty.csv', '', ''],
 ])('the columns of %s add up %#', (path, text, query, ...sums) => {

@@ -49,9 +49,9 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
   const numbers = first.filter((cell, column) => read(cell, column) !== null && !isName(cell))
   const hasNames = numbers.length === 0
   if (!hasNames && numbers.every(cell => /^\d+$/.test(cell))) return [] // these may be names or amounts
-  const rows = withoutTotals(all.slice(hasNames ? 1 : 0), read).filter(
-    row => !query || row.some(cell => searchable(cell).includes(query)),
-  )
+  const counted = all.slice(hasNames ? 1 : 0).filter(row => !isTotal(row) && row.some(cell => cell.trim()))
+  if (holdsSums(counted, read)) return [] // nobody can tell whether these count twice
+  const rows = counted.filter(row => !query || row.some(cell => searchable(cell).includes(query)))
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
     const sum = styles?.[column]?.startsWith('perhaps') ? null : sumOf(cells, cell => read(cell, column))
@@ -69,45 +69,19 @@ const totals = [
   '合計|小計|総計|합계|소계|총계|평균|итого|всего',
 ]
 const total = new RegExp(`^(?:${totals.join('|')})\\s*[:：]?$`, 'i')
-const partTotal = new RegExp(`^(?:${totals.join('|')})\\s`, 'i')
-const nameOf = (row: readonly string[]) => row.find(cell => cell.trim())?.trim() ?? ''
 /** Whether a row is named after what it makes of the others. */
-export const isTotal = (row: readonly string[]) => total.test(nameOf(row))
+export const isTotal = (row: readonly string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
 
-const countOf = (row: readonly string[] = []) => row.filter(cell => cell.trim()).length
-
-/** Whatever a row is called: where its amounts are the sums of those above, they must not count twice. */
-function withoutTotals(rows: readonly string[][], read: ReadNumber): string[][] {
-  const all: number[] = []
-  /** Since the last row of sums. */
-  let part: number[] = []
-  let inPart = 0
-  const filled = rows.filter(row => !isTotal(row) && row.some(cell => cell.trim()))
-  return filled.filter((row, i) => {
-    const amounts = row.map((cell, column) => Number(read(cell, column) ?? Number.NaN))
-    const given = amounts.flatMap((amount, column) => (amount ? [{ amount, column }] : []))
-    const isSure = () => {
-      // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
-      const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
-      const isLikely = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
-      // So may be the third of three instalments, with its tax: a sum has no date.
-      return isLikely && (i > 2 || countOf(row) < countOf(filled[i - 1]) || partTotal.test(nameOf(row)))
-    }
+/** Whether the amounts of a row are the sums of those above it, be it a total of any name or chance. */
+function holdsSums(rows: readonly string[][], read: ReadNumber): boolean {
+  const above: number[] = []
+  return rows.some((row, i) => {
+    const amounts = row.map((cell, column) => Number(read(cell, column) ?? 0))
     // Each amount may have been rounded to cents by itself.
-    const isSumOf = (sums: readonly number[]) =>
-      given.every(({ amount, column }) => {
-        const sum = sums[column] ?? 0
-        return Math.abs(amount - sum) < 0.005 + Math.min(i * 0.005, Math.abs(sum) / 500)
-      })
-    if (i > 1 && (isSumOf(all) || (inPart > 1 && isSumOf(part))) && isSure()) {
-      part = []
-      inPart = 0
-      return false
-    }
-    inPart++
-    for (const sums of [all, part])
-      for (const [column, amount] of amounts.entries()) sums[column] = (sums[column] ?? 0) + (amount || 0)
-    return true
+    const isSum = (amount: number, column: number) => !amount || Math.abs(amount - (above[column] ?? 0)) < i * 0.005
+    const areSums = i > 1 && amounts.some(Boolean) && amounts.every(isSum)
+    for (const [column, amount] of amounts.entries()) above[column] = (above[column] ?? 0) + amount
+    return areSums
   })
 }
 

@@ -1,4 +1,4 @@
-/** Rows of a file with separated values. A quoted field may hold separators and line breaks. */
+/** Rows of a file with separated values. A field between quotes may hold separators and line breaks; 4" is a size. */
 export function csvRows(text: string, separator = ','): string[][] {
   const rows: string[][] = []
   let row: string[] = []
@@ -14,8 +14,10 @@ export function csvRows(text: string, separator = ','): string[][] {
       if (char !== '"') field += char
       else if (text[i + 1] === '"') field += text[++i]
       else quoted = false
-    } else if (char === '"') quoted = true
-    else if (char === separator) endField()
+    } else if (char === '"' && !field.trim()) {
+      field = ''
+      quoted = true
+    } else if (char === separator) endField()
     else if (char === '\n') {
       field = field.replace(/\r$/, '')
       endField()

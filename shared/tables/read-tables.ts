@@ -42,7 +42,7 @@ export const withSeparator = (text: string) =>
  * single column, a few words may have semicolons.
  */
 export function separatorOf(text: string): string {
-  const lines = text.split('\n', 20).map(line => line.replace(/"[^"]*"/g, ''))
+  const lines = text.split('\n', 20).map(line => line.replace(/(?<=(?:^|[\t;,|])\s*)"[^"]*"/g, ''))
   const ranks = ['\t', ';', ',', '|'].map(sign => {
     const counts = lines.map(line => line.split(sign).length - 1).filter(Boolean)
     const alike = (count: number) => counts.filter(one => one === count).length

@@ -1,3 +1,4 @@
+import { escapeForPattern } from '../../../shared/basics/values'
 import { csvRows } from '../../../shared/tables/csv'
 import { currency, numberStyles, withoutGaps } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
@@ -111,13 +112,11 @@ export function freeName(title: string, taken: ReadonlySet<string>): string {
 
 /** Puts those formulas into quotes that have commas or quotes of their own, and should have been. */
 function withQuotes(csv: string, separator: string): string {
-  const quotedOrFormula =
-    separator === '\t'
-      ? /"(?:[^"]|"")*"(?=\t|\r?\n|$)|(?<=^|\t)=[^\t\r\n]*/gm
-      : new RegExp(`"(?:[^"]|"")*"(?=${separator}|\\r?\\n|$)|(?<=^|${separator})=[^\\n]*`, 'gm')
+  const sign = escapeForPattern(separator)
+  const quotedOrFormula = new RegExp(`(?<=^|${sign})(?:"(?:[^"]|"")*"(?=${sign}|\\r?\\n|$)|=[^\\n]*)`, 'gm')
   return csv.replace(quotedOrFormula, found => {
     if (!found.startsWith('=')) return found
-    const end = separator === '\t' ? found.length : formulaEnd(found, separator)
+    const end = separator === '\t' ? found.search(/[\t\r]|$/) : formulaEnd(found, separator)
     const formula = found.slice(0, end)
     const rest = withQuotes(found.slice(end), separator)
     return /[,;"]/.test(formula) ? `"${formula.replaceAll('"', '""')}"${rest}` : formula + rest
