@@ -30,8 +30,6 @@ export interface SheetPage {
   fit?: 'page' | 'width'
   /** "C desc, A" */
   sort?: string
-  /** Of rows that are alike in these columns, only the first stays. */
-  unique?: string
 }
 
 const chartTypes = ['column', 'bar', 'line', 'pie', 'area', 'scatter'] as const
@@ -42,8 +40,6 @@ export interface ChartRule {
   data: string
   title: string
   at: string
-  /** A fitted line, as the file calls it: "linear", "exp". */
-  trend?: string
 }
 
 export interface SheetWishes {
@@ -58,7 +54,7 @@ const line = new RegExp(
 )
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; unique: A, B; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9; title: …; at: E2; trendline: linear}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9; title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
@@ -171,7 +167,7 @@ function pageOf(words: Words, text: string): SheetPage {
     } else if (name === 'filter') page.filter = value || 'all'
     else if (/^(?:landscape|portrait|orientation)$/.test(name))
       page.landscape = `${name} ${value}`.includes('landscape')
-    else if (name === 'sort' || name === 'unique') page[name] = value
+    else if (name === 'sort') page.sort = value
     else if (name === 'fit') page.fit = value.includes('width') ? 'width' : 'page'
     else refuse(text)
   }
@@ -179,11 +175,10 @@ function pageOf(words: Words, text: string): SheetPage {
 }
 
 function chartOf(words: Words, text: string): ChartRule {
-  const { type: asked = 'column', data = '', title = '', at = '', trendline, ...unknown } = Object.fromEntries(words)
+  const { type: asked = 'column', data = '', title = '', at = '', ...unknown } = Object.fromEntries(words)
   const type = chartTypes.find(one => one === asked)
-  const trend = type === 'pie' ? undefined : /^(?:linear|exp|log|power)/.exec(trendline ?? '')?.[0]
-  if (Object.keys(unknown).length > 0 || (trendline !== undefined && !trend)) refuse(text)
-  if (!type || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data)) refuse(text)
+  if (Object.keys(unknown).length > 0 || !type || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data))
+    refuse(text)
   if (at && !isOnSheet(at)) refuse(text)
-  return { type, data, title, at, ...(trend && { trend }) }
+  return { type, data, title, at }
 }

@@ -100,7 +100,7 @@ function titleXml(title: string): string {
   return wrap('c:title', wrap('c:tx', text), '<c:overlay val="0"/>')
 }
 
-function seriesXml({ type, trend }: ChartRule, cells: ChartCells): string {
+function seriesXml({ type }: ChartRule, cells: ChartCells): string {
   const { element, beforeSeries, afterSeries, lookOfSeries, endOfSeries } = kinds[type]
   const [names, values] = type === 'scatter' ? ['c:xVal', 'c:yVal'] : ['c:cat', 'c:val']
   const series = (type === 'pie' ? cells.series.slice(0, 1) : cells.series).map((column, i) =>
@@ -109,7 +109,6 @@ function seriesXml({ type, trend }: ChartRule, cells: ChartCells): string {
       el('c:idx', { val: i }) + el('c:order', { val: i }),
       cells.hasHead && wrap('c:tx', cells.headXml(column)),
       lookOfSeries(colorOf(i), cells.length),
-      trend && trendXml(trend, colorOf(i)),
       cells.hasNames && wrap(names, cells.namesXml()),
       wrap(values, cells.valuesXml(column)),
       endOfSeries,
@@ -117,15 +116,6 @@ function seriesXml({ type, trend }: ChartRule, cells: ChartCells): string {
   )
   return wrap(element, beforeSeries, ...series, afterSeries)
 }
-
-/** With its formula and R² beside it. */
-const trendXml = (type: string, color: string) =>
-  wrap(
-    'c:trendline',
-    wrap('c:spPr', el('a:ln', { w: 19_050 }, `${solid(color)}<a:prstDash val="sysDash"/>`)),
-    el('c:trendlineType', { val: type }),
-    '<c:dispRSqr val="1"/><c:dispEq val="1"/>',
-  )
 
 const grid =
   '<c:majorGridlines><c:spPr><a:ln w="9525"><a:solidFill><a:srgbClr val="D9D9D9"/></a:solidFill></a:ln></c:spPr></c:majorGridlines>'

@@ -57,10 +57,7 @@ function formulaCell(text: string, names: Names | undefined): WrittenCell {
   const spreads = spreadingFunction(text.slice(1))
   throw new ToolInputError(
     spreads
-      ? translate(
-          '{0} 会填满旁边的格子，这里写不了。排序和去重请用 sheet {sort; unique}，其他的写成每格一个公式',
-          spreads,
-        )
+      ? translate('{0} 会填满旁边的格子，这里写不了。排序请用 sheet {sort}，其他的写成每格一个公式', spreads)
       : translate('公式写得不对：{0}', ellipsize(text, 200)),
   )
 }

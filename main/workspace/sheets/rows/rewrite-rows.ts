@@ -97,7 +97,7 @@ export class RowWriter {
   }
 
   async remove(rows: readonly Row[]): Promise<void> {
-    const left = await this.together([...rows].sort((a, b) => b.number - a.number))
+    const left = [...rows].sort((a, b) => b.number - a.number)
     for (let last = left.shift(); last; last = left.shift()) {
       let first = last
       while (left[0]?.number === first.number - 1) first = left.shift() ?? first
@@ -119,16 +119,6 @@ export class RowWriter {
     }
   }
 
-  /** Many that are strewn over a sheet go below the others first: each piece that goes by itself takes its time. */
-  private async together(rows: Row[]): Promise<Row[]> {
-    const [last, first] = [rows[0]?.number ?? 0, rows.at(-1)?.number ?? 0]
-    if (rows.length < 10 || last - first < rows.length) return rows
-    const gone = new Set(rows)
-    const all = this.sheet.xml.rows.filter(({ number }) => number >= first && number <= last)
-    const sorted = await this.sort([...all.filter(row => !gone.has(row)), ...rows.reverse()])
-    return sorted.slice(-rows.length).reverse()
-  }
-
   /** Answers the rows as they stand then. The columns in `beside` stay as they are. */
   async sort(order: readonly Row[], beside: ReadonlySet<number> = new Set()): Promise<Row[]> {
     const inPlace = [...order].sort((a, b) => a.number - b.number)
@@ -140,16 +130,6 @@ export class RowWriter {
     const sorted = numbers.map(number => this.sheet.xml.rowAt(number))
     for (const { cells } of sorted.slice(start, end)) for (const cell of cells) this.changed.add(cell)
     return sorted
-  }
-
-  /** Empties the rows, but for the columns in `beside`. */
-  clear(rows: readonly Row[], beside: ReadonlySet<number>): void {
-    for (const cell of rows.flatMap(({ cells }) => cells)) {
-      if (beside.has(cell.column) || !cell.inner) continue
-      cell.inner = ''
-      setType(cell, undefined)
-      this.changed.add(cell)
-    }
   }
 
   async add(rows: readonly string[][], above: Row | undefined, below: Row | undefined): Promise<void> {

@@ -9,30 +9,21 @@ import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { RowWriter, sumsUp } from './rewrite-rows'
 
-/** Sorts a table, and takes out what stands in it twice. Its titles and a last row of sums stay where they are. */
-export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique }: SheetPage): Promise<Set<Cell>> {
-  if (sort === undefined && unique === undefined) return new Set()
+/** Sorts a table. Its titles and a last row of sums stay where they are. */
+export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort }: SheetPage): Promise<Set<Cell>> {
+  if (sort === undefined) return new Set()
+  const by = columnsIn(sort)
+  if (by.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
   const writer = new RowWriter(book, sheet)
   const reckoner = renewResults(book, [])
   const view = reckoner.sheets[book.sheets.indexOf(sheet)]
-  const valueAt: ValueAt = (row, column) => (view && reckoner.resultAt(view, column, row.number - 1)) ?? null
   const { head, rows } = dataRows(sheet, book)
-  const by = columnsIn(sort ?? '')
-  if (sort !== undefined && by.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
-  const values = new Map(rows.map(row => [row, by.map(({ column }) => valueAt(row, column))])) // before any row moves
-  const doubles = unique === undefined ? [] : doublesIn(rows, columnsIn(unique), valueAt)
-  const beside = columnsBeside([...(head ? [head] : []), ...rows], [...by, ...columnsIn(unique ?? '')])
-  const left = rows.filter(row => !doubles.includes(row))
-  if (unique !== undefined) {
-    if (beside.size === 0) await writer.remove(doubles)
-    else writer.clear((await writer.sort([...left, ...doubles], beside)).slice(left.length), beside)
-    book.notes.push(` ${doubles.length} duplicate rows taken out.`)
-  }
-  if (sort !== undefined)
-    await writer.sort(
-      left.sort((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by)),
-      beside,
-    )
+  const valuesOf = (row: Row) =>
+    by.map(({ column }) => (view && reckoner.resultAt(view, column, row.number - 1)) ?? null)
+  const values = new Map(rows.map(row => [row, valuesOf(row)])) // before any row moves
+  const beside = columnsBeside([...(head ? [head] : []), ...rows], by)
+  rows.sort((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by))
+  await writer.sort(rows, beside)
   if (beside.size > 0) {
     const [first = 0, last = 0] = [Math.min(...beside), Math.max(...beside)]
     book.notes.push(` What stands beside the list, in ${columnName(first)}:${columnName(last)}, stayed where it is.`)
@@ -43,22 +34,6 @@ export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique 
 interface SortColumn {
   column: number
   down: boolean
-}
-
-type ValueAt = (row: Row, column: number) => Scalar
-
-/** Rows that are like an earlier one in these columns; without any, as a whole. */
-function doublesIn(rows: readonly Row[], columns: readonly SortColumn[], valueAt: ValueAt): Row[] {
-  const seen = new Set<string>()
-  return rows.filter(row => {
-    const own = row.cells.map(({ column }) => column).sort((a, b) => a - b)
-    const places = columns.length > 0 ? columns.map(({ column }) => column) : own
-    const texts = places
-      .map(column => valueAt(row, column))
-      .map(value => (value instanceof CellError ? value.code : String(value ?? '').trim()))
-    const key = texts.join('\n').toLowerCase()
-    return seen.size === seen.add(key).size && key.trim() !== ''
-  })
 }
 
 const isEmpty = (value: Scalar) => value === null || value === '' || value instanceof CellError
