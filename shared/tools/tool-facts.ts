@@ -99,6 +99,22 @@ export function toolFacts(name: string): ToolFacts | undefined {
   return lookUp<ToolFacts>(tools, isNativeComputerAction(name) ? 'computer' : name)
 }
 
+/** Looks that no sub-agent may take. */
+const ownLooks: string[] = [
+  'memory_view',
+  'search_chats',
+  'more_tools',
+  'task_list',
+  'task_get',
+  'cron_list',
+  'scheduled_task_list',
+] satisfies ToolName[]
+
+/** It makes, changes and runs nothing. */
+export function onlyLooks(name: string): boolean {
+  return ownLooks.includes(name) || (toolFacts(name)?.agents === 'looking' && name !== 'run_command')
+}
+
 export function isComputerTool(name: string): boolean {
   return toolFacts(name)?.feature === 'computer'
 }

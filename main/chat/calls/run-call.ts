@@ -2,7 +2,7 @@ import { lookUp } from '../../../shared/basics/look-up'
 import { fieldsOf, jsonIn } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolCall, ToolDeclaration, ToolResult } from '../../../shared/tools/tool'
-import { isComputerTool } from '../../../shared/tools/tool-facts'
+import { isComputerTool, onlyLooks } from '../../../shared/tools/tool-facts'
 import { failedCall } from '../../../shared/tools/tool-failure'
 import { parseToolArguments } from '../../models'
 import { log } from '../../shell'
@@ -24,8 +24,9 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   turn.calledTools.add(name)
   turn.measureLimits()
   turn.emit({ type: 'tool_start', id, name, args })
-  const refusal = refuseForeign(turn, call) ?? (isRepeat ? refuseRepeat(turn, call) : null)
-  const answer = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
+  const refusal = refuseForeign(turn, call) ?? (isRepeat && !onlyLooks(name) ? refuseRepeat(turn, call) : null)
+  let answer = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
+  if (onlyLooks(name) && !turn.repeats.bringsNews(call, answer) && isRepeat) answer = refuseRepeat(turn, call) ?? answer
   const result = answer.denied && turn.sub ? { ...answer, text: `${answer.text}\n${deniedToAgent}` } : answer
   const { offer } = ownerOf(turn, name)
   if (offer && !result.ok) turn.failedOffers.add(offer)
@@ -52,7 +53,7 @@ function refuseRepeat(turn: RunningTurn, { name }: ToolCall): ToolResult | null 
   if (ownerOf(turn, name).offer?.repeatable) return null
   turn.repeats.refused++
   return failedCall(
-    'Tavrin: this exact call (same tool, same arguments) has already been made twice and its result has not changed. Do not repeat it — use the results you already have, try a different approach, or answer the user.',
+    'Tavrin: this exact call (same tool, same arguments) has already been made twice, and nothing has changed since. Do not repeat it — use the results you already have, try a different approach, or answer the user.',
     translate('和之前的调用完全相同，已跳过'),
   )
 }

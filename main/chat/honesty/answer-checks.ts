@@ -1,7 +1,7 @@
 import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
-import { type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
+import { onlyLooks } from '../../../shared/tools/tool-facts'
 import { clipForLog } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
@@ -96,13 +96,8 @@ const checkSilence: Check = (turn, { result }) => {
   return 'next'
 }
 
-/** Looks that no sub-agent may take. */
-const ownLooks = new Set<string>(['memory_view', 'search_chats', 'more_tools'] satisfies ToolName[])
-
 /** Null when there is something to read, or the work of a tool to see. */
 export function silentEnd({ sub, hasSpoken, calledTools }: RunningTurn): TurnEnd | null {
-  const onlyLooks = (tool: string) =>
-    ownLooks.has(tool) || (toolFacts(tool)?.agents === 'looking' && tool !== 'run_command')
   if (sub || hasSpoken || ![...calledTools].every(onlyLooks)) return null
   const message = translate('模型没有给出回答。可以重试一次，或者换一个模型。')
   return { type: 'error', kind: 'empty', message, detail: '' }

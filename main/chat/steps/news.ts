@@ -6,6 +6,12 @@ import { deliversNews } from '../state/turn-texts'
 
 /** Gives the model what has come in since the last round: mail from agents, news of background work, the user's words. */
 export function hearNews(turn: RunningTurn): void {
+  const before = turn.messages
+  hearAll(turn)
+  if (turn.messages !== before) turn.repeats.forget() // "try again, I've started it now"
+}
+
+function hearAll(turn: RunningTurn): void {
   if (turn.sub) readMail(turn, turn.sub.agent.inbox.splice(0))
   else if (!turn.isMedia) hearBackgroundWork(turn)
   if (turn.step === 0) return
