@@ -514,10 +514,6 @@ export interface PictureLimits {
   turn?: 90 | 180 | 270 | undefined
   /** One side alone keeps the proportions. With both, what is beside the part that draws the eye is lost. */
   size?: Partial<Size> | undefined
-  /** How bright it is made: 1 is as it was. */
-  light?: number | undefined
-  grey?: boolean
-  sharp?: boolean
   /** In bytes. */
   most?: number
 }

@@ -43,16 +43,13 @@ export const pictures: Pictures = {
       return null // no picture, or a broken one
     }
   },
-  async encode(bytes, format, { part, turn, size, light, grey, sharp, most = Number.POSITIVE_INFINITY } = {}) {
+  async encode(bytes, format, { part, turn, size, most = Number.POSITIVE_INFINITY } = {}) {
     try {
       const open = await codec()
       const file = open(part || turn ? await cutOut(open(bytes), part, turn) : bytes)
         .rotate()
         .toColourspace('srgb')
       if (format === 'jpeg') file.flatten({ background: 'white' })
-      if (grey) file.greyscale()
-      if (light) file.modulate({ brightness: light })
-      if (sharp) file.sharpen({ sigma: 1.5 })
       const { width, height } = wanted(size, (await file.metadata()).autoOrient)
       const useful = size ? 1 : Math.sqrt((most * mostPixelsInByte) / (width * height))
       for (let scale = Math.min(1, useful); ; ) {

@@ -6,7 +6,6 @@ import { editOffice } from './files/edit/edit-office'
 import { editText, newContent } from './files/edit/new-content'
 import { linesOf } from './files/lines-of'
 import { searchFolders, searchText } from './files/search/search-folders'
-import { joinWord } from './office/edit/join-word'
 import { wordBytes } from './office/new-word/write-word'
 import { toldFormulas } from './sheets/formulas/told-formulas'
 import { doWorkbookWork } from './sheets/workbook-work'
@@ -16,7 +15,6 @@ const works = {
   doWorkbookWork,
   editOffice,
   editText,
-  joinWord,
   linesOf,
   newContent,
   scriptForm,

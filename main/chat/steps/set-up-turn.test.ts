@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import { settingsDefaults } from '../../../shared/settings/settings'
 import { moreTools } from '../calls/more-tools'
 import { familyOf, startChat, textIn } from '../engine.fixture'
@@ -106,4 +107,17 @@ test('a loaded skill brings in the tools it needs', async () => {
   const other = await startChat({ families: [moreTools, slides] })
   await other.ask('#call make_slides {} #then #say Done.')
   expect(other.service.requests[1]?.body.messages.at(-1)).toMatchObject({ role: 'tool', content: '{}' })
+})
+
+test('an attached table stays whole in later questions, also where a tool could read it', async () => {
+  const chat = await startChat({ families: [familyOf({ calculate: null })] })
+  const rows = Array.from({ length: 900 }, (_, i) => `2026-01-01,York station,${i}`).join('\n')
+  const table = textBlock('file', `Day,Town,Sum\n${rows}`, { name: 'sales.csv' })
+  const messages = [
+    { role: 'user' as const, content: `${table}\n\nWhat is it?` },
+    { role: 'assistant' as const, content: 'Sales.' },
+    { role: 'user' as const, content: '#say York.' },
+  ]
+  await chat.ask('', { messages })
+  expect(JSON.stringify(chat.service.requests[0]?.body.messages)).toContain('York station,899')
 })

@@ -5,17 +5,8 @@ import { toolName } from '../../../shared/tools/tool-declaration'
 import { toolFacts } from '../../../shared/tools/tool-facts'
 import { appendNoThink, effortRefusedHosts, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
 import { answeringFolders, existingFolders, log } from '../../shell'
-import {
-  addBackgrounds,
-  addFamilyGuidance,
-  gatherOffers,
-  mayUse,
-  noToolsNotice,
-  offersServerTools,
-  offersTool,
-} from '../calls/tool-offers'
+import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersServerTools } from '../calls/tool-offers'
 import { expandAttachmentParts } from '../media/attachments'
-import { shortenTables } from '../media/long-tables'
 import { withGenerationPrompt } from '../media/media-roads'
 import { leaveOutRefusedFiles } from '../media/refused-files'
 import { untilStopped } from '../state/patience'
@@ -51,7 +42,6 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
   warnOfSmallWindow(turn)
   await gatherOffers(turn)
   if (!takesTools) doWithoutTools(turn)
-  if (turn.toolsOn && offersTool(turn, 'calculate') && mayUse(turn, 'calculate')) shortenTables(turn)
   const notes = aboutOwnNotes()
   if (notes) turn.dialogue.addSystemText(notes)
   await addBackgrounds(turn)

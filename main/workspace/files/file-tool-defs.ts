@@ -5,7 +5,7 @@ const { text, integer, flag, choice } = toolArgument
 
 export const pictureLimitArguments = {
   pixels: text(
-    'Changes a picture: 800 (wide), 600x600 (cropped) of 20,0,50,80 (left, top, width, height in %) turned 90 brighter 30 grey sharper.',
+    'Changes a picture: 800 (wide), 600x600 (cropped) of 20,0,50,80 (left, top, width, height in %) turned 90.',
   ),
   max_kb: integer('Makes a picture or PDF light enough.'),
 }

@@ -16,36 +16,19 @@ export type FittedPicture = { bytes: Uint8Array } & Size
 /** What is asked of a picture, in the arguments of a call. */
 export function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
   const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
-  const { left, ...look } = lookIn(asText(pixels).toLowerCase())
-  const [given = '', turned = ''] = left.split('turned')
+  const wish = asText(pixels).toLowerCase()
+  const [given = '', turned = ''] = wish.split('turned')
   const [size = '', cut = ''] = given.split('of')
   const turn = ((Math.round(Number.parseFloat(turned) / 90) % 4) + 4) % 4
   const [width, height] = numbersIn(size).map(side => Math.min(side, 8000))
   const [x = 0, y = 0, partWidth, partHeight = partWidth] = numbersIn(cut)
-  const unknown = /[a-wyz]{3,}/.exec(left.replace(/turned|pixels|px|wide|high/g, ''))?.[0]
+  const unknown = /[a-wyz]{3,}/.exec(wish.replace(/turned|pixels|px|wide|high/g, ''))?.[0]
   if (unknown) throw new ToolInputError(translate('pixels 里不认识“{0}”', unknown))
   return {
     most,
-    ...look,
     size: width ? (/^\s*x/.test(size) ? { height: width } : { width, height }) : undefined,
     turn: turn ? ((turn * 90) as 90 | 180 | 270) : undefined,
     part: partWidth && partHeight ? { x, y, width: partWidth, height: partHeight } : undefined,
-  }
-}
-
-const greyWords = /\b(gr[ae]y(scale)?|black (and|&) white|b&w|monochrome)\b/
-const sharpWords = /\bsharp(er|en)?\b/
-const lightWords = /\b(bright|light|dark)(er|en)?\s*(\d*)\s*%?/
-
-/** "brighter 30%, grey": what is left has only numbers and their words. */
-function lookIn(text: string) {
-  const [, way, , by] = lightWords.exec(text) ?? []
-  const share = Math.min(Number(by) || 25, 90) / 100
-  return {
-    grey: greyWords.test(text),
-    sharp: sharpWords.test(text),
-    light: way ? (way === 'dark' ? 1 - share : 1 + share) : undefined,
-    left: text.replace(greyWords, '').replace(sharpWords, '').replace(lightWords, ''),
   }
 }
 

@@ -35,7 +35,7 @@ export const makeFileToolDef = functionTool(
     name: text('With its ending.'),
     content: text(),
     from: text(
-      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits, or given again under a name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1), Word files and pages of PDFs (f1#2,4-5 + f2) can become .pdf, Word files (a.docx + b.docx) one .docx, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
+      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits, or given again under a name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1), Word files and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
     ),
     edits: textEdits,
     track: trackChanges,

@@ -1,15 +1,13 @@
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { plainName } from '../../../../shared/basics/file-types'
 import { translate } from '../../../../shared/texts/translate'
-import { probeMedia, samePath } from '../../../shell'
+import { samePath } from '../../../shell'
 import { entriesIn } from '../../../shell/disk/look'
 import { contentHashOf } from '../../disk/content-hash'
 import { largestCopy, readGuarded } from '../../disk/guarded-file'
-import { printAs } from '../../pages/print'
 import { ToolInputError } from '../../tool-failure'
 import { resolveToolPath } from '../../tool-path'
 import type { FileToolContext } from '../file-tool'
-import { isPictureName } from './fit-picture'
 
 /** Whether "a.pdf#2 + b.pdf" names the file. */
 export function isOf(path: string, asked: string, [first = '']: readonly string[]): boolean {
@@ -32,27 +30,6 @@ export async function pictureOfPage(asked: string, read: Read, { drawPdfPage, si
     throw new ToolInputError(translate('{0} 有 {1} 页：每页做一张图，写成 {0}#1、{0}#2 …', name, pages))
   return png
 }
-
-/** "a.docx + b.docx + scan.jpg" */
-export function wordFiles(asked: string, read: Read, context: FileToolContext): Promise<Uint8Array[]> {
-  return Promise.all(
-    asked.split(/\s\+\s/).map(async part => {
-      const name = part.trim()
-      const file = await read(name)
-      if (file && isPictureName(`.${file.ext}`)) {
-        const { w = 0 } = probeMedia(file.bytes) ?? {}
-        const html = `<img src="${encodeURIComponent(name)}" width="${Math.min(w || widest, widest)}">`
-        const path = await resolveToolPath('picture.docx', context.roots)
-        return (await printAs('.docx', { html, path }, context)).bytes
-      }
-      if (file?.ext !== 'docx') throw new ToolInputError(translate(file ? '不是 .docx：{0}' : '不存在：{0}', name))
-      return file.bytes
-    }),
-  )
-}
-
-/** Of a picture between the margins of a page. */
-const widest = 600
 
 /** "a.jpg + photos": files, and folders with all that is in them. */
 export async function* filesOf(asked: string, read: Read, context: FileToolContext) {

@@ -10,10 +10,9 @@ import { lighterPdf } from '../../pages/lighter-pdf'
 import { joinPdfPages } from '../../pages/pdf-pages'
 import { printFile } from '../../pages/print'
 import { ToolInputError } from '../../tool-failure'
-import { workOnFile } from '../../work-on-file'
 import type { ChatFile, FileToolContext } from '../file-tool'
 import { fitPicture, isPictureName, pictureLimits } from './fit-picture'
-import { filesOf, isOf, pictureOfPage, type Read, wordFiles } from './named-files'
+import { filesOf, isOf, pictureOfPage, type Read } from './named-files'
 import { saveBytes, savePicture, savePrinted } from './save-file'
 
 /**
@@ -40,7 +39,12 @@ export async function saveMade(
     (await savePageAsPicture(order)) ??
     (await (made ? saveOne(order, made) : saveJoined(order)))
   if (saved) return saved
-  if (!made) throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
+  if (!made) {
+    const isList = /\s\+\s/.test(id)
+    throw new ToolInputError(
+      translate(isList ? '几个文件只能合成一个 .pdf 或 .zip：{0}' : '这个对话里没有文件 {0}', id),
+    )
+  }
   const ending = endingOf(made)
   throw new ToolInputError(
     order.wanted === ending || (isPictureName(order.wanted) && isPictureName(ending))
@@ -78,10 +82,6 @@ async function savePageAsPicture({ id, path, wanted, args, read, texts, context 
 }
 
 async function saveJoined({ id, path, wanted, read, texts, context }: Order) {
-  if (wanted === '.docx' && /\s\+\s/.test(id)) {
-    const bytes = await workOnFile('joinWord', await wordFiles(id, read, context), context.signal)
-    return saveBytes({ bytes, ...texts }, path, context)
-  }
   const pages = wanted === '.pdf' && (await joinPdfPages(id, read, context))
   return pages ? savePrinted({ bytes: pages, missing: [], detail: texts.detail }, path, context) : null
 }

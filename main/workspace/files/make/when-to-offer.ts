@@ -18,8 +18,7 @@ const intent = anyOf(
 )
 
 /** Said of a photo that they sent. */
-const photoIntent =
-  /黑白|[调变]亮|太[暗亮]|寸照|证件照|清楚|桌面|头像|black and white|gr[ae]yscale|bright|dark|sharp|wallpaper|desktop/i
+const photoIntent = /寸照|证件照|桌面|头像|wallpaper|desktop/i
 
 /** Said of a Word file that they sent. */
 const lookIntent = anyOf(
