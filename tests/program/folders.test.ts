@@ -7,7 +7,7 @@ import type { Conversation } from '../../shared/chat/conversation'
 import { settingsDefaults } from '../../shared/settings/settings'
 import { startModelService } from '../services/model'
 import { startProgram } from './program'
-import { say, workIn } from './user'
+import { answerEndsWith, say, workIn } from './user'
 
 /** Found again among the processes of everybody. */
 const sleeping = `sleep ${1000 + process.pid}`
@@ -41,7 +41,7 @@ test('the model works in an open folder: it asks, its change can be undone, and 
   await page.getByText(`${sleeping} & ${sleeping}`).last().waitFor()
   await expect.poll(() => readFileSync(file, 'utf8')).toBe('Buy milk.\n')
   await allow.click()
-  await page.getByText('Done.', { exact: true }).waitFor()
+  await answerEndsWith(page, 'Done.')
 
   const undone = await page.evaluate(async () => {
     const [entry] = (await window.zivel.invoke('conv:list')) as { id: string }[]
