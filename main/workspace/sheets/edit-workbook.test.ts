@@ -67,6 +67,29 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   expect(text()).toMatch(/Bills ---\n\nOct.*\nNov.*\nDec\t1.*\nJan\t2.*\nAll/)
 })
 
+test('a formula that holds for several cells stays in the others when it changes in the first', async () => {
+  const cells = (column: string, [first, ...others]: string[]) =>
+    [first, ...others].map((formula, i) => `<c r="${column}${i + 1}">${formula}<v>${i + 1}</v></c>`)
+  const columns = [
+    cells('A', ['', '', '']),
+    cells('B', ['<f t="shared" ref="B1:B3" si="0">A1*2</f>', ...Array(2).fill('<f t="shared" si="0"/>')]),
+    cells('C', ['<f t="array" ref="C1:C3">A1:A3*3</f>', '', '']),
+  ]
+  const rows = [0, 1, 2].map(i => `<row r="${i + 1}">${columns.map(column => column[i]).join('')}</row>`).join('')
+  const sheet = { 'xl/a.xml': strToU8(`<worksheet><sheetData>${rows}</sheetData></worksheet>`) }
+  const bytes = Buffer.from(zipSync({ ...unzipSync(workbook), ...sheet }))
+  const text = xlsxText(bytes)
+  const formulas = async (old: string, next: string) => {
+    const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace(old, next))
+    return [...((await changed?.text('xl/a.xml')) ?? '').matchAll(/<f.*?<\/f>/g)].map(([formula]) => formula)
+  }
+  const array = (formula: string) => `<f t="array" ref="C1:C3">${formula}</f>`
+  expect(await formulas('1\t1\t1', '1\t=A1*5\t=A1:A3*7')).toEqual(
+    ['<f>A1*5</f>', array('A1:A3*7'), '<f>A2*2</f>', '<f>A3*2</f>'], // as they stand, row by row
+  )
+  for (const next of ['2\t2\t9', '2\t2\t=A2']) await expect(formulas('2\t2\t2', next)).rejects.toThrow('C1:C3')
+})
+
 test('a postcode that is a number is read with its first zero, and stays a number when another is typed', async () => {
   const styles =
     '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="00000"/></numFmts><cellXfs><xf/><xf numFmtId="164"/></cellXfs></styleSheet>'

@@ -10,6 +10,8 @@ export interface Cell {
   /** Without its place. */
   attributes: string
   inner: string
+  /** Of a formula that fills several cells: the first of them, which has it. */
+  filledBy?: Cell
 }
 
 export interface Row {

@@ -5,6 +5,7 @@ import { namesIn } from '../../../shared/sheets/reckon'
 import { decodedText } from '../../../shared/sheets/sheet-text'
 import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
 import { Styles } from './cells/styles'
+import { spellOutFormulas } from './formulas/cell-formulas'
 import { SheetXml, sharedTexts, wordsIn } from './sheet-xml'
 
 export interface Sheet {
@@ -88,6 +89,7 @@ export class WorkbookFile {
       if (link?.kind !== 'worksheet') continue
       const sheet = SheetXml.read(await read(link.part))
       if (!sheet) return null
+      spellOutFormulas(sheet.rows)
       sheets.push({ name: attributeOf(attributes, 'name') ?? '', part: link.part, xml: sheet })
     }
     const partOf = (name: string) => links.find(({ kind }) => kind === name)?.part

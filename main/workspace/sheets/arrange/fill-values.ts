@@ -4,7 +4,7 @@ import { CellError, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { writeCell, writeResult } from '../cells/written-cell'
-import { formulasIn } from '../formulas/cell-formulas'
+import { formulaOf } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
 import type { SheetRule, SheetWishes } from '../rules'
 import { type Cell, type Row, setStyle, styleOf } from '../sheet-xml'
@@ -109,8 +109,8 @@ function belowTitles(bounded: Area, { top, bottom }: Area, formula: string): Are
 /** Cells such as a sum of what changes, which follows by itself. */
 function formulasOn(changed: readonly Area[], sheet: Sheet): Set<Cell> {
   const isChanged = (area: Area) => changed.some(one => meets(area, one))
-  const formulas = [...formulasIn(sheet.xml.rows)]
-  return new Set(formulas.flatMap(([cell, { text }]) => (speaksOf(text, sheet, isChanged) ? [cell] : [])))
+  const cells = sheet.xml.rows.flatMap(({ cells }) => cells)
+  return new Set(cells.filter(cell => speaksOf(formulaOf(cell)?.text ?? '', sheet, isChanged)))
 }
 
 /** Whether a formula on the sheet needs cells there that are meant. */

@@ -1,11 +1,11 @@
 import { ellipsize } from '../../../../shared/basics/values'
-import { escapeXml } from '../../../../shared/office/write-xml'
 import { columnName, lastColumn, lastRow, type Names, parseFormula } from '../../../../shared/sheets/formula'
 import { withNewLines } from '../../../../shared/sheets/sheet-text'
 import { type Scalar, truthText } from '../../../../shared/sheets/values'
 import { plainNumber } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
+import { formulaOf, formulaXml } from '../formulas/cell-formulas'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from '../sheet-xml'
 import { cellOf, isTime, timeFormat, type WrittenCell } from './cell-values'
 import type { Styles } from './styles'
@@ -54,6 +54,7 @@ export function writeCell(
 ): void {
   if (cell.column > lastColumn || number - 1 > lastRow)
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
+  refuseSplit(cell, text)
   const { styles } = book
   const own = styles.formatOf(styleOf(cell))
   const written =
@@ -85,13 +86,21 @@ export function writeCell(
   }
   const node = parseFormula(value)
   const place = `${columnName(cell.column)}${number}`
-  cell.inner = `<f${isArray ? ` t="array" ref="${place}"` : ''}>${escapeXml(value)}</f>`
+  const array = formulaOf(cell)?.array ?? (isArray ? place : undefined)
+  cell.inner = formulaXml({ text: value, ...(array && { array }) })
   const time = node ? timeFormat(node, formatAt) : undefined
   if (time && !isTime(own)) setStyle(cell, styles.with(styleOf(cell), { format: time }))
 }
 
+function refuseSplit(cell: Cell, text: string): void {
+  if (!cell.filledBy || (cell.filledBy === cell && text.startsWith('='))) return
+  const { array = '' } = formulaOf(cell.filledBy) ?? {}
+  throw new ToolInputError(translate('{0} 是一个数组公式，只能在第一格里改整个公式', array))
+}
+
 /** What a formula came to, without the formula. */
 export function writeResult(cell: Cell, result: Scalar): void {
+  refuseSplit(cell, '')
   if (typeof result === 'number' || typeof result === 'boolean') {
     setType(cell, typeof result === 'boolean' ? 'b' : undefined)
     cell.inner = `<v>${Number(Number(result).toPrecision(15))}</v>`

@@ -1,5 +1,8 @@
+import { escapeXml } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
+import { type Area, areaOf } from '../../../../shared/sheets/formula'
 import { copiedFormula } from '../../../../shared/sheets/references'
+import { holds } from '../arrange/areas'
 import type { Cell, Row } from '../sheet-xml'
 
 export interface CellFormula {
@@ -8,22 +11,43 @@ export interface CellFormula {
   array?: string
 }
 
-/** Where a column reckons alike, only its first cell says how. */
-export function formulasIn(rows: readonly Row[]): Map<Cell, CellFormula> {
-  const formulas = new Map<Cell, CellFormula>()
-  const first = new Map<string, { text: string; column: number; row: number }>()
+const element = /<f\b([^>]*?)(?:\/>|>([^<]*)<\/f>)/
+
+export function formulaOf({ inner }: Cell): CellFormula | undefined {
+  const [, attributes = '', written = ''] = element.exec(inner) ?? []
+  const array = attributeOf(attributes, 't') === 'array' ? attributeOf(attributes, 'ref') : undefined
+  return written ? { text: decodeEntities(written), ...(array && { array }) } : undefined
+}
+
+export const formulaXml = ({ text, array }: CellFormula) =>
+  `<f${array ? ` t="array" ref="${array}"` : ''}>${escapeXml(text)}</f>`
+
+/** The same formula in other words: its result stays. */
+export function rewordFormula(cell: Cell, formula: CellFormula): void {
+  cell.inner = cell.inner.replace(element, () => formulaXml(formula))
+}
+
+/**
+ * Where a column reckons alike, a file may say how in its first cell alone, and that may change or go. So each cell gets
+ * its own formula. A formula that fills several cells
+ * can't be split: they hold on to the first.
+ */
+export function spellOutFormulas(rows: readonly Row[]): void {
+  const shared = new Map<string, { text: string; column: number; row: number }>()
+  const arrays: { area: Area; first: Cell }[] = []
   for (const { number: row, cells } of rows) {
     for (const cell of cells) {
-      const [, attributes = '', written = ''] = /<f\b([^>]*?)(?:\/>|>([^<]*)<\/f>)/.exec(cell.inner) ?? []
-      const text = decodeEntities(written)
+      const { column } = cell
+      const { text, array } = formulaOf(cell) ?? {}
+      if (array?.includes(':')) arrays.push({ area: areaOf(array), first: cell })
+      const around = arrays.find(({ area }) => holds(area, { column, row: row - 1 }))
+      if (around) cell.filledBy = around.first
+      const [, attributes = ''] = element.exec(cell.inner) ?? []
+      if (attributeOf(attributes, 't') !== 'shared') continue
       const group = attributeOf(attributes, 'si') ?? ''
-      const shared = first.get(group)
-      const array = attributeOf(attributes, 't') === 'array' ? attributeOf(attributes, 'ref') : undefined
-      if (text) formulas.set(cell, { text, ...(array && { array }) })
-      else if (shared)
-        formulas.set(cell, { text: copiedFormula(shared.text, cell.column - shared.column, row - shared.row) })
-      if (text && group) first.set(group, { text, column: cell.column, row })
+      if (text) shared.set(group, { text, column, row })
+      const first = shared.get(group)
+      if (first) rewordFormula(cell, { text: copiedFormula(first.text, column - first.column, row - first.row) })
     }
   }
-  return formulas
 }

@@ -3,7 +3,6 @@ import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { piecesOf } from '../../../../shared/sheets/formula'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { freeName } from '../write-workbook'
-import { formulasIn } from './cell-formulas'
 
 /** With all that speaks of it. */
 export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: string): Promise<void> {
@@ -27,7 +26,7 @@ export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: stri
       xml,
     )
   for (const { xml } of book.sheets) {
-    for (const cell of formulasIn(xml.rows).keys()) cell.inner = change(cell.inner)
+    for (const cell of xml.rows.flatMap(({ cells }) => cells)) cell.inner = change(cell.inner)
     xml.changeRest(change)
   }
   for (const part of book.file.names) {

@@ -7,7 +7,7 @@ import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { type Cell, setType, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
-import { type CellFormula, formulasIn } from './cell-formulas'
+import { type CellFormula, formulaOf } from './cell-formulas'
 import { areasIn, dependentsOf, keyOf, type Spot } from './dependents'
 import { withoutTableNames } from './table-names'
 
@@ -78,15 +78,14 @@ function withoutResult(formulas: ReadonlyMap<Sheet, Map<Cell, CellFormula>>, { x
 }
 
 function plainFormulas({ xml }: Sheet, { tables }: WorkbookFile): Map<Cell, CellFormula> {
-  const formulas = formulasIn(xml.rows)
-  if (tables.length === 0) return formulas
-  for (const { number, cells } of xml.rows) {
-    for (const cell of cells) {
-      const formula = formulas.get(cell)
-      if (formula) formula.text = withoutTableNames(formula.text, number - 1, tables)
-    }
-  }
-  return formulas
+  return new Map(
+    xml.rows.flatMap(({ number, cells }) =>
+      cells.flatMap(cell => {
+        const formula = formulaOf(cell.filledBy ?? cell)
+        return formula ? [[cell, { ...formula, text: withoutTableNames(formula.text, number - 1, tables) }]] : []
+      }),
+    ),
+  )
 }
 
 function store(cell: Cell, result: Scalar | undefined): void {

@@ -3,7 +3,6 @@ import { decodeEntities } from '../../../../shared/office/xml'
 import { piecesOf } from '../../../../shared/sheets/formula'
 import { type Cell, isTextCell, type Row, setText, storedText } from '../sheet-xml'
 import { type NamedTable, usualXml, type WorkbookFile } from '../workbook-file'
-import { formulasIn } from './cell-formulas'
 
 /**
  * The titles of what Excel calls a table stand in its cells and in its own part. Where the two differ, Excel takes the file
@@ -24,7 +23,7 @@ export async function renewTitles(book: WorkbookFile, changed: ReadonlySet<Cell>
         (_, start, text) => start + escapeXml(follow(decodeEntities(text), isInTable)),
       )
     for (const { xml } of book.sheets) {
-      for (const cell of formulasIn(xml.rows).keys()) cell.inner = inElements(cell.inner, 'f')
+      for (const cell of xml.rows.flatMap(({ cells }) => cells)) cell.inner = inElements(cell.inner, 'f')
       xml.changeRest(rest => inElements(rest, 'f|formula[12]?'))
     }
     book.changeNames(formula => follow(formula))

@@ -4,7 +4,7 @@ import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
-import { formulasIn } from './cell-formulas'
+import { formulaOf } from './cell-formulas'
 
 const mostTold = 20
 /** Larger files take their time to be looked through. */
@@ -57,11 +57,10 @@ function textDates(book: WorkbookFile | null): string[] {
 
 function formulaLines(book: WorkbookFile | null): string[] {
   return (book?.sheets ?? []).flatMap(({ name, xml }) => {
-    const formulas = formulasIn(xml.rows)
     const groups: { column: number; from: number; to: number; text: string; result: string }[] = []
-    for (const { number, cells } of formulas.size > 0 ? xml.rows : []) {
+    for (const { number, cells } of xml.rows) {
       for (const cell of cells) {
-        const text = formulas.get(cell)?.text
+        const text = formulaOf(cell)?.text
         if (!text) continue
         const above = groups.findLast(({ column }) => column === cell.column)
         if (above?.to === number - 1 && copiedFormula(above.text, 0, number - above.from) === text) above.to = number

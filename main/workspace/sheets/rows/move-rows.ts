@@ -12,7 +12,7 @@ import {
 import { translate } from '../../../../shared/texts/translate'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { ToolInputError } from '../../tool-failure'
-import { type CellFormula, formulasIn } from '../formulas/cell-formulas'
+import { type CellFormula, formulaOf, rewordFormula } from '../formulas/cell-formulas'
 import { formulasAbout } from '../formulas/results'
 import { type Cell, isTextCell, type Row } from '../sheet-xml'
 import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
@@ -29,10 +29,9 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
   const moved = (formula: string, own: string) =>
     changeReferences(formula, area => (isMeant(area, own) ? movedArea(area, move) : area))
   for (const other of book.sheets) {
-    const formulas = formulasIn(other.xml.rows)
     for (const row of other.xml.rows) {
       for (const cell of row.cells) {
-        const formula = formulas.get(cell)
+        const formula = formulaOf(cell)
         if (formula && moveFormula(cell, formula, row)) changed.add(cell)
       }
     }
@@ -53,8 +52,7 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
         return place
       })
       const place = array && (other === sheet ? movedArea(areaOf(array), move) : areaOf(array))
-      const kind = place ? ` t="array" ref="${cellsText(place)}"` : ''
-      cell.inner = cell.inner.replace(formulaElement, () => `<f${kind}>${escapeXml(next)}</f>`)
+      rewordFormula(cell, { text: next, ...(place && { array: cellsText(place) }) })
       return isOther
     }
   }
@@ -100,10 +98,11 @@ async function refuseUnsafe(
   }
   const cuts = ({ top, bottom }: Area) =>
     top < end && bottom >= at && (count > 0 ? top < at : !(top >= at && bottom < end))
-  for (const [, { array }] of formulasIn(xml.rows))
-    if (array?.includes(':') && cuts(areaOf(array))) refuse(translate('数组公式'))
-  if (xml.rows.some(({ cells }) => cells.some(({ inner }) => /<f\b[^<>]*\st="dataTable"/.test(inner))))
-    refuse(translate('模拟运算表'))
+  for (const cell of xml.rows.flatMap(({ cells }) => cells)) {
+    const { array } = formulaOf(cell) ?? {}
+    if (array && cuts(areaOf(array))) refuse(translate('数组公式'))
+    if (/<f\b[^<>]*\st="dataTable"/.test(cell.inner)) refuse(translate('模拟运算表'))
+  }
   for (const link of await file.linksOf(part)) {
     const written = /pivotTable|^table$/.test(link.kind) ? await file.text(link.part) : ''
     const area = areaOf(/\sref="([^"]*)"/.exec(written)?.[1] ?? 'A1')
@@ -121,7 +120,6 @@ function listMoved(list: string, move: RowMove, takesIn?: TakesIn): string {
   return areas.flatMap(area => (area ? cellsText(area) : [])).join(' ')
 }
 
-const formulaElement = /<f\b[^>]*?(?:\/>|>[^<]*<\/f>)/
 const gone = 'gone="1"'
 
 /** What stands around the rows of a sheet. `move`: only in the one whose rows move. */

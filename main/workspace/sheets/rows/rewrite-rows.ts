@@ -1,4 +1,3 @@
-import { escapeXml } from '../../../../shared/office/write-xml'
 import { areaOf, piecesOf } from '../../../../shared/sheets/formula'
 import { changeReferences, copiedFormula, movedArea } from '../../../../shared/sheets/references'
 import { linesBetween } from '../../../../shared/sheets/sheet-text'
@@ -8,7 +7,7 @@ import { ToolInputError } from '../../tool-failure'
 import { makeRoom } from '../cells/fill-sheet'
 import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
-import { formulasIn } from '../formulas/cell-formulas'
+import { formulaOf, formulaXml } from '../formulas/cell-formulas'
 import { type Cell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveRows } from './move-rows'
@@ -104,8 +103,7 @@ export class RowWriter {
       const count = last.number - first.number + 1
       const below = this.rowAt(last.number + 1)
       const alike = this.columnsAlike(last, below)
-      const formulas = formulasIn(this.sheet.xml.rows)
-      const texts = first.cells.map(cell => ({ column: cell.column, text: formulas.get(cell)?.text }))
+      const texts = first.cells.map(cell => ({ column: cell.column, text: formulaOf(cell)?.text }))
       const move = { sheet: this.sheet.name, at: first.number - 1, count: -count }
       this.take(await moveRows(this.book, this.sheet, move))
       // A running balance goes on where the next row needed the one that is gone.
@@ -113,7 +111,7 @@ export class RowWriter {
         const cell = below?.cells.find(cell => cell.column === column)
         if (!text || !alike.includes(column) || !cell?.inner.includes('#REF!')) continue
         const next = changeReferences(text, area => (area.sheet ? area : (movedArea(area, move) ?? area)))
-        cell.inner = `<f>${escapeXml(next)}</f>`
+        cell.inner = formulaXml({ text: next })
         this.changed.add(cell)
       }
     }
@@ -242,7 +240,7 @@ export class RowWriter {
   private needs(row: Row, column: number, other: Row): boolean {
     const cell = row.cells.find(cell => cell.column === column)
     let isFound = false
-    changeReferences((cell && formulasIn(this.sheet.xml.rows).get(cell)?.text) ?? '', area => {
+    changeReferences((cell && formulaOf(cell)?.text) ?? '', area => {
       isFound ||= !area.sheet && area.top === other.number - 1 && area.bottom === area.top
       return area
     })
@@ -252,21 +250,19 @@ export class RowWriter {
   /** Where both rows reckon in the same way. */
   private columnsAlike(one: Row | undefined, other: Row | undefined): number[] {
     if (!one || !other || ![one, other].every(({ cells }) => cells.some(({ inner }) => inner.includes('<f')))) return []
-    const formulas = formulasIn(this.sheet.xml.rows)
     return one.cells.flatMap(cell => {
-      const text = formulas.get(cell)?.text
+      const text = formulaOf(cell)?.text
       const beside = other.cells.find(({ column }) => column === cell.column)
-      const isSame = text && beside && copiedFormula(text, 0, other.number - one.number) === formulas.get(beside)?.text
+      const isSame = text && beside && copiedFormula(text, 0, other.number - one.number) === formulaOf(beside)?.text
       return isSame ? [cell.column] : []
     })
   }
 
   private copyFormulas(columns: readonly number[], from: Row, to: readonly Row[]): void {
     if (columns.length === 0) return
-    const formulas = formulasIn(this.sheet.xml.rows)
     for (const column of columns) {
       const source = from.cells.find(cell => cell.column === column)
-      const text = source && formulas.get(source)?.text
+      const text = source && formulaOf(source)?.text
       for (const row of text ? to : []) {
         const cell = row.cells.find(cell => cell.column === column) ?? {
           column,
@@ -275,7 +271,7 @@ export class RowWriter {
         }
         if (!row.cells.includes(cell)) row.cells.push(cell)
         setType(cell, undefined)
-        cell.inner = `<f>${escapeXml(copiedFormula(text ?? '', 0, row.number - from.number))}</f>`
+        cell.inner = formulaXml({ text: copiedFormula(text ?? '', 0, row.number - from.number) })
         this.changed.add(cell)
       }
     }

@@ -2,7 +2,7 @@ import { columnName, columnOf } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-import { formulasIn } from '../formulas/cell-formulas'
+import { formulaOf } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
 import type { SheetPage } from '../rules'
 import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
@@ -82,11 +82,10 @@ function dataRows({ xml }: Sheet, { strings }: WorkbookFile): { head: Row | unde
   const rows = [...xml.rows].sort((a, b) => a.number - b.number)
   const head = rows.findIndex(row => filled(row).length > 1)
   const hasHead = filled(rows[head] ?? { number: 0, attributes: '', cells: [] }).every(isTextCell)
-  const formulas = formulasIn(xml.rows)
   const isSum = ({ number, cells }: Row) => {
     const texts = Array<string>(Math.max(0, ...cells.map(({ column }) => column + 1))).fill('')
     for (const cell of cells) {
-      const formula = formulas.get(cell)
+      const formula = formulaOf(cell)
       texts[cell.column] = formula ? `=${formula.text}` : storedText(cell, strings)
     }
     return sumsUp(texts, number - 1)
