@@ -14,6 +14,8 @@ import './PdfViewer.css'
 const zoomStep = 0.15
 const leastZoom = 0.5
 const mostZoom = 3
+/** A file of 3 kB may claim millions, which would fill the memory. */
+const mostPages = 10_000
 
 export function PdfViewer({ bytes }: FileViewProps) {
   const pdf = usePdf(bytes)
@@ -72,9 +74,12 @@ function PdfPages({ pdf, ratio }: OpenPdf) {
           <ZoomInIcon />
         </IconButton>
       </PreviewTools>
+      {pdf.numPages > mostPages && (
+        <p className="pv-hint">{translate('文档太长，只显示前面的部分，要看后面的请用系统程序打开')}</p>
+      )}
       <div ref={box} className="pv-scroll pdf-pages">
         {width > 0 &&
-          Array.from({ length: pdf.numPages }, (_, i) => (
+          Array.from({ length: Math.min(pdf.numPages, mostPages) }, (_, i) => (
             <PdfPage key={i} pdf={pdf} number={i + 1} width={width} usualRatio={ratio} />
           ))}
       </div>
