@@ -160,6 +160,8 @@ export interface CutMessages extends Pick<Conversation, 'messages' | 'summary' |
   after: string | undefined
   /** What the composer got back. */
   text: string
+  /** What the composer has let go since. An undo still needs those that were the message's. */
+  dropped?: Attachment[]
 }
 
 /** A short message over the window that goes away by itself. */

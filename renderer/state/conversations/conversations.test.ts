@@ -266,6 +266,17 @@ test('once the conversation goes on, a rewind stays, and the files of what was c
   expect(deletedFiles()).toEqual(['3.png']) // 2.png had gone back into the composer
 })
 
+test('a picture that came back with a rewind and was taken out goes from the disk once no undo can need it', async () => {
+  const page = await loadPage()
+  const { id, messages } = await talk(page, 1)
+  const [question] = messages
+  await page.rewindTo(id, question?.id ?? '', 'conversation')
+  page.dropAttachments((question?.role === 'user' && question.attachments) || [], id)
+  expect(deletedFiles()).toEqual([])
+  await page.sendMessage('Without it', [])
+  expect(deletedFiles()).toEqual(['1.png'])
+})
+
 const summaryText = 'They spoke of many things.'
 const summarised = () =>
   practice.main.callsOf('chatComplete').map(([request]) => String((request as OneShotRequest).messages[1]?.content))

@@ -76,6 +76,7 @@ export async function deleteAllConversations(): Promise<void> {
  */
 function forgetDeleted(ids: string[]): void {
   const { currentId } = getStoreState()
+  for (const id of ids) deleteUnusedAttachments(id)
   forgetConversations(ids)
   if (currentId !== null && ids.includes(currentId)) setStoreState(state => freshDraft(state, state.draftProject))
 }
