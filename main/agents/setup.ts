@@ -57,8 +57,8 @@ export function setup(program: Program): Agents {
       view: agentNoteView,
     },
     watcher: {
-      started({ convId, requestId }) {
-        if (convId) registry.notesOf(convId).mainStarted(requestId)
+      started(request) {
+        if (request.convId) registry.notesOf(request.convId).mainStarted(request)
       },
       ended({ convId, requestId }) {
         if (convId) registry.notesOf(convId).mainEnded(requestId)

@@ -102,7 +102,7 @@ test('the assistant is woken for news, unless it works and reads them anyway', (
   vi.advanceTimersByTime(100)
   expect(woken).toEqual(['chat'])
 
-  notes.mainStarted('r1')
+  notes.mainStarted({ requestId: 'r1' })
   notes.add(note)
   vi.advanceTimersByTime(5000)
   notes.mainEnded('r1')
@@ -110,6 +110,18 @@ test('the assistant is woken for news, unless it works and reads them anyway', (
   expect(woken).toEqual(['chat', 'chat'])
   expect(notes.take({ requestId: 'r2' })).toHaveLength(3)
   expect(notes.peek()).toEqual([])
+})
+
+test('a turn that was stopped before it read its news is not begun anew for them; the next one is told', () => {
+  const { registry, woken } = start()
+  const notes = registry.notesOf('chat')
+  notes.add(note)
+  vi.advanceTimersByTime(900)
+  notes.mainStarted({ requestId: 'r1' })
+  notes.mainEnded('r1')
+  vi.advanceTimersByTime(5000)
+  expect(woken).toEqual(['chat'])
+  expect(notes.take({ requestId: 'r2' })).toHaveLength(1)
 })
 
 test('notes reach the model as tagged blocks that no label can break', () => {

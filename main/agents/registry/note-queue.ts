@@ -76,9 +76,11 @@ export class NoteQueue {
     this.desk.changed()
   }
 
-  mainStarted(requestId: string): void {
+  /** Its first step takes all that there is for it. Ended before that, it isn't begun anew: the user may have stopped it. */
+  mainStarted({ requestId, target, answersBefore }: Hearer): void {
     this.mainRequest = requestId
     this.isStopped = false
+    for (const held of this.notes) if (isFor(held, answersBefore, target?.variantId)) held.quiet = true
     clearTimeout(this.waking)
   }
 
