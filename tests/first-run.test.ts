@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startProgram } from './program/program'
 import { startModelService } from './services/model'
@@ -43,10 +45,20 @@ test('a new user comes from an empty program to a first answer by keyboard alone
   }
 })
 
-test('a Chinese system is greeted in Chinese, whichever languages its browser has', async () => {
+test('a Chinese system is greeted in Chinese and its files arrive, though its language may not be installed', async () => {
   const program = await startProgram({ settings: { introSeen: true }, env: { LC_ALL: 'zh_CN.UTF-8' } })
+  const { page, root } = program
   try {
-    await program.page.getByRole('button', { name: '搜索对话' }).waitFor()
+    await page.getByRole('button', { name: '搜索对话' }).waitFor()
+
+    const trip = join(root, '行程.md')
+    writeFileSync(trip, '')
+    const field = await page.evaluateHandle(() => Object.assign(document.createElement('input'), { type: 'file' }))
+    await field.evaluate(input => document.body.append(input))
+    const session = await page.context().newCDPSession(page)
+    const { result } = await session.send('Runtime.evaluate', { expression: 'document.body.lastElementChild' })
+    await session.send('DOM.setFileInputFiles', { objectId: result.objectId, files: [trip] }) // as the system's dialog does
+    expect(await field.evaluate(({ files }) => files?.[0]?.name)).toBe('行程.md')
   } finally {
     await program.stop()
   }

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { readlinkSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
@@ -75,6 +75,7 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
     detached: process.platform !== 'win32',
     env: {
       ...process.env,
+      ...wideLetters(),
       // The dump of a crashed page holds chats. It would lie among the reports of the user's own browser.
       BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports'),
       // On Linux, a screen reader would go to every page that is opened there, and read it out.
@@ -170,6 +171,16 @@ function switchesFor(options: LaunchOptions): string[] {
     ...languageSwitch(),
     ...(options.switches ?? []),
   ]
+}
+
+/**
+ * On Linux a browser reads paths in the letters of the system's language. Where that isn't installed, or is "C", files with
+ * others in their names would be left out without a word.
+ */
+function wideLetters(): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux' || spawnSync('locale', ['charmap']).stdout?.toString().trim() === 'UTF-8') return {}
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env
+  return { LC_ALL: 'C.UTF-8', LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG }
 }
 
 /** A browser without its translations, as Debian installs it, would tell its pages that every user reads English. */
