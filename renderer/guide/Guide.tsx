@@ -23,6 +23,14 @@ const views: Record<GuidePage, ComponentType<{ guide: GuideState }>> = {
   done: DonePage,
 }
 
+/** A page begins at what is chosen, else at what is missing. Who comes back to a complete one has had the key refused. */
+const startTests: ((field: HTMLInputElement) => boolean)[] = [
+  ({ checked }) => checked,
+  ({ value }) => !value,
+  ({ type }) => type === 'password',
+  () => true,
+]
+
 /** Takes a new user from the name to a model that answers. */
 export function Guide() {
   const guide = useGuide()
@@ -39,9 +47,11 @@ export function Guide() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for every page
   useEffect(() => {
     if (page === 'name') return // it waits until the window has come to rest
-    const field = view.current?.querySelector<HTMLElement>('input:checked') ?? view.current?.querySelector('input')
+    const fields = [...(view.current?.querySelectorAll('input') ?? [])]
+    const field = startTests.map(test => fields.find(test)).find(Boolean)
     const target = field ?? button.current
     target?.focus({ preventScroll: true })
+    field?.select()
   }, [pageKey])
   useEffect(() => {
     if (next.ready && page !== 'name' && document.activeElement === document.body) button.current?.focus()

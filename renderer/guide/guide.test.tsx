@@ -25,7 +25,7 @@ function start(account: Partial<AccountView>, answers: Parameters<typeof fakeBri
 }
 
 test('a service needs what it is reached by, and Later ends the guide without one', async () => {
-  start({ available: false })
+  start({ available: false }, { listModels: () => Promise.reject(new Error('401')) })
   await goOn('连接一个模型服务')
   expect(screen.queryByText('Tavrin 账号')).toBeNull()
   expect(next().disabled).toBe(true)
@@ -36,6 +36,11 @@ test('a service needs what it is reached by, and Later ends the guide without on
   expect(next().disabled).toBe(true)
   fireEvent.change(screen.getByLabelText('接口地址'), { target: { value: 'https://relay.test' } })
   expect(next().disabled).toBe(false)
+  expect(document.activeElement).toBe(screen.getByLabelText('接口地址'))
+  await goOn('检测这个服务')
+  await waitFor(() => expect(next().textContent).toBe('返回修改'))
+  await goOn('填入接口地址和 Key')
+  expect(document.activeElement).toBe(screen.getByLabelText('API Key')) // it was refused
   fireEvent.click(screen.getByText('返回'))
   await waitFor(() => expect(heading()).toBe('连接一个模型服务'))
   fireEvent.click(screen.getByText('稍后再说'))
