@@ -65,8 +65,8 @@ async function exportAll(): Promise<void> {
 async function importFile(): Promise<void> {
   try {
     const count = await importConversations()
-    // A file without any chats was the wrong one.
-    if (count !== null) showToast(translate('已导入 {0} 个对话', count), count > 0 ? 'success' : 'error')
+    if (count === 0) showToast(translate('没有导入：这个文件里没有对话'), 'error')
+    else if (count !== null) showToast(translate('已导入 {0} 个对话', count), 'success')
   } catch (error) {
     showToast(translate('导入失败：{0}', cleanIpcError(error)), 'error')
   }
