@@ -56,6 +56,6 @@ function taken({ args }: ToolRun, holder: string): ToolResult {
   return {
     ok: false,
     text: `Error: ${holder} is using the conversation's browser tab — one at a time. Do this part another way, or leave it to them.`,
-    meta: { kind: 'browser', action: asText(args?.action), error: translate('另一个智能体正在用浏览器') },
+    meta: { kind: 'browser', action: asText(args.action), error: translate('另一个智能体正在用浏览器') },
   }
 }

@@ -87,8 +87,7 @@ export type GuidanceTopic = (typeof guidanceTopics)[number]
 /** A call at work, with all that its tool may tell and ask the user meanwhile. */
 export interface ToolRun extends ToolCard {
   name: string
-  /** The arguments of the call. Null when the model's text was no JSON. */
-  args: Record<string, unknown> | null
+  args: Record<string, unknown>
   /** The arguments as the model wrote them. */
   text: string
   /** The service's own tool set that the call belongs to. */

@@ -52,14 +52,17 @@ test('a call that arrives as text is not run, and the user learns why nothing wa
   expect(plain.some(({ type }) => type === 'notice')).toBe(false)
 })
 
-test('a list that a model wrote as a text reaches its tool as a list, and a text that holds one stays a text', async () => {
-  const parameters = { type: 'object' as const, properties: { slides: { type: 'array' }, text: { type: 'string' } } }
+test('a list or truth value that a model wrote as a text is read as meant; broken arguments reach no tool', async () => {
+  const properties = { slides: { type: 'array' }, text: { type: 'string' }, background: { type: 'boolean' } }
+  const parameters = { type: 'object' as const, properties }
   const seen: unknown[] = []
   const show = ({ args }: ToolRun) => ({ ok: seen.push(args) > 0, text: '', meta: { kind: 'other' } })
   const tools = [{ type: 'function' as const, function: { name: 'show', description: '', parameters } }]
   const chat = await startChat({ families: [familyOf({ show }, { tools })] })
-  await chat.ask(`#call show ${JSON.stringify({ slides: '[{"a":1}]', text: '[1]' })} #then #say Done.`)
-  expect(seen).toEqual([{ slides: [{ a: 1 }], text: '[1]' }])
+  const written = { slides: '[{"a":1}]', text: 'true', background: 'True' }
+  await chat.ask(`#call show ${JSON.stringify(written)} #then #call show {"text": "half #then #say Done.`)
+  expect(seen).toEqual([{ slides: [{ a: 1 }], text: 'true', background: true }])
+  expect(chat.service.toolResults()[1]).toMatch(/^Error: the arguments were not valid JSON: Unterminated string/)
 })
 
 test('a change is noted at once: a turn that goes on after a crash must not make it again', async () => {

@@ -67,7 +67,7 @@ function offerOf(program: Program, manager: McpManager, turn: Turn): ToolOffer {
     guidance: tools.length > 0 ? { mcp: mcpSystemText(tools, deferred) } : {},
     background: () => (turn.sub ? '' : missingServersText(manager.missing())),
     async run(call) {
-      if (call.name === loadToolsName) return loadTools(call.args?.names, usable(), load)
+      if (call.name === loadToolsName) return loadTools(call.args.names, usable(), load)
       // One that has just crashed will be back in a moment.
       if (!findMcpTool(call.name, usable())) await manager.settle(longestWaitMs(turn), turn.signal)
       const offered = findMcpTool(call.name, usable())

@@ -39,7 +39,7 @@ export class Memory {
   runTool({ name, args }: ToolRun, convId: string | undefined, signal: AbortSignal): Promise<ToolResult> {
     const convTitle = this.program.conversations.listConversations().find(({ id }) => id === convId)?.title
     const { store, chats } = this
-    return runMemoryTool(name, args ?? {}, { store, chats, origin: { by: 'model', convId, convTitle }, signal })
+    return runMemoryTool(name, args, { store, chats, origin: { by: 'model', convId, convTitle }, signal })
   }
 
   learn(job: LearnJob): Promise<LearnResult> {

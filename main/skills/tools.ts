@@ -21,7 +21,7 @@ export function skillTools(turnSkills: TurnSkills): ToolFamily {
         tools: skills.length > 0 ? toolDefs : [saveSkillToolDef],
         guidance: { skills: skillsSystemText(skills) },
         run(call) {
-          const args = call.args ?? {}
+          const args = call.args
           if (call.name === 'save_skill') {
             return runSaveSkill(args, turnSkills.library, approverOf(turn, call), turn.settings.skills)
           }

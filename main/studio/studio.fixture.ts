@@ -51,7 +51,7 @@ export function turnOn(studio: Studio, more: Partial<VideoContext> = {}) {
       const kind = /\.(png|jpg)$/.test(name) ? 'image' : /\.(wav|mp3)$/.test(name) ? 'audio' : 'video'
       return context.index.add({ kind, name, ref: await storeFile(studio, name, await bytes), from: 'user', ...item })
     },
-    async call(name: string, args: Record<string, unknown> | null, meta = context.meta) {
+    async call(name: string, args: Record<string, unknown>, meta = context.meta) {
       const result = await runVideoTool(name, args, { ...context, meta })
       const card = result.meta as VideoToolMeta
       const made = result.ok ? (card.file ?? card.src) : undefined

@@ -30,16 +30,12 @@ export function videoToolDefs({ animOnly }: { animOnly: boolean }): FunctionTool
 /** Never throws. */
 export async function runVideoTool(
   name: string,
-  args: Record<string, unknown> | null,
+  args: Record<string, unknown>,
   context: VideoContext,
 ): Promise<ToolResult> {
   const tool = videoTools.find(({ declaration }) => declaration.function.name === name)
   if (!tool) return videoToolError('edit', translate('未知工具 {0}', name), `Unknown tool: ${name}`)
   const { op, run } = tool
-  if (!args) {
-    const text = 'Error: the arguments were not valid JSON. Call the tool again with valid JSON arguments.'
-    return videoToolError(op, translate('参数格式有误'), text)
-  }
   try {
     return await run(args, context)
   } catch (error) {

@@ -68,7 +68,6 @@ export function chatFileTools(program: Program, slides: SlidesHelp): ToolFamily 
         guidance: { media: pictures, documents },
         arrival: [pictures, documents].filter(Boolean).join('\n\n'),
         async run(call) {
-          if (!call.args) return brokenArguments()
           const { attachments } = program
           return makeFile(call.args, {
             ...fileContextOf(program, turn, call, slides),
@@ -90,7 +89,6 @@ interface Means {
 
 async function runCall({ program, registry, slides, known }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
   const { name, args } = call
-  if (!args) return brokenArguments()
   const silent = await silentFolders(turn)
   if (silent) return silent
   if (isFileTool(name)) {
@@ -126,11 +124,4 @@ export function monitorTools({ platform }: Program, registry: TaskRegistry): Too
       }
     },
   }
-}
-
-function brokenArguments(): ToolResult {
-  const text = translate(
-    'Error: 工具参数不是有效的 JSON（可能内容太长被截断了）。请重新调用；写大文件时可以分几次用 edit_file 追加。',
-  )
-  return failedCall(text, translate('参数格式有误'))
 }

@@ -5,7 +5,7 @@ import type { SavedAgentRun } from '../../shell'
 import { forkKindName, forkOf, generalKind } from '../kinds/builtin-kinds'
 import { resolveAgentKind } from '../kinds/find-kinds'
 import { isSameName, teamLeadName } from '../team/task-list'
-import { type Args, isTrue, type Refusal, textIn } from './call-parts'
+import { type Args, type Refusal, textIn } from './call-parts'
 import type { Caller } from './caller'
 import { agentsUnavailable } from './refusals'
 
@@ -28,7 +28,7 @@ export interface AgentOrder {
 
 export function readOrder(args: Args, teammates: number): AgentOrder {
   const written = ellipsize(textIn(args, 'description', 'name').replace(/\s+/g, ' '), 80)
-  const teammate = isTrue(args.teammate)
+  const teammate = args.teammate === true
   const name = textIn(args, 'name')
   return {
     label: written || translate('子智能体'),

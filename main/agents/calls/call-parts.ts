@@ -11,11 +11,6 @@ export function textIn(args: Args, ...names: string[]): string {
   return (typeof given === 'string' ? given : JSON.stringify(given)).trim()
 }
 
-/** Some models write truth values as texts. */
-export function isTrue(value: unknown): boolean {
-  return value === true || value === 'true'
-}
-
 /** `name`: who or what the card is about. */
 export function answered(name: string, text: string): ToolResult {
   return { ok: true, text, meta: { kind: 'agent', name } }

@@ -61,7 +61,7 @@ export function offerAgentTools(turn: Turn, services: AgentServices): ToolOffer 
     async run(call) {
       const name = call.name as AgentToolName
       const { run, isOpenTo } = tools[name]
-      return isOpenTo?.(caller) === false ? refusals[name]() : run(caller, call.args ?? {}, call)
+      return isOpenTo?.(caller) === false ? refusals[name]() : run(caller, call.args, call)
     },
   }
 }

@@ -4,7 +4,7 @@ import { failedCall } from '../../../shared/tools/tool-failure'
 import { newTaskId } from '../../workspace'
 import type { AgentRun } from '../registry/agent-run'
 import { asData } from '../words/as-data'
-import { type Args, answered, isTrue, mistake, refused, textIn } from './call-parts'
+import { type Args, answered, mistake, refused, textIn } from './call-parts'
 import type { Caller } from './caller'
 import { refusals } from './refusals'
 
@@ -55,7 +55,7 @@ export function answerShutdown({ turn, services }: Caller, to: string, response:
     ])
   }
   delete run.shutdownAsked
-  if (isTrue(response.approve)) {
+  if (String(response.approve) === 'true') {
     run.round.end('shutdown')
     sub.end = true
     return answered(translate('领队'), 'Shutdown approved: your turn ends now and you leave the team.')

@@ -29,12 +29,9 @@ const actions: Record<BrowserAction, Action> = {
 const networkFailure = /^ERR_/
 
 /** Carries out one action, and answers with the page as it is then. */
-export async function runBrowserTool(
-  args: Record<string, unknown> | null,
-  context: BrowserToolContext,
-): Promise<ToolResult> {
+export async function runBrowserTool(args: Record<string, unknown>, context: BrowserToolContext): Promise<ToolResult> {
   const { tabs, convId, signal, card } = context
-  const meta: BrowserToolMeta = { kind: 'browser', action: asText(args?.action) }
+  const meta: BrowserToolMeta = { kind: 'browser', action: asText(args.action) }
   const show = (facts: CardFacts) => card.show({ ...Object.assign(meta, facts) })
   const failed = (text: string, error: string): ToolResult => ({
     ok: false,
@@ -42,7 +39,7 @@ export async function runBrowserTool(
     meta: { ...meta, url: tabs.find(convId)?.state.url ?? '', error },
   })
   const action = browserActions.find(name => name === meta.action)
-  if (!args || !action) {
+  if (!action) {
     return failed(`Error: give an action, one of ${browserActions.join(', ')}.`, translate('参数格式有误'))
   }
   try {

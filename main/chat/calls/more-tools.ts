@@ -38,7 +38,7 @@ export const moreTools: ToolFamily = {
     return {
       tools: [moreToolsDef],
       async run({ args }) {
-        const names = [args?.names]
+        const names = [args.names]
           .flat()
           .filter(name => typeof name === 'string' && Object.hasOwn(groups, name)) as string[]
         const meta: LoadToolsMeta = {

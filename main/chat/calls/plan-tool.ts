@@ -24,10 +24,7 @@ export const planTools: ToolFamily = {
 }
 
 /** The steps of a call, or what is wrong with it. Models write them in many ways. */
-export function parsePlanArgs(
-  args: Record<string, unknown> | null,
-): { steps: PlanStep[]; explanation?: string } | string {
-  if (!args) return 'Error: update_plan arguments are not valid JSON.'
+export function parsePlanArgs(args: Record<string, unknown>): { steps: PlanStep[]; explanation?: string } | string {
   const list = [args.plan, args.steps].find(Array.isArray)
   if (!list?.length) return 'Error: update_plan needs "plan": a list of {step, status}.'
   const steps = list.slice(0, 20).flatMap(readStep)

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { fieldsOf, jsonIn } from '../../../shared/basics/values'
+import { fieldsOf, jsonIn, messageOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolCall, ToolDeclaration, ToolResult } from '../../../shared/tools/tool'
 import { isComputerTool, onlyLooks } from '../../../shared/tools/tool-facts'
@@ -70,12 +70,14 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   const { family, offer } = ownerOf(turn, name)
   if (!family) return failedCall(`Unknown tool: ${name}`, translate('未知工具 {0}', name))
   if (!offer) return family.refuse?.(name) ?? unavailable(name)
+  const args = parseToolArguments(text)
+  if (!args) return brokenArguments(call)
   try {
     const run: ToolRun = {
       ...toolCard(turn, id),
       name,
       text,
-      args: unpacked(parseToolArguments(text), name, offer),
+      args: unpacked(args, name, offer),
       step: turn.step,
       ...(toolset && { toolset }),
     }
@@ -90,15 +92,30 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   }
 }
 
-/** Some models write a list or a record as a text that holds it. */
+function brokenArguments({ name, arguments: text }: ToolCall): ToolResult {
+  let fault = ''
+  try {
+    JSON.parse(text)
+  } catch (error) {
+    fault = messageOf(error)
+  }
+  return failedCall(
+    `Error: the arguments were not valid JSON: ${fault}. If they were cut off because they were too long, do it in several calls. Call ${name} again.`,
+    translate('参数格式有误'),
+  )
+}
+
+/** Some models write a list, a record or a truth value as a text that holds it. */
 function unpacked(args: ToolRun['args'], name: string, { tools }: ToolOffer): ToolRun['args'] {
   const isCalled = (tool: ToolDeclaration): tool is FunctionTool =>
     tool.type === 'function' && tool.function.name === name
   const { properties } = tools.find(isCalled)?.function.parameters ?? {}
-  if (!args || !properties) return args
+  if (!properties) return args
   const entries = Object.entries(args).map(([field, value]) => {
     const { type } = fieldsOf(lookUp(properties, field))
-    const held = typeof value === 'string' && (type === 'array' || type === 'object') ? jsonIn(value) : null
+    if (typeof value !== 'string') return [field, value]
+    if (type === 'boolean' && /^(true|false)$/i.test(value)) return [field, /true/i.test(value)]
+    const held = type === 'array' || type === 'object' ? jsonIn(value) : null
     return [field, typeof held === 'object' ? (held ?? value) : value]
   })
   return Object.fromEntries(entries)

@@ -47,7 +47,7 @@ export function offerComputer(computer: Computer, turn: Turn): ToolOffer {
 }
 
 function actionOf({ name, args }: ToolRun): string {
-  return name === 'computer' || name === 'computer_apps' ? asText(args?.action) : name
+  return name === 'computer' || name === 'computer_apps' ? asText(args.action) : name
 }
 
 function notExecuted(call: ToolRun, why: string, error: string): ToolResult {

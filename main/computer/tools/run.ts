@@ -22,10 +22,9 @@ const actions: Record<(typeof computerActions)[number], Action> = {
 }
 
 /** Never throws: every failure is a result. */
-export async function runComputerTool(given: Omit<ComputerCall, 'args' | 'meta'>, args: ComputerCall['args'] | null) {
-  const call: ComputerCall = { ...given, args: args ?? {}, meta: { kind: 'computer', action: given.action } }
+export async function runComputerTool(given: Omit<ComputerCall, 'args' | 'meta'>, args: ComputerCall['args']) {
+  const call: ComputerCall = { ...given, args, meta: { kind: 'computer', action: given.action } }
   try {
-    if (!args) throw badArguments('the arguments were not valid JSON.')
     const action = lookUp(actions, call.action)
     if (!action) throw badArguments(`unknown action "${call.action}". Actions: ${computerActions.join(', ')}.`)
     const result = await action(call)

@@ -46,7 +46,7 @@ test('nonsense is refused before anything moves, and ends its step', async () =>
   const cases: [string, string][] = [
     [click(5), 'Error: take a screenshot first: coordinates'],
     [look, 'The screen (1280×720). In front: Notes — "A Notes file".'],
-    ['#call computer {"action":', 'Error: the arguments were not valid JSON.'],
+    ['#call computer {"action":', 'Error: the arguments were not valid JSON'],
     [act('constructor'), 'Error: unknown action "constructor". Actions: request_access, open_application'],
     [click(1280), 'Error: [1280, 50] is outside the screenshot (1280×720).'],
     [act('mouse_move', { coordinate: [null, 3] }), 'Error: give coordinate as [x, y].'],

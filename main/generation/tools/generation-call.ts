@@ -2,7 +2,6 @@ import { asText, numberBetween } from '../../../shared/basics/values'
 import { type GenStepMeta, promptStart } from '../../../shared/chat/generation'
 import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import type { MediaItem } from '../../../shared/media/media-item'
-import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../../shared/tools/tool'
 import { failedCall, Refusal } from '../../../shared/tools/tool-failure'
 import { dropMediaMentions, type ToolRun, type Turn } from '../../chat'
@@ -35,11 +34,6 @@ export function generationTool(
   return {
     declaration,
     async run({ id, args }) {
-      // Broken arguments must not cost money for something that the model never meant.
-      if (!args) {
-        const text = 'Error: the arguments were not valid JSON. Call the tool again with valid JSON arguments.'
-        return failedCall(text, translate('参数格式有误'))
-      }
       const refusal = args.redo === true ? setting.check?.takeRedo() : null
       const prompt = dropMediaMentions(asText(args.prompt).trim() || lastUserText(setting.turn.messages))
       if (refusal) return refusal

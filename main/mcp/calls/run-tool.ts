@@ -26,10 +26,6 @@ export async function runMcpTool(offered: OfferedMcpTool, call: ToolRun, context
   const { serverId, server, tool } = offered
   const card: McpToolMeta = { kind: 'mcp', serverId, server, tool: tool.name, ...(tool.title && { title: tool.title }) }
   const failed = (text: string, error: string): ToolResult => ({ ok: false, text, meta: { ...card, error } })
-  if (!call.args) {
-    const text = 'Error: the arguments were not valid JSON. Call the tool again with valid JSON arguments.'
-    return failed(text, translate('参数格式有误'))
-  }
   call.show(card)
   if (mcpNeedsApproval(offered, approverOf(turn, call).mode) && !(await call.approve(approvalOf(offered, call.args)))) {
     const text = "The user declined this call. Don't call it again; say what you wanted to do and ask how to go on."

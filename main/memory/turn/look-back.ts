@@ -36,7 +36,7 @@ export function lookBackTools({ conversations }: Program): ToolFamily {
         tools: [lookBackTool(earlier.files)],
         async run({ args }) {
           const content = conversations.contentOf(turn.convId) ?? ''
-          const [query, line] = [valueText(args?.query).trim(), Number(args?.line)]
+          const [query, line] = [valueText(args.query).trim(), Number(args.line)]
           const text = await workOnChats('lookBack', { content, upTo: earlier.upTo, query, line }, turn.signal)
           return { ok: true, text, meta: { kind: 'fs', op: 'read', path: '' } satisfies FileChangeMeta }
         },

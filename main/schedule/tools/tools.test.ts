@@ -46,7 +46,7 @@ test('a reminder is set, listed and cancelled', async () => {
   expect(set?.meta).toMatchObject({ op: 'cron', label: '一次：今天 14:31', recurring: false })
   const id = s.crons.list()[0]?.id
   expect((await s.offer())?.guidance?.timers).toContain(`\n- ${id}: "31 14 2 6 *" once Drink`) // the user may have edited
-  expect((await s.call('cron_list', null))?.text).toBe(`${id} — "31 14 2 6 *" once, next 2025-06-02 14:31:00: Drink`)
+  expect((await s.call('cron_list', {}))?.text).toBe(`${id} — "31 14 2 6 *" once, next 2025-06-02 14:31:00: Drink`)
   expect((await s.call('cron_delete', { id: ` ${id} ` }))?.text).toBe(`Cancelled ${id}.`)
 })
 
@@ -183,7 +183,6 @@ test('limited work gives what it plans no freer mode, now or later', async () =>
 const wrongTime = 'schedule.time must be "HH:MM", from 00:00 to 23:59.'
 
 test.each([
-  ['cron_create', null, '写上到时候要做的事（prompt）。'],
   ['cron_create', { prompt: 'x' }, '给出 cron 表达式或时间。'],
   ['cron_create', { prompt: 'x', cron: '0 0 30 2 *' }, '「0 0 30 2 *」永远不会有匹配的时间。'],
   ['cron_delete', { id: 'gone' }, 'there is no scheduled prompt "gone" in this conversation.'],

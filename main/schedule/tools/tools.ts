@@ -51,7 +51,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
         async run(run) {
           const { wsMode = 'full' } = termsOf(turn)
           const limits = { mode: modeOf(turn), isLimited: wsMode !== 'full' }
-          const call = { ...schedules, args: run.args ?? {}, convId, roots, ...limits }
+          const call = { ...schedules, args: run.args, convId, roots, ...limits }
           const approval = run.name === 'scheduled_task_update' && approvalOfUpdate(call)
           if (approval && !(await approveAction(approverOf(turn, run), approval))) return declined
           return runScheduleTool(run.name, call)

@@ -52,9 +52,6 @@ export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise
   const guard = { meta: { kind: 'draw' }, signal: context.signal, name: 'draw_figure', explain }
   return guarded(guard, async () => {
     const { args, show } = call
-    if (!args) {
-      throw new Refusal(translate('参数格式有误'), 'the arguments were not valid JSON. Call draw_figure again.')
-    }
     const { from, edits, ...given } = args
     const old = drawingKindIn(given) ? undefined : figureBefore(from, context)
     if (!old) return draw(given, context, show)

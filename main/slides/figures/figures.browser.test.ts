@@ -16,7 +16,7 @@ beforeAll(async () => {
 afterAll(() => slides.stop())
 
 describe('draw_figure', () => {
-  async function draw(args: Record<string, unknown> | null, turn = turnOn(slides)) {
+  async function draw(args: Record<string, unknown>, turn = turnOn(slides)) {
     const result = await turn.call<DrawToolMeta>(runDrawFigure, 'draw_figure', args)
     return { ...result, picture: () => turn.pictureAt(result.meta.src) }
   }
@@ -99,7 +99,6 @@ describe('draw_figure', () => {
   })
 
   test.each([
-    [null, '参数格式有误', 'not valid JSON'],
     [{ svg: ' ' }, '没有给出要画的图', 'give one of svg, mermaid or html.'],
     [{ svg: 'a circle' }, '不是 SVG', 'svg must be an SVG document'],
     [{ html: '<script>1</script>' }, '不能有脚本', 'use CSS only.'],

@@ -3,7 +3,6 @@ import type { PdfEntry } from '../../../shared/chat/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
-import { Refusal } from '../../../shared/tools/tool-failure'
 import { guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { openPdf } from './open-pdf'
 import { findPdfFigures } from './pdf-figures'
@@ -62,10 +61,9 @@ export function pdfListPrompt(pdfs: readonly PdfEntry[]): string {
 const operations = { figures: findPdfFigures, page: showPdfPage, cut: cutPdfPart }
 
 export function runPdfTool({ name, args, show }: SlidesCall, context: SlidesContext): Promise<ToolResult> {
-  const op = name === 'pdf_figures' ? 'figures' : args?.box ? 'cut' : 'page'
+  const op = name === 'pdf_figures' ? 'figures' : args.box ? 'cut' : 'page'
   const meta = { kind: 'pdf', op }
   return guarded({ meta, signal: context.signal, name, explain }, async () => {
-    if (!args) throw new Refusal(translate('参数格式有误'), 'the arguments were not valid JSON.')
     const pdf = await openPdf(args, context)
     show({ ...meta, file: pdf.name, ...(op !== 'figures' && { page: pageNumberOf(args, pdf) }) })
     return operations[op](pdf, args, context)

@@ -66,7 +66,7 @@ function newTurn(more: Partial<SlidesContext> = {}) {
   const turn = turnOn({ window: plainWindow(), attachments }, more)
   return {
     ...turn,
-    make: (args: Record<string, unknown> | null, show?: (meta: SlidesToolMeta) => void) =>
+    make: (args: Record<string, unknown>, show?: (meta: SlidesToolMeta) => void) =>
       turn.call<SlidesToolMeta>(runMakeSlides, 'make_slides', args, meta => show?.(meta as SlidesToolMeta)),
     async add(name: string, megabytes: number, more: Partial<MediaItem> = {}) {
       const stored = await attachments.saveAttachment(name, Buffer.from(name))
@@ -219,13 +219,11 @@ test('a stop, a full disk or a wrong call leaves nothing behind', async () => {
     throw new Error('no space left')
   })
   const results = [
-    await turn.make(null),
     await turn.make({ slides: [wrong] }),
     await turn.make({ slides: [section] }),
     await turn.make({ slides: [section] }, ({ progress }) => progress?.stage === '写入 PPT 文件' && turn.stop()),
   ]
   expect(results.map(({ ok, meta }) => !ok && meta.error)).toEqual([
-    '参数格式有误',
     'slide 1 (bullets): bullets are needed',
     'no space left',
     '已停止',

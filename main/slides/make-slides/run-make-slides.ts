@@ -24,7 +24,7 @@ const slidesStageLabel: Record<DeckStage, () => string> = {
 
 export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise<ToolResult> {
   return guarded({ meta: { kind: 'slides' }, signal: context.signal, name: 'slides' }, async () => {
-    const normalized = await readCall(call, context)
+    const normalized = await readDeck(call.args, context)
     const made = await makeDeck(normalized, context, (stage, done, total) =>
       call.show({ ...cardOf(normalized), progress: { stage: slidesStageLabel[stage](), done, total } }),
     )
@@ -46,16 +46,6 @@ export async function printDeck(made: DeckRecord, context: SlidesContext): Promi
     if (error instanceof Refusal) return null
     throw error
   }
-}
-
-async function readCall({ args }: SlidesCall, context: SlidesContext): Promise<NormalizedDeck> {
-  if (!args) {
-    throw new Refusal(
-      translate('参数格式有误'),
-      'the arguments were not valid JSON (maybe cut off because they were too long). Call make_slides again; for a long deck, make it in two calls: the first half, then from + edits to add the rest.',
-    )
-  }
-  return readDeck(args, context)
 }
 
 async function readDeck(args: Fields, context: SlidesContext): Promise<NormalizedDeck> {

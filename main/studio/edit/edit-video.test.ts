@@ -16,7 +16,7 @@ const bytes = Uint8Array.of(1)
 const out = { bytes, ext: 'webm', duration: 75.4, width: 64, height: 64, codecs: 'VP9' } as const
 
 /** With a studio that only takes note of its job. */
-async function edit(args: Record<string, unknown> | null, made: Partial<StudioResult> = {}, styled = bytes) {
+async function edit(args: Record<string, unknown>, made: Partial<StudioResult> = {}, styled = bytes) {
   const jobs: EditJob[] = []
   const runStudio = async (job: EditJob) => jobs.push(job) && { out, looks: [], ...made }
   const turn = turnOn({ attachments, window: { runStudio } } as unknown as Studio)
@@ -34,8 +34,7 @@ async function edit(args: Record<string, unknown> | null, made: Partial<StudioRe
 
 const clips = (...sources: string[]) => ({ clips: sources.map(src => ({ src })) })
 
-test.each<[Record<string, unknown> | null, string | RegExp]>([
-  [null, 'not valid JSON'],
+test.each<[Record<string, unknown>, string | RegExp]>([
   [{ clips: 'v1' }, 'give at least one clip'],
   [clips(...Array(61).fill('nothing')), 'at most 60 clips'],
   [

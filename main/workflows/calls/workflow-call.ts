@@ -29,7 +29,7 @@ interface Launch extends FoundScript {
 
 /** Checks a script, asks the user, and starts the run. Its result comes later, as a note. */
 export async function runWorkflowTool(turn: Turn, call: ToolRun, services: WorkflowServices): Promise<ToolResult> {
-  const args = call.args ?? {}
+  const args = call.args
   try {
     const found = await findScript(turn, args, services)
     const { meta, code } = compileWorkflowScript(found.script)
@@ -136,7 +136,7 @@ function allThatRuns(script: string, scripts: readonly string[], args: unknown):
 
 /** Models often write an object as the text of its JSON. A script that reads that itself gets the text. */
 function givenArgs({ call, script }: Launch): unknown {
-  const given = call.args?.args
+  const given = call.args.args
   const isWrittenOut = /^\s*[{[]/.test(asText(given)) && !/JSON\.parse\(\s*args\b/.test(script)
   return (isWrittenOut && jsonIn(asText(given))) || given
 }
@@ -146,7 +146,7 @@ function orderOf(launch: Launch): RunOrder {
   const { requestId, target: at, ultracode } = turn.request
   const { agents: settings } = turn.settings
   const before = earlier?.folder.given
-  const budget = Number(call.args?.budget)
+  const budget = Number(call.args.budget)
   return {
     ...{ requestId, at, script, meta },
     convId: turn.convId,

@@ -41,9 +41,9 @@ function structuredOutputToolDef(schema: Schema): FunctionTool {
   }
 }
 
-function takeResult(args: Record<string, unknown> | null, answer: WorkflowAnswer, schema: Schema): ToolResult {
-  const value = needsValueWrapper(schema) ? args?.value : args
-  const errors = (args ? faultsOf(value, schema) : ['the arguments were not valid JSON']).join('; ')
+function takeResult(args: Record<string, unknown>, answer: WorkflowAnswer, schema: Schema): ToolResult {
+  const value = needsValueWrapper(schema) ? args.value : args
+  const errors = faultsOf(value, schema).join('; ')
   if (!errors) {
     answer.value = value
     return { ok: true, text: 'Result handed back. You are done.', meta: { kind: 'other' } }

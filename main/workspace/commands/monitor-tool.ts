@@ -23,16 +23,13 @@ export interface MonitorContext extends Approver {
 }
 
 /** Starts to watch a command or a WebSocket. */
-export async function runMonitorTool(
-  args: Record<string, unknown> | null,
-  context: MonitorContext,
-): Promise<ToolResult> {
+export async function runMonitorTool(args: Record<string, unknown>, context: MonitorContext): Promise<ToolResult> {
   const { commands, registry, task } = context
   const cwd = context.roots[0] ?? ''
-  const command = valueText(args?.command).trim()
-  const socket = readSocket(args?.ws)
+  const command = valueText(args.command).trim()
+  const socket = readSocket(args.ws)
   const source = command || socket?.url || ''
-  const description = ellipsize(valueText(args?.description).trim(), 80) || (command ? ellipsize(source, 60) : source)
+  const description = ellipsize(valueText(args.description).trim(), 80) || (command ? ellipsize(source, 60) : source)
   const card: CommandMeta = { kind: 'cmd', command: source, cwd, description }
   const refuse = (text: string, error: string): ToolResult => ({ ok: false, text, meta: { ...card, error } })
 
@@ -52,7 +49,7 @@ export async function runMonitorTool(
     const text = "The user declined. Don't start it again; say what you wanted to watch and ask how to go on."
     return { ...refuse(text, translate('用户拒绝了')), denied: true }
   }
-  const options = { description, cwd, timeoutMs: timeLimit(args?.timeout_ms) }
+  const options = { description, cwd, timeoutMs: timeLimit(args.timeout_ms) }
   try {
     task.signal.throwIfAborted()
     return await startMonitor(registry, task, options, async onLine =>

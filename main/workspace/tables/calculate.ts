@@ -101,8 +101,8 @@ function holdsTables(folder: string): boolean {
 }
 
 async function calculate({ args, approve }: ToolRun, turn: Turn, program: Program): Promise<ToolResult> {
-  const code = valueText(args?.code)
-  const named = [args?.files].flat().map(valueText).filter(Boolean)
+  const code = valueText(args.code)
+  const named = [args.files].flat().map(valueText).filter(Boolean)
   const sent = [...(turn.request.tables ?? []).map(({ name }) => name), ...(pastedIn(turn) ? [message] : [])]
   // Models forget to name the table that they see before them.
   const names = named.length === 0 && sent.length === 1 && /\btables\b/.test(code) ? sent : named
