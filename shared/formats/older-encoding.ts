@@ -47,16 +47,26 @@ const pairs: PairTable[] = [
 export function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
   const words = distinctWords(bytes)
   const counts = countLetters(words)
+  const mixed = words.filter((byte, i) => byte > 0xbf && (isLetter(words[i - 1]) || isLetter(words[i + 1]))).length
   alphabets ??= readAlphabets()
   const costs = [
     ...alphabets.map(({ encoding, costs }) => ({
       encoding,
-      cost: counts.reduce((sum, count, i) => sum + count * (costs[i] ?? 0), encoding === 'windows-1252' ? 0 : 3),
+      cost: counts.reduce(
+        (sum, count, i) => sum + count * (costs[i] ?? 0),
+        (encoding === 'windows-1252' ? 0 : 3) + (hasOwnScript.test(encoding) ? mixed * unlikely : 0),
+      ),
     })),
     ...pairs.map(pair => ({ encoding: pair.encoding, cost: costOfPairs(words, pair) })),
   ]
   return costs.reduce((best, next) => (next.cost < best.cost ? next : best)).encoding
 }
+
+/** A letter that a language doesn't have. */
+const unlikely = 9
+
+/** Greek, Cyrillic, Hebrew, Arabic and Thai: a word such as "Müller" is in none of these. */
+const hasOwnScript = /125[1356]|874/
 
 let alphabets: { encoding: LetterEncoding; costs: number[] }[] | undefined
 
@@ -72,7 +82,7 @@ function readAlphabets() {
 function costOf(character: string, letters: string): number {
   const small = character.toLowerCase()
   const rank = letters.indexOf(small)
-  if (rank < 0) return /[‘’“”„«»–—…·]/.test(character) ? 5 : 9
+  if (rank < 0) return /[‘’“”„«»–—…·]/.test(character) ? 5 : unlikely
   const ratio = 0.05 ** (1 / letters.length)
   return -Math.log((1 - ratio) * ratio ** rank) + (character === small ? 0 : 0.5)
 }
@@ -98,12 +108,12 @@ function distinctWords(bytes: Uint8Array): Uint8Array {
 
 const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
 
-/** How often each high byte stands for a letter: those below 0xc0 are signs such as ³ and ° at the end of a plain word. */
+/** How often each high byte stands for a letter: × does not, nor do ³ and ° at the end of a plain word. */
 function countLetters(bytes: Uint8Array): number[] {
   const counts = Array.from({ length: 0x80 }, () => 0)
   for (let i = 0; i < bytes.length; i++) {
     const [before = 0, byte = 0, after = 0] = [bytes[i - 1], bytes[i], bytes[i + 1]]
-    const isInWord = byte >= 0xc0 || before > 0x7f || after > 0x7f || (isLetter(before) && isLetter(after))
+    const isInWord = before > 0x7f || after > 0x7f || [before, after].filter(isLetter).length > (byte < 0xc0 ? 1 : 0)
     if (byte > 0x7f && isInWord) counts[byte - 0x80] = (counts[byte - 0x80] ?? 0) + 1
   }
   return counts

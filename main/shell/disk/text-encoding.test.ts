@@ -26,6 +26,8 @@ test.each<[TextEncoding, string]>([
     'windows-1252',
     '¿Cuántos m³? Años después, el guardián anotó más: también llegó aquí el café, según él. ¿Qué pasó allí? Nació así.',
   ],
+  ['windows-1252', 'Name;Ort\nMüller;Köln\nFrançois;Liège\nÅsa;Malmö'],
+  ['windows-1252', '2 × 3'],
   ['windows-1252', 'Der Wärter zählte über 212 Schiffe – für 3 € je Stück.'],
 ])('an old text in %s is read as it was written, and keeps its encoding', (enc, text) => {
   expect(decodeWithEncoding(encodeLikeFile(text, enc))).toEqual({ text, enc, lossy: false })

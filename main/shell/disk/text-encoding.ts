@@ -45,6 +45,12 @@ export function decoderOf(start: Uint8Array) {
   return new TextDecoder(enc === 'utf8bom' ? 'utf8' : enc)
 }
 
+/** The letters of a text that a file in this encoding has no room for. */
+export function lettersMissingIn(enc: TextEncoding, text: string): string[] {
+  if (enc.startsWith('utf')) return []
+  return [...new Set(text)].filter(letter => !encodeOlder(letter, enc as OlderEncoding))
+}
+
 /** The bytes of a text in the encoding its file had. A text that this can't hold becomes UTF-8, `marked` as such or not. */
 export function encodeLikeFile(text: string, enc: TextEncoding, marked = false): Uint8Array {
   if (enc === 'utf8bom') return Buffer.concat([byteOrderMark, Buffer.from(text)])

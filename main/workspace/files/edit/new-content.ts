@@ -8,6 +8,7 @@ import {
   decodeTextBytes,
   decodeWithEncoding,
   encodeLikeFile,
+  lettersMissingIn,
   type TextEncoding,
 } from '../../../shell/disk/text-encoding'
 import { contentHashOf } from '../../disk/content-hash'
@@ -52,6 +53,17 @@ export function newContent(rewrite: Rewrite): NewContent {
   const old = decodeWithEncoding(rewrite.bytes)
   if (old.lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
   const edit = replaceText(old.text, rewrite.old, rewrite.next, rewrite.all)
+  // That it is an old Chinese text is certain. Another guess may be wrong, and would then stay in the file for good.
+  const missing = old.enc === 'gb18030' ? [] : lettersMissingIn(old.enc, rewrite.next)
+  if (missing.length > 0) {
+    throw new ToolInputError(
+      translate(
+        '文件似乎是 {0} 编码，存不了 {1}。请换成别的字，或用 write_file 重写整个文件',
+        old.enc,
+        missing.join(' '),
+      ),
+    )
+  }
   const { marked = false } = rewrite
   const enc = encodingFor(edit.text, old, marked)
   return { ...hashed(encodeLikeFile(edit.text, enc, marked)), count: edit.count, ...lineDiff(edit.before, edit.after) }
