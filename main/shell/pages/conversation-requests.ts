@@ -48,8 +48,10 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       conversations.deleteConversation(id)
       return true
     },
-    deleteAll() {
-      conversations.deleteAll()
+    async deleteAll() {
+      const deletion = conversations.deleteAll()
+      const off = platform.app.on('quitting', ({ wait }) => wait(deletion))
+      await deletion.finally(off)
       return true
     },
     setConvProject(_from, ids, projectId) {

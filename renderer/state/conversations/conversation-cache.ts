@@ -132,11 +132,12 @@ export async function flushConversationSaves(): Promise<void> {
 /** Deleted conversations. From now on events of their answers find nothing to change. */
 export function forgetConversations(ids: string[]): void {
   for (const id of ids) dropPendingSave(id)
+  const gone = new Set(ids)
   setStoreState(({ cache, convs, currentId }) => ({
     cache: without(cache, ...ids),
-    convs: convs.filter(({ id }) => !ids.includes(id)),
+    convs: convs.filter(({ id }) => !gone.has(id)),
     ...(currentId !== null &&
-      ids.includes(currentId) && { currentId: null, artifactId: null, preview: null, browserOpen: false }),
+      gone.has(currentId) && { currentId: null, artifactId: null, preview: null, browserOpen: false }),
   }))
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { constants, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { constants, mkdirSync, rmSync } from 'node:fs'
 import { chmod, copyFile, readdir, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { decodePercent } from '../../../../shared/basics/values'
@@ -7,6 +7,7 @@ import { attachmentUrl } from '../../../../shared/chat/conversation'
 import { shortDigest } from '../../disk/digests'
 import { renameNew } from '../../disk/just-written'
 import { statsOf } from '../../disk/look'
+import { giveWay } from '../../give-way'
 
 /** Stored names become paths. */
 const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
@@ -80,10 +81,11 @@ export class AttachmentStore {
    * Deletes what earlier runs have left, once no conversation is: of one that crashed, files that were never sent are
    * still there.
    */
-  deleteEarlier(): void {
-    for (const name of readdirSync(this.dir)) {
+  async deleteEarlier(): Promise<void> {
+    for (const name of await readdir(this.dir)) {
       const written = statsOf(join(this.dir, name))?.mtimeMs ?? Number.POSITIVE_INFINITY
       if (written < startOfRun()) this.deleteAttachment(name)
+      await giveWay()
     }
   }
 

@@ -189,8 +189,18 @@ test('with all chats go the files that a crashed run has left, but not those tha
   const left = await attachments.saveAttachment('a.png', new Uint8Array(4))
   utimesSync(join(dir, 'attachments', left), 1, 1)
   const unsent = await attachments.saveAttachment('b.png', new Uint8Array(4))
-  store.deleteAll()
+  await store.deleteAll()
   expect(readdirSync(join(dir, 'attachments'))).toEqual([unsent])
+})
+
+test('while all chats are deleted, the program goes on working', async () => {
+  const { store } = open()
+  for (const id of ['first', 'second']) store.saveConversation(conversation(id))
+  const order: string[] = []
+  setImmediate(() => order.push('an answer'))
+  await store.deleteAll()
+  order.push('all gone')
+  expect([order, titles(store)]).toEqual([['an answer', 'all gone'], []])
 })
 
 test('a run deletes the files that an earlier one has left unsent, and no others', async () => {

@@ -12,6 +12,7 @@ import {
 import { conversationShape } from '../../../../shared/chat/conversation-shape'
 import { shortDigest } from '../../disk/digests'
 import { statsOf } from '../../disk/look'
+import { giveWay } from '../../give-way'
 import { Signal } from '../../signal'
 import type { AttachmentStore } from '../attachments/attachment-store'
 import { BackgroundWriter } from '../writing/background-writer'
@@ -123,12 +124,14 @@ export class ConversationStore {
     this.index.remove(id)
   }
 
-  /** Damaged files too, which no list shows. */
-  deleteAll(): void {
+  /** Damaged files too, which no list shows. Thousands take seconds, in which the program goes on working. */
+  async deleteAll(): Promise<void> {
     const stored = readdirSync(this.dir).map(file => basename(file, '.json'))
-    for (const id of new Set([...stored, ...this.background.summaries().map(entry => entry.id)]))
+    for (const id of new Set([...stored, ...this.background.summaries().map(entry => entry.id)])) {
       this.deleteConversation(id)
-    this.attachments.deleteEarlier()
+      await giveWay()
+    }
+    await this.attachments.deleteEarlier()
     this.index.flush()
   }
 
