@@ -149,7 +149,7 @@ export interface TurnAgent extends Readonly<Pick<SavedAgentRun, AgentFacts>> {
   /** Read before its next step. */
   inbox: AgentMail[]
   /** `plan`: handed in by a teammate that plans first. */
-  round: { plan: string | undefined; end(reason: 'limit' | 'shutdown'): void }
+  round: { plan: string | undefined; end(reason: 'limit' | 'tokens' | 'shutdown'): void }
   /** The lead has asked it to leave, and it has not answered yet. */
   shutdownAsked?: true
 }

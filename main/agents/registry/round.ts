@@ -5,6 +5,8 @@
 const reasons = [
   /** It has used up its steps. */
   'limit',
+  /** Its task has used up its tokens. */
+  'tokens',
   /** By the user; a teammate stays on the team. */
   'interrupted',
   /** Who waited for it was stopped. */
@@ -19,6 +21,11 @@ const reasons = [
 ] as const
 
 export type EndReason = (typeof reasons)[number]
+
+/** It had to write its report before it was done. */
+export function ranOut(reason: EndReason | undefined): boolean {
+  return reason === 'limit' || reason === 'tokens'
+}
 
 /** One turn of an agent's work. A message to one that has ended begins another, which knows nothing of the earlier end. */
 export class Round {

@@ -436,7 +436,7 @@ test('a report that an agent had to write when the task had used up its tokens s
   await team.page.invoke('tool:approve', id, asked && 'id' in asked && asked.id, 'allow')
   await team.until(id)
   expect(textsIn(team.requestsOf('Reader').at(-1), 'user').at(-1)).toContain('answer now from what you have found')
-  expect(team.service.toolResults().at(-1)).toMatch(/So far\.\n\n\[It reached its step limit/)
+  expect(team.service.toolResults().at(-1)).toMatch(/So far\.\n\n\[It reached the task's token limit/)
 })
 
 test('who has more for an agent to do pays for it, also when the task that started it has used up its budget', async () => {

@@ -8,7 +8,7 @@ import { type AgentRunStore, log } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { AgentRegistry } from '../registry/agent-registry'
 import type { AgentRun } from '../registry/agent-run'
-import { Round } from '../registry/round'
+import { Round, ranOut } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
 import { caveatsOf, type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
 import { continuedWith, withSystemOf } from './agent-messages'
@@ -205,13 +205,13 @@ export class SubAgent {
     const report = sanitizeAgentReport(reply.text).trim()
     const { reason } = run.round
     Object.assign(run, { report, endedAt: Date.now(), now: null, wait: false })
-    if (reason && reason !== 'limit' && reason !== 'interrupted') run.status = 'stopped'
+    if (reason && !ranOut(reason) && reason !== 'interrupted') run.status = 'stopped'
     else if (run.teammate) run.status = 'idle'
     else run.status = report ? 'done' : 'failed'
     const { failed, breaksOff } = reply
     const end = { run, reason, failure: failed && asData(failed), breaksOff, worktreeNote }
     run.caveats = caveatsOf(end)
-    run.partial = report !== '' && (reason === 'limit' || breaksOff || failed !== null)
+    run.partial = report !== '' && (ranOut(reason) || breaksOff || failed !== null)
     run.round.close()
     this.announce()
     this.save(true)

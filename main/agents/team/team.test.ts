@@ -65,8 +65,18 @@ test('a plan goes with the round that the user interrupts: the next one has to h
   await team.reaches('Ed', 'waiting')
   await team.page.invoke('agents:interrupt', convId, 'Ed')
   await team.reaches('Ed', 'idle')
-  await team.page.invoke('agents:message', convId, 'Ed', '#say Not sure yet.')
-  expect(await team.news(2)).toMatchObject([{ kind: 'idle' }, { kind: 'idle', text: 'Not sure yet.' }])
+  await team.page.invoke('agents:message', convId, 'Ed', '#say Not sure yet. #then #say Which colour?')
+  expect(await team.news(2)).toMatchObject([{ kind: 'idle' }, { kind: 'idle', text: 'Not sure yet.\n\nWhich colour?' }])
+})
+
+test('a teammate that only writes its plan down is told how to hand it in, and carries it out', async () => {
+  const folder = folderOf()
+  const team = await startAgents({ folder })
+  const plan = call('exit_plan_mode', { plan: 'Write it.' })
+  const written = `#say My plan is to write it. #then ${plan} #then ${call('write_file', { path: 'a', content: '' })}`
+  await team.results(member('Al', `${written} #then #say Done.`, { mode: 'plan' }))
+  expect(await team.news(2)).toMatchObject([{ kind: 'plan' }, { kind: 'idle', text: 'Done.' }])
+  expect(existsSync(join(folder, 'a'))).toBe(true)
 })
 
 test('a teammate may refuse a shutdown; once it agrees it leaves, and its name is free', async () => {

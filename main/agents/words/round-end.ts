@@ -2,7 +2,7 @@ import type { AgentNote } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { AgentRun } from '../registry/agent-run'
-import type { EndReason } from '../registry/round'
+import { type EndReason, ranOut } from '../registry/round'
 
 /** How the end of an agent's round is told to whoever started it. */
 
@@ -82,7 +82,10 @@ export function caveatsOf(end: RoundEnd): string {
 }
 
 function limitNote({ reason, breaksOff }: RoundEnd, advice: string): string {
-  if (reason === 'limit') return `[It reached its step limit: the work may not be finished — ${advice}.]`
+  if (ranOut(reason)) {
+    const limit = reason === 'tokens' ? "the task's token limit" : 'its step limit'
+    return `[It reached ${limit}: the work may not be finished — ${advice}.]`
+  }
   return breaksOff ? `[Its answer reached the length limit and breaks off here — ${advice}.]` : ''
 }
 

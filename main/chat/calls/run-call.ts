@@ -9,6 +9,7 @@ import { log } from '../../shell'
 import { toolCard } from '../state/call-cards'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
+import { howToLeavePlanMode } from '../state/turn-texts'
 import type { ToolFamily, ToolOffer, ToolRun } from '../tool-family'
 import { withBrought, withFolderMedia } from './folder-media'
 import { declineMedia } from './media-batch'
@@ -43,8 +44,9 @@ const deniedToAgent =
 
 function refuseForeign(turn: RunningTurn, { name }: ToolCall): ToolResult | null {
   if (mayUse(turn, isComputerTool(name) ? 'computer' : name)) return null
+  const advice = turn.sub?.planning ? howToLeavePlanMode : 'use the tools you have.'
   return failedCall(
-    `Error: ${name} is not one of your tools (a ${turn.sub?.def.name} sub-agent). Use the tools you have.`,
+    `Error: ${name} is not one of your tools (a ${turn.sub?.def.name} sub-agent): ${advice}`,
     translate('这类子智能体不能用这个工具'),
   )
 }

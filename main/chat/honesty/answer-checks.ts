@@ -9,6 +9,7 @@ import { generateInsteadOfChat } from '../media/media-roads'
 import { untilStopped } from '../state/patience'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move, TurnEnd } from '../state/turn-course'
+import { howToLeavePlanMode } from '../state/turn-texts'
 import { checkClaim } from './claim-check'
 
 /** Looks whether a plain answer is the end of the turn. The first check that has something to say sends it back. */
@@ -56,10 +57,11 @@ const checkMail: Check = turn => {
 
 const checkPlan: Check = turn => {
   const sent = sentBackIn(turn)
-  if (sent.forPlan || unfinishedSteps(turn.plan).length === 0 || !turn.mayGoOn) return null
+  const isPlanning = turn.sub?.planning === true
+  if (sent.forPlan || !(isPlanning || unfinishedSteps(turn.plan).length) || !turn.mayGoOn) return null
   if (!turn.sub && turn.engine.notes.areExpected(turn.convId)) return null // it goes on with the plan when they are there
   sent.forPlan = true
-  turn.sendBack(unfinishedPlanReminder(turn.plan))
+  turn.sendBack(isPlanning ? `[Tavrin: ${howToLeavePlanMode}]` : unfinishedPlanReminder(turn.plan))
   return 'next'
 }
 

@@ -33,6 +33,10 @@ export const deepResearchPrompt = [
   'When the message is not a question to research (thanks, a small follow-up about the report), just answer it.',
 ].join('\n')
 
+/** For a teammate that plans first. Words alone leave it there, also those of a lead who approves. */
+export const howToLeavePlanMode =
+  'you are still in plan mode and can change nothing. Once your plan is ready, or the lead has approved it, call exit_plan_mode with it: then you get all your tools and carry it out. If you need an answer first, end your turn with the question.'
+
 /** The page's own message that background work has news. */
 export function deliversNews(message: string): boolean {
   return /\[Tavrin: (?:\(\w+\) )?(news from your background tasks|sub-agents working in the background have news)/.test(

@@ -12,7 +12,7 @@ export async function checkBudget(turn: RunningTurn): Promise<Move> {
   if (!isSpent || answerNow || step >= limits.steps) return 'next'
   if (sub) {
     turn.answerNow = true
-    sub.agent.round.end('limit') // whoever waits for it must not take its report for the whole
+    sub.agent.round.end('tokens') // whoever waits for it must not take its report for the whole
     turn.dialogue.addNote(ownNote(lastRoundNote))
     turn.notice(translate('任务用到了单次任务上限，先按已有的结果交回报告'))
     return 'next'
