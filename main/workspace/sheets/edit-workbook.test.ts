@@ -210,6 +210,34 @@ test('rows come and go in the middle of a sheet, and all that speaks of them fol
   expect(errors).toEqual([])
 })
 
+test.each<[what: string, put: [old: string, next: string], formulas: string[]]>([
+  [
+    'at its end',
+    ['Fri\t7', 'Fri\t7\nSat\t8'],
+    ['SUM(B2:B7)', 'B2-B3', 'B3-B4', 'B4-B5', 'SUM(B$2:B5)/SUM(B$2:B$7)', 'B5-B6', 'B6-B7', 'B7-B8'],
+  ],
+  [
+    'in its middle',
+    ['Wed\t4', 'Sun\t8\nWed\t4'],
+    ['SUM(B2:B7)', 'B2-B3', 'B3-B4', 'B4-B5', 'B5-B6', 'SUM(B$2:B6)/SUM(B$2:B$7)', 'B6-B7', 'B7-B8'],
+  ],
+  [
+    'below its titles',
+    ['Mon\t2', 'Sun\t8\nMon\t2'],
+    ['B2-B3', 'SUM(B2:B7)', 'B3-B4', 'B4-B5', 'B5-B6', 'SUM(B$2:B6)/SUM(B$2:B$7)', 'B6-B7', 'B7-B8'],
+  ],
+])('sums beside a list take in a new row %s, and its formulas speak of their own rows', async (_, put, formulas) => {
+  const rows = ['Mon\t2\t=B2-B3\t=SUM(B2:B6)', 'Tue\t3\t=B3-B4', 'Wed\t4\t=B4-B5']
+  const { file } = await writeWorkbook(
+    ['Day\tSum\tLess', ...rows, 'Thu\t5\t=B5-B6\t=SUM(B$2:B5)/SUM(B$2:B$6)', 'Fri\t7\t=B6-B7'].join('\n'),
+  )
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace(...put))
+  const sheet = (await changed?.text('xl/worksheets/sheet1.xml')) ?? ''
+  expect([...sheet.matchAll(/<f>(.*?)<\/f>/g)].map(([, formula]) => formula).sort()).toEqual(formulas.sort())
+})
+
 test('averages below a list are no more of it, other new rows are', async () => {
   const { edit, part } = await cashBook()
   const { formulas } = await edit('All\t10', 'In\t4\n\nAverage\t=AVERAGE(B2:B6)\n中位数\t=MEDIAN(B2:B6)\nAll\t10')

@@ -41,13 +41,10 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
     /** Whether it speaks of more or fewer cells now. */
     function moveFormula(cell: Cell, { text, array }: CellFormula, row: Row): boolean {
       let isOther = false
-      const next = changeReferences(text, area => {
+      const next = changeReferences(text, (area, cells) => {
         if (!isMeant(area, other.name)) return area
-        const place = movedArea(
-          area,
-          move,
-          takesIn(area, other === sheet ? row.number - 1 : undefined, move, sheet.xml.rows),
-        )
+        const own = other === sheet ? row.number - 1 : undefined
+        const place = movedArea(area, move, takesIn(area, cells, own, move, sheet.xml.rows))
         if (!place || place.bottom - place.top !== area.bottom - area.top) isOther = true
         return place
       })
@@ -71,19 +68,26 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
 }
 
 /**
- * Whether new rows belong to what a formula speaks of, though they stand at its edge: where it is the sum below them, and
- * where it speaks of all numbers down to them. `place`: the formula's own row, if it stands on the same sheet.
+ * Whether new rows at the edge of a range belong to it: where that is a whole list, from its titles on, or all that stands
+ * above its sum. `place`: the formula's own row, if it is on the same sheet. A range that ends there is a running sum, and
+ * grows only where "$" holds it.
  */
-function takesIn(area: Area, place: number | undefined, { at, count }: RowMove, rows: readonly Row[]): TakesIn {
-  const { top, bottom, left, right } = area
-  if (count < 0 || bottom <= top || (place !== undefined && place >= top && place <= bottom)) return
-  if (top === at) return place === bottom + 1 ? 'around' : undefined
-  if (bottom !== at - 1) return
-  const above = rows.find(({ number }) => number === top)?.cells ?? []
-  const isAll = above.every(cell => cell.column < left || cell.column > right || !cell.inner || isTextCell(cell))
-  const isBlank = (from: number, to: number) =>
-    rows.every(row => row.number - 1 < from || row.number - 1 >= to || row.cells.every(({ inner }) => !inner))
-  return isAll || (place !== undefined && place >= at && isBlank(at, place)) ? 'below' : undefined
+function takesIn(
+  { top, bottom, left, right }: Area,
+  cells: string,
+  place: number | undefined,
+  { at }: RowMove,
+  rows: readonly Row[],
+): TakesIn {
+  const [first = '', last = ''] = cells.split(':')
+  const mayGrow = (end: string) => place !== bottom || /\$\d/.test(end)
+  const isMet = top < bottom && ((top === at && mayGrow(first)) || (bottom === at - 1 && mayGrow(last)))
+  if (!isMet) return
+  const isEvery = (from: number, to: number, isMeant: (cell: Cell) => boolean) =>
+    rows.every(({ number, cells }) => number <= from || number > to || cells.every(isMeant))
+  const isTitle = (cell: Cell) => cell.column < left || cell.column > right || !cell.inner || isTextCell(cell)
+  const isSum = place !== undefined && place > bottom && isEvery(bottom + 1, place, ({ inner }) => !inner)
+  return isSum || isEvery(top - 1, top, isTitle) ? 'around' : undefined
 }
 
 async function refuseUnsafe(

@@ -1,4 +1,4 @@
-import { areaOf, piecesOf } from '../../../../shared/sheets/formula'
+import { type Area, areaOf, columnName, piecesOf } from '../../../../shared/sheets/formula'
 import { changeReferences, copiedFormula, movedArea } from '../../../../shared/sheets/references'
 import { linesBetween } from '../../../../shared/sheets/sheet-text'
 import { isTotal } from '../../../../shared/tables/column-sums'
@@ -135,12 +135,14 @@ export class RowWriter {
     const isFree =
       !below &&
       rows.every((_, i) => (this.rowAt(at + i + 1)?.cells ?? []).every(({ inner }) => !inner || inner.includes('<f')))
-    const twoAbove = above && this.rowAt(above.number - 1)
     const runsOn = this.columnsAlike(above, below)
+    const twoAbove = above && this.rowAt(above.number - 1)
     const alike = runsOn.length > 0 ? runsOn : this.columnsAlike(twoAbove, above)
     // Right below the titles, only the rows further down tell. There, one cell is a remark.
     const isLikeBelow = alike.length === 0 && this.likeness(below, rows[0]) > 1
-    const alikeBelow = isLikeBelow ? this.columnsAlike(below, below && this.rowAt(below.number + 1)) : []
+    const source = isLikeBelow ? below : above
+    const reckoning = isLikeBelow ? this.columnsAlike(below, below && this.rowAt(below.number + 1)) : alike
+    const before = source && { ...source, cells: source.cells.map(cell => ({ ...cell })) }
     const sums = rows.findIndex((row, i) => sumsUp(row, at + i))
     /** So many are more of what stands above. */
     const more = sums < 0 ? rows.length : rows.findLastIndex((row, i) => i < sums && !isBlank(row)) + 1
@@ -166,19 +168,20 @@ export class RowWriter {
       this.change(row, [], texts)
       return row
     })
-    if (above && more > 0) {
-      const isOpen = (column: number) =>
-        rows.slice(0, more).every(texts => !texts[column] || isNumber(texts[column] ?? ''))
-      const filled = alike.filter(isOpen)
-      this.copyFormulas(filled, above, made.slice(0, more))
-      if (below) this.copyFormulas(alikeBelow.filter(isOpen), below, made.slice(0, more))
-      // A running balance goes through the new rows.
-      if (below)
-        this.copyFormulas(
-          filled.filter(column => runsOn.includes(column) && this.needs(below, column, above)),
-          above,
-          [below],
-        )
+    if (!source || !before) return
+    const fresh = rows.slice(0, more)
+    const isOpen = (column: number) => fresh.every(texts => !texts[column] || isNumber(texts[column] ?? ''))
+    const columns = reckoning.filter(isOpen)
+    this.copyFormulas(columns, before, source, made.slice(0, more))
+    // A running balance goes through the new rows.
+    for (const [row, other] of above && below && more > 0
+      ? ([
+          [above, below],
+          [below, above],
+        ] as const)
+      : []) {
+      const isCut = (column: number) => runsOn.includes(column) && this.needs(row, column, other)
+      this.copyFormulas(columns.filter(isCut), before, source, [row])
     }
   }
 
@@ -258,20 +261,30 @@ export class RowWriter {
     })
   }
 
-  private copyFormulas(columns: readonly number[], from: Row, to: readonly Row[]): void {
-    if (columns.length === 0) return
+  /**
+   * Each of the rows reckons with its own cells, as the source did `before` rows came in between. What "$" holds fast is
+   * where it went since.
+   */
+  private copyFormulas(columns: readonly number[], before: Row, source: Row, to: readonly Row[]): void {
     for (const column of columns) {
-      const source = from.cells.find(cell => cell.column === column)
-      const text = source && formulaOf(source)?.text
-      for (const row of text ? to : []) {
-        const cell = row.cells.find(cell => cell.column === column) ?? {
-          column,
-          attributes: source?.attributes ?? '',
-          inner: '',
-        }
+      const [old, now] = [before, source].map(({ cells }) => cells.find(cell => cell.column === column))
+      const formula = now && formulaOf(now)
+      if (!old || !formula) continue
+      const areas: Area[] = []
+      changeReferences(formulaOf(old)?.text ?? '', area => {
+        areas.push(area)
+        return area
+      })
+      const text = changeReferences(formula.text, (area, cells) => {
+        const own = areas.shift()
+        return own && !/\$\d/.test(cells) ? own : area
+      })
+      for (const row of to) {
+        const cell = row.cells.find(cell => cell.column === column) ?? { ...old, inner: '' }
         if (!row.cells.includes(cell)) row.cells.push(cell)
         setType(cell, undefined)
-        cell.inner = formulaXml({ text: copiedFormula(text ?? '', 0, row.number - from.number) })
+        const array = formula.array && { array: `${columnName(column)}${row.number}` }
+        cell.inner = formulaXml({ text: copiedFormula(text, 0, row.number - before.number), ...array })
         this.changed.add(cell)
       }
     }
