@@ -33,6 +33,16 @@ export interface SlidesHelp {
   printDeck(turn: Turn, id: string): Promise<Uint8Array | null>
 }
 
+/** By conversation and agent: the advice that it has had. */
+const told = new Map<string, Set<string>>()
+
+function toldIn({ convId, sub }: Turn): Set<string> {
+  const reader = `${convId} ${sub?.agent.id ?? ''}`
+  const advice = told.get(reader) ?? new Set()
+  told.set(reader, advice)
+  return advice
+}
+
 export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slides?: SlidesHelp): FileToolContext {
   const { dataDir, platform, attachments } = program
   return {
@@ -40,6 +50,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     roots: turn.roots,
     commands: turn.settings.workspace.commands,
     free: turn.sub?.free ?? [],
+    told: toldIn(turn),
     signal: turn.signal,
     backupDir: backupsIn(dataDir),
     extract: path => turn.readDocumentFile(path),

@@ -40,6 +40,16 @@ export function refuseStyle(written: string, possible: string): never {
   throw new ToolInputError(translate('看不懂 {0}。可以用：{1}', ellipsize(written.trim(), 200), possible))
 }
 
+/**
+ * `h1, li {size: 12pt}`: what a text of a user's file is to look like, or what is to be done with it. "Dear {name}" is a
+ * text.
+ */
+export const orderForm = String.raw`((?:[a-z@*]|[A-Z.#](?=[^{}]*\{[^{}]*:))[\w ,.:#@*-]*)\{([^{}]*)\}`
+const orderLine = new RegExp(String.raw`^\s*(?:${orderForm}[\s;,]*)+$`)
+
+/** Where a line isn't known as an order, it must not become a text. */
+export const isOrder = (line: string) => orderLine.test(line)
+
 export type Words = [name: string, value: string][]
 
 /** A format may hold a semicolon: "0;[Red]-0". What follows it has no name then. */

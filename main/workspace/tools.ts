@@ -17,7 +17,7 @@ import { makeFile, makeFileToolDef } from './files/make/make-file'
 import { hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
-import { wordLookHint } from './office/restyle/word-wishes'
+import { wordOrdersHint } from './office/restyle/word-orders'
 import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */
@@ -62,7 +62,7 @@ export function chatFileTools(program: Program, slides: SlidesHelp): ToolFamily 
     offer(turn) {
       if (!offersFiles(turn)) return null
       const pictures = turn.media.usable().length > 0 ? mediaListText(turn.media.items) : ''
-      const documents = hasOwnWordFile(turn) ? `Word files of the user: ${wordLookHint}` : ''
+      const documents = hasOwnWordFile(turn) ? `Word files of the user: ${wordOrdersHint}` : ''
       return {
         tools: [makeFileToolDef],
         guidance: { media: pictures, documents },

@@ -1,6 +1,6 @@
 import { notesShape, type SlideLines } from '../../shared/office/slides-text'
+import { textLines, textOf } from '../../shared/office/text-lines'
 import { allInside, attributeOf, parseXml } from '../../shared/office/xml'
-import { paragraphLines } from './paragraph-lines'
 import { mainEntry, numbered, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
 import { openZip, type Zip } from './zip'
@@ -18,7 +18,10 @@ export function pptxSlides(bytes: Uint8Array, budget = new TextBudget()): SlideL
 }
 
 function linesIn(xml: string | undefined, budget: TextBudget): string[] {
-  return budget.isSpent || !xml ? [] : paragraphLines(xml, 'a', budget).filter(line => line.trim())
+  if (budget.isSpent || !xml) return []
+  return textLines(xml, 'a', budget)
+    .map(({ pieces }) => textOf(pieces))
+    .filter(line => line.trim())
 }
 
 /** The slides' entries in the order in which they are shown. */

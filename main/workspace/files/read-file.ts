@@ -20,7 +20,7 @@ import { largestText, readGuarded, withGuarded } from '../disk/guarded-file'
 import { inOwnFolder } from '../disk/own-folder'
 import { statOf, versionOf } from '../disk/stat-of'
 import { largestZip, zipText } from '../disk/zip-files'
-import { wordLookHint } from '../office/restyle/word-wishes'
+import { wordOrdersHint } from '../office/restyle/word-orders'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pageSource } from '../pages/page-source'
 import { printFile } from '../pages/print'
@@ -58,14 +58,15 @@ export const readFile: FileTool = async (args, context) => {
       return lookAtPdf(path, args, context, await wordFile({ html, path }, context))
     }
     const source = `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`
-    return withFormulas(partOf(path, source, args, wordsIn(path, html)), path, args, context)
+    const part = await withFormulas(partOf(path, source, args, wordsIn(path, html)), path, args, context)
+    return extension === 'xlsx' ? withAdvice(part, path, context) : part
   }
   if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {
       const print = args.look === true && context.see ? await officePrint(path, extension, context) : null
       if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
       const part = partOf(path, await context.extract(path), args)
-      if (args.look !== true) return withWordLook(await withFormulas(part, path, args, context), path, args)
+      if (args.look !== true) return withAdvice(await withFormulas(part, path, args, context), path, context)
       return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
     } catch (error) {
       if (extension !== 'pdf') throw error
@@ -183,7 +184,6 @@ function shownPart(
   { words = '', sums = '', above = '' } = {},
 ) {
   const { ranged, start, mostLetters } = rangeOf(args)
-  const hint = officeKind(path) === 'xlsx' && !ranged ? `\n[${rulesHint}]` : ''
   const fitting = linesWithin(wanted, mostLetters)
   const tooLong = fitting === 0 && wanted.length > 0
   const lines = wanted.slice(0, Math.max(1, fitting)) // at least the start of one, if there is any
@@ -194,7 +194,7 @@ function shownPart(
   const header = translate('文件：{0}（共 {1} 行{2}）', path, total, words + shown + sums)
   const body = above + lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
-  return looked(`${header}${hint}\n\n${body}${tail}`, { op: 'read', path, count: total })
+  return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }
 
 /** A sheet's text has only their results, and that of one made here only the formulas. */
@@ -210,10 +210,15 @@ async function withFormulas(
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 
-/** Only the user's own Word files are read as what they say. Those made here can be edited as web pages. */
-function withWordLook(part: ToolResult, path: string, { offset }: Record<string, unknown>): ToolResult {
-  if (officeKind(path) !== 'docx' || offset != null) return part
-  return { ...part, text: part.text.replace('\n\n', () => `\n[${wordLookHint}]\n\n`) }
+/** How the user's own Office files are changed. Those made here can be edited as what they were made of. */
+const advice: Partial<Record<string, string>> = { docx: wordOrdersHint, xlsx: rulesHint }
+
+/** Once a chat. */
+function withAdvice(part: ToolResult, path: string, { told }: FileToolContext): ToolResult {
+  const own = advice[officeKind(path) ?? '']
+  if (!own || told?.has(own)) return part
+  told?.add(own)
+  return { ...part, text: part.text.replace('\n\n', () => `\n[${own}]\n\n`) }
 }
 
 /** How many lines fit as a whole. */

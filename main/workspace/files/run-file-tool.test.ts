@@ -918,3 +918,13 @@ and \u20320?, it costs 5 \'80}`,
   expect(await edit('5 €', '6 €')).toMatchObject({ ok: false, text: expect.stringContaining('.docx') })
   expect((await edit('', 'Hello')).ok).toBe(false)
 })
+
+test('how Office files are changed is told once a chat', async () => {
+  const space = new Workspace({ 'a.docx': 'PK', 'b.docx': 'PK', 'a.xlsx': 'PK', 'b.xlsx': 'PK' })
+  space.context.told = new Set()
+  const lengths: number[] = []
+  for (const path of ['a.docx', 'b.docx', 'a.xlsx', 'b.xlsx'])
+    lengths.push((await space.run('read_file', { path })).text.length)
+  const [word = 0, nextWord = 0, table = 0, nextTable = 0] = lengths
+  expect([word - nextWord > 200, table - nextTable > 200, nextWord < 200, nextTable < 200]).toEqual(Array(4).fill(true))
+})

@@ -1,6 +1,6 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import { type Area, areaOf, isOnSheet } from '../../../shared/sheets/formula'
-import { colorOf, declarationsIn, refuseStyle, sideOf, type Words, yes } from '../style-words'
+import { colorOf, declarationsIn, isOrder, refuseStyle, sideOf, type Words, yes } from '../style-words'
 import { formatCode } from './cells/format-code'
 import type { Look } from './cells/styles'
 import { storedFormula } from './formulas/stored-formula'
@@ -67,7 +67,8 @@ export function takeRules(
   const wishes: SheetWishes = { rules: [], page: {}, charts: [] }
   const rows = lines.filter(text => {
     const [, selector = '', condition, body = ''] = line.exec(text) ?? []
-    if (!selector || known?.has(text)) return true
+    if (known?.has(text)) return true
+    if (!selector) return !isOrder(text) || refuse(text)
     const words = declarationsIn(body)
     if (selector === 'chart') wishes.charts.push(chartOf(words, text))
     else if (selector === 'sheet') Object.assign(wishes.page, pageOf(words, text))

@@ -1,5 +1,6 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/basics/word-count'
+import { textLines, textOf } from '../../../shared/office/text-lines'
 import {
   allInside,
   attributeOf,
@@ -9,7 +10,6 @@ import {
   type XmlElement,
 } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
-import { paragraphLines } from '../paragraph-lines'
 import { entryOfKind, mainEntry, relationshipsOf } from '../relationships'
 import { TextBudget } from '../text-budget'
 import { openZip, type Zip } from '../zip'
@@ -20,30 +20,30 @@ export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
   const revised = /<(?:\w+:)?(?:ins|del|moveFrom|moveTo)\s/.test(xml)
   return [
     ...(revised ? [translate('[文档里有修订：这是接受全部修订后的文字]')] : []),
-    ...paragraphLines(xml, 'w', budget),
+    ...linesIn(xml, budget),
     ...notesIn(zip, entry, budget),
     ...edgesIn(zip, entry, budget),
     ...commentsIn(zip, entry, xml, budget),
   ].join('\n')
 }
 
+const linesIn = (xml: string, budget: TextBudget) => textLines(xml, 'w', budget).map(({ pieces }) => textOf(pieces))
+
 /** Lines that say something. */
-function linesIn(zip: Zip, entries: readonly string[], budget: TextBudget): string[] {
-  const lines = entries.flatMap(entry => paragraphLines(zip.text(entry) ?? '', 'w', budget))
-  return lines.flatMap(line => line.split('\n')).filter(line => line.trim())
-}
+const writtenIn = (zip: Zip, entries: readonly string[], budget: TextBudget) =>
+  entries.flatMap(entry => linesIn(zip.text(entry) ?? '', budget)).filter(line => line.trim())
 
 function notesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
   const related = relationshipsOf(zip, entry)
   const entries = ['footnotes', 'endnotes'].map(kind => entryOfKind(related, kind, `word/${kind}.xml`))
-  const notes = linesIn(zip, entries, budget)
+  const notes = writtenIn(zip, entries, budget)
   return notes.length > 0 ? [notesBegin(), ...notes] : []
 }
 
 function edgesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
   const related = relationshipsOf(zip, entry)
   const entries = ['header', 'footer'].flatMap(kind => related.filter(one => one.kind === kind).map(one => one.entry))
-  const lines = edgeLines(linesIn(zip, [...new Set(entries)], budget))
+  const lines = edgeLines(writtenIn(zip, [...new Set(entries)], budget))
   return lines.length > 0 ? [edgesBegin(), ...lines] : []
 }
 

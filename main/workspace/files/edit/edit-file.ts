@@ -19,7 +19,6 @@ import { cellsFor, needsMark } from '../write-file'
 import { changeFile } from './change-file'
 import type { EditedFile } from './edit-office'
 import type { Edit } from './new-content'
-import { pictureReader } from './picture-reader'
 import { assertTextName } from './text-name'
 
 /** Each try that fails is a change that somebody else has made. Only a program that never ends with it takes so long. */
@@ -88,7 +87,7 @@ async function editOffice(
   const kind = officeKind(edit.path)
   if (!kind) return null
   const text = kind === 'xlsx' ? await context.extract(edit.path) : ''
-  return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal, pictureReader(context))
+  return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal)
 }
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {

@@ -4,13 +4,13 @@ import { translate } from '../../../../shared/texts/translate'
 import type { WriteApproval } from '../../../../shared/tools/tool'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
-import type { Ask } from '../../../shell/work-on'
 import { contentHashOf } from '../../disk/content-hash'
 import { SlidesText } from '../../office/edit/edit-slides'
 import { WordText } from '../../office/edit/edit-word'
 import { Revisions } from '../../office/edit/revisions'
 import { WorkbookText } from '../../sheets/edit-workbook'
 import { doWorkbookWork } from '../../sheets/workbook-work'
+import { isOrder, refuseStyle } from '../../style-words'
 import { type Edit, type NewContent, newContent } from './new-content'
 
 export interface OfficeEdit extends Edit {
@@ -31,18 +31,17 @@ export interface EditedFile extends NewContent {
 }
 
 /**
- * The user's own Office file, of which only words, slides or cells change. Null for a file of another kind. It asks for
- * pictures by what the model calls them.
+ * The user's own Office file, of which only words, slides or cells change. Null for a file of another kind.
  */
-export async function editOffice(edit: OfficeEdit, ask: Ask): Promise<EditedFile | null> {
+export async function editOffice(edit: OfficeEdit): Promise<EditedFile | null> {
   const file = Buffer.from(edit.file)
   const kind = officeKind(edit.path)
-  if (kind === 'docx') return editWord(edit, file, ask)
+  if (kind === 'docx') return editWord(edit, file)
   if (kind === 'pptx') return editSlides(edit, file)
   return kind === 'xlsx' ? editWorkbook(edit, file) : null
 }
 
-async function editWord(edit: OfficeEdit, file: Buffer, ask: Ask): Promise<EditedFile | null> {
+async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {
   const word = await WordText.open(file)
   if (!word) return null
   const bytes = Buffer.from(word.text)
@@ -51,9 +50,8 @@ async function editWord(edit: OfficeEdit, file: Buffer, ask: Ask): Promise<Edite
       ? { op: 'edit', ...edit, bytes }
       : { op: 'write', bytes, content: `${edit.next}\n${word.text}`, marked: false }, // with nothing to find, it comes first
   )
-  const readPicture = (src: string) => ask(src) as Promise<Uint8Array | undefined>
   const revisions = edit.isTracked ? new Revisions() : undefined
-  const made = await word.rewrite(decodeTextBytes(change.bytes), readPicture, revisions)
+  const made = await word.rewrite(decodeTextBytes(change.bytes), revisions)
   const cleanings = word.cleaned
   const cleaned = [...cleanings.values()].map(one => translate('，') + one).join('')
   return {
@@ -71,6 +69,8 @@ async function editSlides(edit: OfficeEdit, file: Buffer): Promise<EditedFile | 
   const slides = await SlidesText.open(file)
   if (!slides) return null
   const change = newContent({ op: 'edit', ...edit, bytes: Buffer.from(slides.text) })
+  const order = change.diff.find(({ t, s }) => t === '+' && isOrder(s))
+  if (order) refuseStyle(order.s, 'plain words, which look like those beside them')
   const text = decodeTextBytes(change.bytes)
   return { ...change, ...(await contentOf(await slides.rewrite(text))), words: wordsIn(edit.path, text) }
 }

@@ -22,8 +22,8 @@ const photoIntent = /寸照|证件照|桌面|头像|wallpaper|desktop/i
 
 /** Said of a Word file that they sent. */
 const lookIntent = anyOf(
-  /\b(bigger|larger|smaller|fonts?|spac(ed|ing)|bold|italics?|margins?|landscape|page numbers?|headings?|indent\w*|justif\w+|align\w*|cent(er|re)d?|underlined?|highlight\w*|colou?rs?|red|blue|fit (it )?(on|in)to? one page)\b/,
-  /字体|字号|行距|缩进|加粗|标红|颜色|页边距|页码|页眉|页脚|横向|居中|对齐|排版|宋体|黑体|楷体|仿宋|小四|[放调]大|格式/,
+  /\b(bigger|larger|smaller|fonts?|spac(ed|ing)|margins?|headings?|indent\w*|fit (it )?(on|in)to? one page)\b/,
+  /字体|字号|行距|缩进|页边距|排版|宋体|黑体|楷体|仿宋|小四|[放调]大|格式/,
 )
 
 /** Said of a PDF that they sent. */

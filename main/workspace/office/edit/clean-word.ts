@@ -1,33 +1,12 @@
 import { translate } from '../../../../shared/texts/translate'
 import type { OfficePackage } from '../../../shell/disk/office-package'
-
-/** What an edit asks for in a line of its own: `changes {accept}`, `comments {remove}`. */
-const wish = /^[ \t]*(changes[ \t]*\{[ \t]*accept|comments[ \t]*\{[ \t]*remove)[ \t;]*\}[ \t]*(?:\n|$)/gim
-
-export interface Cleaning {
-  /** Without the wishes. What stands in `old` is text. */
-  text: string
-  /** The lines that ask for it. */
-  acceptsChanges?: string | undefined
-  dropsComments?: string | undefined
-}
-
-export function takeCleaning(next: string, old: string): Cleaning {
-  const found: string[] = []
-  const text = next.replace(wish, line => {
-    if (old.includes(line.trim())) return line
-    found.push(line.trim())
-    return ''
-  })
-  const asked = (word: RegExp) => found.find(line => word.test(line))
-  return { text, acceptsChanges: asked(/^changes/i), dropsComments: asked(/^comments/i) }
-}
+import type { WordOrders } from '../restyle/word-orders'
 
 /** Makes a Word file fit to be sent out: `part` is the main one. Answers what was done, by the lines that asked for it. */
 export async function cleanWord(
   file: OfficePackage,
   part: string,
-  { acceptsChanges, dropsComments }: Cleaning,
+  { acceptsChanges, dropsComments }: WordOrders,
 ): Promise<Map<string, string>> {
   const done = new Map<string, string>()
   if (!acceptsChanges && !dropsComments) return done

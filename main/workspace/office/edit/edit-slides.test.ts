@@ -98,3 +98,14 @@ test('a new slide has its title where the others have theirs, and a hostile one 
   const hostile = workOn(deck(`<a:p>${' '.repeat(1e6)}`, `${'<p:txBody><a:p>'.repeat(1e5)}${paragraph('Two')}`))
   expect((await hostile.edit('Two', 'Three')).ok).toBe(true)
 })
+
+test('a line with struck words is found as it is read, and no order becomes a text', async () => {
+  const price = paragraph('12 €', 'now 9 €').replace('b="1"', 'b="1" strike="sngStrike"')
+  const { edit, text } = workOn(deck(price, paragraph('Two')))
+  expect((await edit('~~12 €~~now 9 €', 'Was ~~13 €~~ now 8 €')).ok).toBe(true)
+  expect(text()).toContain('\nWas ~~13 €~~ now 8 €\n')
+  for (const wrong of ['13 € now', '~~13 €~~ now\ntitle {color: red}\nand'])
+    expect((await edit('~~13 €~~ now', wrong)).ok).toBe(false)
+  expect((await edit('Was ~~13 €~~ now', 'Only')).ok).toBe(true)
+  expect(text()).toContain('\nOnly 8 €\n')
+})

@@ -248,7 +248,7 @@ test('what stands in headers, footers and notes is read once, and an edit change
   const edit = (old_string: string, new_string: string) =>
     space.run('edit_file', { path: 'a.docx', old_string, new_string, replace_all: true })
   expect((await edit('2.4', '2.5')).text).toContain('3 处')
-  expect((await edit('Acme', '<b>Acme</b> Ltd\nLondon')).ok).toBe(true)
+  expect((await edit('Acme', 'Acme Ltd\nLondon')).ok).toBe(true)
   expect((await edit('Ibid.', '')).ok).toBe(true)
   const now = readFileSync(space.path('a.docx'))
   expect(docxText(now)).toBe('This is 2.5\n--- 脚注 ---\nSince 2.5\n--- 页眉和页脚 ---\nManual 2.5\nAcme Ltd\nLondon')
@@ -256,7 +256,7 @@ test('what stands in headers, footers and notes is read once, and an edit change
     strFromU8(unzipSync(now)[`word/${name}.xml`] ?? new Uint8Array()),
   )
   expect([one, two]).toEqual([expect.stringMatching(/2\..*>5</), expect.stringContaining('Manual 2.5')])
-  expect(footer).toMatch(/<w:b .*Acme.* Ltd.*<\/w:p><w:p>.*London/)
+  expect(footer).toMatch(/Acme Ltd.*<\/w:p><w:p>.*London/)
   expect((await edit('--- 页眉和页脚 ---\n', '')).text).toContain('要留着这一行')
 })
 
@@ -273,7 +273,7 @@ test.each([
   expect(await space.run('edit_file', { path: 'a.docx', old_string: 'Dear', new_string: 'My' })).toMatchObject({
     ok: true,
   })
-  const rule = 'changes {accept}\ncomments {remove}\nbody {color: red; size: 14pt}\n<b>My</b>'
+  const rule = 'changes {accept}\ncomments {remove}\nbody {font: Arial; size: 14pt}\nMy'
   await space.run('edit_file', { path: 'a.docx', old_string: 'My', new_string: rule })
 })
 
@@ -286,32 +286,8 @@ test('the empty cells of a form take words, which look like the mark of their pa
   expect([ok, bodyOf(readFileSync(space.path('form.docx')))]).toEqual([true, expect.stringContaining(cells(answer))])
 })
 
-const png = Buffer.from(
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
-  'base64',
-)
-const bold = '<w:b w:val="1"/><w:bCs w:val="1"/>'
-
-test.each([
-  [
-    '<b>big</b> trip',
-    `<w:r><w:t xml:space="preserve">Our </w:t></w:r><w:r><w:rPr>${bold}</w:rPr><w:t xml:space="preserve">big</w:t>`,
-  ],
-  ['**big** trip', `<w:rPr>${bold}</w:rPr><w:t xml:space="preserve">big</w:t>`],
-  [
-    '<span style="font-size: 20pt; color: red; background: yellow; font-family: 宋体">big trip</span>',
-    '<w:rFonts w:ascii="SimSun" w:hAnsi="SimSun" w:cs="SimSun" w:eastAsia="SimSun"/><w:color w:val="FF0000"/><w:sz w:val="40"/><w:szCs w:val="40"/><w:highlight w:val="yellow"/>',
-  ],
-  ['<p align="center">big trip</p>', '<w:pPr><w:jc w:val="center"/></w:pPr>'],
-])('tags in a new text of a Word file become its own look: %s', async (next, expected) => {
-  const space = new Workspace({ 'a.docx': wordFile('<w:p><w:r><w:t>Our trip, x &lt; y</w:t></w:r></w:p>') })
-  const { ok } = await space.run('edit_file', { path: 'a.docx', old_string: 'trip', new_string: next })
-  const file = readFileSync(space.path('a.docx'))
-  expect([ok, docxText(file), bodyOf(file)]).toEqual([true, 'Our big trip, x < y', expect.stringContaining(expected)])
-})
-
 test('no code lands in a Word file: what has no look there is refused, and its own tags and stars stay text', async () => {
-  const text = 'Write <b> or ** for bold. <your name>'
+  const text = 'Write <b> or ** for bold. <your name> {a: b}'
   const body = `<w:p><w:r><w:t>${text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')}</w:t></w:r></w:p>`
   const space = new Workspace({ 'a.docx': wordFile(body) })
   const edit = (old_string: string, new_string: string) =>
@@ -324,11 +300,17 @@ test('no code lands in a Word file: what has no look there is refused, and its o
     'h1 {colour: red}',
     'h1 {color: red}',
     'page {margin: wide}',
+    'toc {insert}',
+    'row 5 {background: red}',
+    'body {size: 12pt} toc {insert}',
+    '**Write**',
   ]) {
-    expect(await edit('Write', `${code}\nWrite`)).toMatchObject({ ok: false })
+    const { ok, text } = await edit('Write', `${code}\nWrite`)
+    expect([ok, text]).toEqual([false, expect.stringContaining('line-height')])
   }
+  expect(await edit('Write', 'Dear {name}\nWrite')).toMatchObject({ ok: true })
   expect(await edit('Write <b> or ** for', 'Use <b> and ** for')).toMatchObject({ ok: true })
-  expect(docxText(readFileSync(space.path('a.docx')))).toBe('Use <b> and ** for bold. <your name>')
+  expect(docxText(readFileSync(space.path('a.docx')))).toBe('Dear {name}\nUse <b> and ** for bold. <your name> {a: b}')
 })
 
 test('lines of rules give all of a Word file another look; titles stay larger, and the file stays sound', async () => {
@@ -344,43 +326,29 @@ test('lines of rules give all of a Word file another look; titles stay larger, a
     line('The Water Cycle', size(14), '<w:pPr><w:jc w:val="center"/></w:pPr>') +
     line('Water rises from the sea and falls as rain.', `<w:i/><w:color w:val="00AA00"/>${size(10)}`) +
     line('It runs back to the sea.', size(10))
-  const document = `<w:document ${root}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:body></w:document>`
+  const document = `<w:document ${root}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="720" w:footer="720" w:gutter="0"/></w:sectPr></w:body></w:document>`
   const file = zipSync({
     '[Content_Types].xml': strToU8(types),
     '_rels/.rels': strToU8(rels),
     'word/document.xml': strToU8(document),
   })
-  const space = new Workspace({ 'a.docx': file, 'logo.png': png })
+  const space = new Workspace({ 'a.docx': file })
   const rules =
-    '<style>body {\n  font: 宋体;\n  size: 小四; line-height: 1.5; indent: 2em\n}</style>\nh1 {color: blue}\n@page {size: A4 landscape; @bottom-center {content: "Page " counter(page) " of " counter(pages)}}'
+    'body {\n  font: 宋体;\n  size: 小四; line-height: 1.5; indent: 2em; space-after: 6pt\n}\nh1 {font-size: 125%} page {margin: 2cm 3cm}'
   expect(await space.run('edit_file', { path: 'a.docx', old_string: '', new_string: rules })).toMatchObject({
     ok: true,
   })
-  expect((await space.run('read_file', { path: 'a.docx' })).text).toContain('`body {font')
-  const logo = '<p align="center"><img src="logo.png" width="120"></p>\n'
-  expect(
-    await space.run('edit_file', { path: 'a.docx', old_string: 'It runs', new_string: `${logo}It runs` }),
-  ).toMatchObject({
-    ok: true,
-  })
   const made = readFileSync(space.path('a.docx'))
-  const [title = '', first = '', picture = '', second = ''] = bodyOf(made).split('</w:p>')
-  expect(picture).toMatch(/<w:jc w:val="center"\/>.*<wp:extent cx="1143000" cy="1143000"\/>/)
-  expect(picture).not.toContain('<w:t')
-  for (const line of docxText(file).split('\n')) expect(docxText(made).split('\n')).toContain(line)
+  const [title = '', first = '', second = ''] = bodyOf(made).split('</w:p>')
+  expect(docxText(made)).toBe(docxText(file))
   const sizeOf = (paragraph: string) => /.*<w:sz w:val="(\d+)"/s.exec(paragraph)?.[1]
-  expect([title, first, second].map(sizeOf)).toEqual(['28', '24', '24'])
-  expect([title.includes('firstLine'), title.includes('0000FF'), first.includes('0000FF')]).toEqual([
-    false,
-    true,
-    false,
-  ])
+  expect([title, first, second].map(sizeOf)).toEqual(['35', '24', '24'])
+  expect(title).not.toContain('firstLine')
   expect(first).toContain(
-    '<w:spacing w:line="360" w:lineRule="auto"/><w:ind w:firstLineChars="200" w:firstLine="480"/>',
+    '<w:spacing w:line="360" w:lineRule="auto" w:after="120"/><w:ind w:firstLineChars="200" w:firstLine="480"/>',
   )
-  expect(first).toContain('<w:i/><w:color w:val="00AA00"/>')
-  expect(bodyOf(made)).toContain('<w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>')
-  expect(strFromU8(unzipSync(made)['word/footer1.xml'] ?? new Uint8Array())).toMatch(/Page .*PAGE.* of .*NUMPAGES/)
+  expect(first).toContain('<w:rFonts w:ascii="SimSun" w:hAnsi="SimSun" w:cs="SimSun" w:eastAsia="SimSun"/><w:i/>')
+  expect(bodyOf(made)).toMatch(/<w:pgMar w:top="1134" w:right="1701" w:bottom="1134" w:left="1701" w:header="567"/)
   expect(process.platform === 'win32' ? [] : (await validateFile(space.path('a.docx'))).errors).toEqual([])
 })
 
@@ -426,5 +394,65 @@ test('a letter to many keeps its fields, and one that is made from it keeps its 
     const one = readFileSync(space.path('a.docx'))
     expect(docxText(one)).toMatch(new RegExp(`(?:^|\n)${new_string}$`))
     expect(bodyOf(one).replace(/<w:del\s.*?<\/w:del>/g, '')).not.toMatch(/fldChar|fldSimple|instrText/)
+  }
+})
+
+test('struck words, pictures, formulas and text boxes are found as they are read, and stay or go as a whole', async () => {
+  const run = (text: string, look = '') =>
+    `<w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r>`
+  const half =
+    '<m:oMath><m:f><m:num><m:r><m:t>1</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f></m:oMath>'
+  const picture = '<w:r><w:drawing><a:blip r:embed="a"/></w:drawing></w:r>'
+  const box = `<w:r><w:drawing><w:txbxContent><w:p>${run('Inside')}</w:p></w:txbxContent></w:drawing></w:r>`
+  const lines = [
+    `${run('Price ')}${run('12', 'strike')}${run(' €', 'strike')}${run(' 9 €')}`,
+    `${run('Half is ')}${half}${run(' of it')}`,
+    `${picture}${run(' Our house')}`,
+    picture,
+    `${run('Before ')}${box}${run('behind')}`,
+  ]
+  const file = wordFile(`<w:body>${lines.map(line => `<w:p>${line}</w:p>`).join('')}</w:body>`)
+  const read = String.raw`Price ~~12 €~~ 9 €
+Half is \frac{1}{2} of it
+[图片] Our house
+[图片]
+Before behind
+Inside`
+  expect(docxText(file)).toBe(read)
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const edit = async (old_string: string, new_string: string) =>
+      (await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).ok
+    const now = () => docxText(readFileSync(space.path('a.docx'))).replace(/^\[文档.*\n/, '')
+    // What can't be done is no text either.
+    for (const [old, next] of [
+      ['~~12 €~~', '12 €'],
+      [' 9 €', ' ~~9 €~~'],
+      ['{2} of', '{3} of'],
+      ['Inside', 'Inside [图片]'],
+    ] as const) {
+      expect([next, await edit(old, next)]).toEqual([next, false])
+    }
+    expect(
+      await edit(read, read.replace('Our', 'My').replace('9 €', '8 €').replace('Half', 'This').replace('Inside', 'In')),
+    ).toBe(true)
+    expect(await edit('Price ~~12 €~~ 8 €', 'New price ~~about 12 €~~ now 8 €')).toBe(true)
+    const changed = now()
+    expect(changed).toContain(String.raw`New price ~~about 12 €~~ now 8 €
+This is \frac{1}{2} of it
+[图片] My house
+[图片]
+Before behind
+In`)
+    expect(await edit('~~about 12 €~~ now ', '')).toBe(true)
+    expect(await edit(String.raw`\frac{1}{2} of it`, 'all')).toBe(true)
+    expect(await edit('house\n[图片]\n', 'house\n')).toBe(true)
+    expect(now().split('\n').filter(Boolean)).toEqual([
+      'New price 8 €',
+      'This is all',
+      '[图片] My house',
+      'Before behind',
+      'In',
+    ])
   }
 })

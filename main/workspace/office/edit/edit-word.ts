@@ -3,15 +3,13 @@ import { readStyles } from '../../../../shared/office/word-styles'
 import { translate } from '../../../../shared/texts/translate'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { ToolInputError } from '../../tool-failure'
-import { addPictures, type ReadPicture } from '../new-word/word-picture'
-import { Restyling } from '../restyle/restyle-word'
-import { WordPages } from '../restyle/word-pages'
-import { pictureSign, takeWishes } from '../restyle/word-wishes'
-import { cleanWord, takeCleaning } from './clean-word'
+import { Restyling, withMargins } from '../restyle/restyle-word'
+import { takeOrders } from '../restyle/word-orders'
+import { cleanWord } from './clean-word'
 import type { Revisions } from './revisions'
 import { withFilledControls } from './word-controls'
 import { fatesOf } from './word-paragraphs'
-import { linesOf, WordPart } from './word-part'
+import { WordPart } from './word-part'
 
 /** What stands beside a document's own text, and is read below it. */
 interface Beside {
@@ -64,40 +62,26 @@ export class WordText {
     )
   }
 
-  /** `next` may also say how the file is to look, and name pictures. `revisions` show the changes in Word. */
-  async rewrite(next: string, readPicture: ReadPicture, revisions?: Revisions): Promise<OfficePackage> {
+  /** `next` may also have lines that say how the file is to look. `revisions` show the changes in Word. */
+  async rewrite(next: string, revisions?: Revisions): Promise<OfficePackage> {
     const { file, body } = this
-    const cleaning = takeCleaning(next, this.text)
-    const { text, marked, rules, page } = takeWishes(cleaning.text, this.text)
+    const orders = takeOrders(next, this.text)
+    const { text, looks, margins } = orders
     const [own = '', ...besides] = this.divided(text)
-    if (marked.some(({ picture, start }) => picture && start > own.length)) {
-      throw new ToolInputError(translate('图片只能放进正文，放不进页眉、页脚和脚注'))
-    }
-    const pictures = await addPictures(marked, body.xml, body.name, file, readPicture)
-    const written = withFilledControls(body.withWords(own, revisions), body.xml)
-    const styles = readStyles(this.styles)
-    const look = new Restyling(written, styles, revisions)
-    look.mark(own, marked, marked.length > 0 ? linesOf(written) : [], pictures)
-    for (const rule of rules) look.apply(rule)
-    let start = own.length
-    for (const [i, { title, ...beside }] of this.besides.entries()) {
-      const next = besides[i] ?? ''
-      start += title.length + 2
-      const here = marked.map(one => ({ ...one, start: one.start - start, end: one.end - start }))
-      const isMarked = here.some(({ start, end }) => start < next.length && end > 0)
-      for (const [part, text] of withLines(beside, next.split('\n'))) {
-        if (text === part.text && !isMarked) continue
-        const written = withFilledControls(part.withWords(text, revisions), part.xml)
-        const look = new Restyling(written, styles, revisions)
-        if (isMarked) look.mark(next, here, linesOf(written), new Map())
-        file.putXml(part.name, `${look}`)
+    const look = new Restyling(
+      withFilledControls(body.withWords(own, revisions), body.xml),
+      readStyles(this.styles),
+      revisions,
+    )
+    for (const rule of looks) look.apply(rule)
+    file.putXml(body.name, withMargins(`${look}`, margins))
+    for (const [i, beside] of this.besides.entries()) {
+      for (const [part, text] of withLines(beside, (besides[i] ?? '').split('\n'))) {
+        if (text !== part.text) file.putXml(part.name, withFilledControls(part.withWords(text, revisions), part.xml))
       }
-      start += next.length
     }
-    const xml = page.length > 0 ? await new WordPages(page).write(`${look}`, body.name, file) : `${look}`
-    file.putXml(body.name, xml)
-    this.cleaned = await cleanWord(file, body.name, cleaning)
-    this.text = text.replaceAll(pictureSign, '')
+    this.cleaned = await cleanWord(file, body.name, orders)
+    this.text = text
     return file
   }
 

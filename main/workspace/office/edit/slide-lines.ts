@@ -1,9 +1,9 @@
 import { lineRuns } from '../../../../shared/edits/line-runs'
+import { type TextPiece, textLines, textOf } from '../../../../shared/office/text-lines'
 import { escapeXml } from '../../../../shared/office/write-xml'
-import { decodeEntities } from '../../../../shared/office/xml'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-import { changed, type Piece, rewritten, textOf } from './text-pieces'
+import { assertSigns, changed, rewritten } from './text-pieces'
 
 /** A paragraph's text up to a line break, or to its end. */
 interface Row {
@@ -62,10 +62,12 @@ export function withSlideLines(given: string, next: readonly string[], isCopy = 
     done = paragraph.start + paragraph.markup.length
   }
   // Without any paragraph in it, a shape would break the file.
-  return (result + xml.slice(done)).replace(
+  const made = (result + xml.slice(done)).replace(
     /<([pa]):txBody(?:\s[^<>]*)?>(?:(?!<a:p[\s>]|<\/?\1:txBody[\s>]).)*(?=<\/\1:txBody>)/gs,
     body => `${body}<a:p/>`,
   )
+  assertSigns(next.join('\n'), textLines(xml, 'a'), textLines(made, 'a'))
+  return made
 }
 
 /** One that holds no other of its name. */
@@ -101,11 +103,10 @@ function paragraphsIn(xml: string): Paragraph[] {
   return paragraphs
 }
 
-const piecesIn = (markup: string): Piece[] =>
-  Array.from(markup.matchAll(/<a:t(?:\s[^<>]*)?>([^<]*)<\/a:t>/g), ({ index, 0: { length }, 1: text = '' }) => ({
-    ...{ start: index, end: index + length },
-    text: decodeEntities(text),
-  }))
+const piecesIn = (markup: string): TextPiece[] =>
+  textLines(`<a:p>${markup}</a:p>`, 'a').flatMap(({ pieces }) =>
+    pieces.filter(({ text }) => text).map(piece => ({ ...piece, start: piece.start - 5, end: piece.end - 5 })),
+  )
 
 const writtenRows = (paragraphs: readonly Paragraph[]) =>
   paragraphs.flatMap(({ rows }) => rows.filter(({ text }) => text.trim()))
@@ -159,7 +160,10 @@ function rewrittenRow(row: Row, next: string): string {
   const pieces = piecesIn(row.markup)
   if (next === row.text) return row.markup
   if (pieces.length === 0) return newRun(row, next)
-  const words = rewritten(pieces, next).map(({ start, end, text }) => ({ start, end, markup: textMarkup(text) }))
+  const words = rewritten(pieces, next).map(({ start, end, text, isSign }) => {
+    const beside = text.replace('~~', '')
+    return { start, end, markup: isSign ? beside && newRun(row, beside) : textMarkup(text) }
+  })
   return changed(row.markup, words)
 }
 
@@ -177,7 +181,7 @@ function newRun({ markup, paragraph }: Row, text: string): string {
   const look =
     most?.look ??
     (new RegExp(element('a:endParaRPr'), 's').exec(paragraph.tail)?.[0] ?? '').replaceAll('a:endParaRPr', 'a:rPr')
-  return `<a:r>${look.replace(links, '')}${textMarkup(text)}</a:r>`
+  return `<a:r>${look.replace(links, '').replace(/ strike="(?:sng|dbl)Strike"/, '')}${textMarkup(text)}</a:r>`
 }
 
 const links = new RegExp(element('a:hlink(?:Click|MouseOver)'), 'gs')

@@ -1,21 +1,9 @@
 /** What changing a text does to the markup around it, in Word files and in slides. */
 
 import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
+import { type TextLine, type TextPiece, textOf } from '../../../../shared/office/text-lines'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-
-/** A piece of the text, and the markup that holds it. */
-export interface Piece {
-  start: number
-  end: number
-  text: string
-  /** In an empty paragraph: the settings of the words that may come there. */
-  look?: string
-  /** Word writes it itself. What is added behind it needs a place of its own. */
-  isField?: boolean
-}
-
-export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
 
 /** Whether a text has most of its words from there. */
 export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
@@ -24,18 +12,19 @@ export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
 }
 
 /** The pieces with another text. Words that stay keep theirs; new ones come to that of the word in whose place they are. */
-export function rewritten(pieces: readonly Piece[], next: string): Piece[] {
+export function rewritten<Piece extends TextPiece>(pieces: readonly Piece[], next: string): Piece[] {
   if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
   const [before, after] = [wordsOf(textOf(pieces)), wordsOf(next)]
   const texts = pieces.map(() => '')
   let [place, target, end, i, j] = [0, 0, pieces[0]?.text.length ?? 0, 0, 0]
+  const isFull = () => pieces[target]?.isField || pieces[target]?.isSign
   const goToPlace = () => {
     while (place >= end && target < pieces.length - 1) end += pieces[++target]?.text.length ?? 0
   }
   let isInPlace = false
   for (const { t, count } of lineRuns(before, after)) {
     if (t === '+') {
-      while (!isInPlace && pieces[target]?.isField && place >= end && target < pieces.length - 1)
+      while (!isInPlace && isFull() && place >= end && target < pieces.length - 1)
         end += pieces[++target]?.text.length ?? 0
       texts[target] += after.slice(j, j + count).join('')
       j += count
@@ -74,4 +63,18 @@ export function changed(xml: string, changes: Change[]): string {
     done = end
   }
   return written + xml.slice(done)
+}
+
+/** A picture or a formula that was moved, or what looks like one, would be a text in the document. */
+export function assertSigns(asked: string, before: readonly TextLine[], after: readonly TextLine[]): void {
+  const picture = translate('[图片]')
+  const count = (text: string) =>
+    (text.match(/~~|\\(?:frac|sqrt)|[\^_]\{/g)?.length ?? 0) + text.split(picture).length - 1
+  const countIn = (lines: readonly TextLine[], isSign: boolean) =>
+    count(textOf(lines.flatMap(({ pieces }) => pieces.filter(piece => Boolean(piece.isSign) === isSign))))
+  const [wished, signs] = [count(asked), countIn(after, true)]
+  if (wished >= signs && wished <= signs + countIn(before, false)) return
+  throw new ToolInputError(
+    translate('图片（{0}）、公式和删除线（~~）只能原样留在原处，或者整个去掉；不能移动、改动或新加', picture),
+  )
 }

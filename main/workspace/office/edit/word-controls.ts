@@ -1,5 +1,5 @@
-import { type Change, changed, textOf } from './text-pieces'
-import { linesOf } from './word-part'
+import { textLines, textOf } from '../../../../shared/office/text-lines'
+import { type Change, changed } from './text-pieces'
 
 /** A gap of a form that Word fills in by itself: until then it shows a hint, or an empty box. */
 interface Control {
@@ -25,7 +25,10 @@ function controlsIn(xml: string, kind: RegExp): Control[] {
     return {
       settings: { start: index, end: index + markup.length, markup },
       content: { start, end, markup: content },
-      text: linesOf(content).map(textOf).join('\n').trim(),
+      text: textLines(`<w:p>${content}</w:p>`, 'w')
+        .map(({ pieces }) => textOf(pieces))
+        .join('\n')
+        .trim(),
     }
   })
 }

@@ -1,6 +1,7 @@
 import { FieldCommands } from '../../../../shared/office/field-commands'
+import { type TextPiece, textOf } from '../../../../shared/office/text-lines'
 import type { Revisions } from './revisions'
-import { type Change, type Piece, textOf } from './text-pieces'
+import type { Change } from './text-pieces'
 import { runLook } from './word-paragraphs'
 
 /** Text that Word writes itself: a citation, a reference to a figure, a date. */
@@ -52,7 +53,7 @@ export const fieldsToldByOthers = (xml: string) =>
   fieldsOf(xml).filter(({ marks }) => marks.slice(0, 2).some(({ markup }) => toldByOthers.test(markup)))
 
 /** What the pieces of a line become: another text for such a field comes behind it. */
-export function besideFields(old: readonly Piece[], now: Piece[], fields: readonly Field[]): Piece[] {
+export function besideFields(old: readonly TextPiece[], now: TextPiece[], fields: readonly Field[]): TextPiece[] {
   const [first = 0, last = 0] = [old[0]?.start, old.at(-1)?.end]
   for (const { start, end } of fields.filter(field => field.start >= first && field.end <= last)) {
     const inner = now.slice(firstFrom(now, start + 1), firstFrom(now, end))
@@ -67,7 +68,7 @@ export function besideFields(old: readonly Piece[], now: Piece[], fields: readon
 /** A field whose whole text goes must go with it: Word would write the text again. `now` is what the pieces become. */
 export function emptiedFields(
   xml: string,
-  pieces: readonly Piece[],
+  pieces: readonly TextPiece[],
   now: readonly string[],
   revisions?: Revisions,
 ): Change[] {
@@ -88,7 +89,7 @@ export function emptiedFields(
   })
 }
 
-function firstFrom(pieces: readonly Piece[], place: number): number {
+function firstFrom(pieces: readonly TextPiece[], place: number): number {
   let [low, high] = [0, pieces.length]
   while (low < high) {
     const middle = (low + high) >> 1

@@ -1,13 +1,11 @@
 import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
+import type { TextLine } from '../../../../shared/office/text-lines'
 import { escapeXml } from '../../../../shared/office/write-xml'
 import type { Revisions } from './revisions'
-import { type Change, isMostlyOf, type Piece, rewritten } from './text-pieces'
+import { type Change, isMostlyOf, rewritten } from './text-pieces'
 
-/** A line of a document's text, and what ended it. The last one may be open. */
-export interface WordLine {
-  pieces: Piece[]
+export interface WordLine extends TextLine {
   text: string
-  end: { at: number; token: string } | undefined
 }
 
 /** What becomes of a line. Without `next` it goes. */
@@ -62,7 +60,7 @@ const farthest = 200
 /** Changes by which lines go and come. Their words are changed elsewhere. */
 export class Paragraphs {
   private readonly body: Holder = { name: '', start: 0, end: 0, parent: undefined, inner: [], lines: [] }
-  /** By the line. One that a text box cuts off is in none. */
+  /** By the line. */
   private readonly holders: (Holder | undefined)[] = []
 
   /** `titles` are the names of their styles. */
@@ -86,13 +84,13 @@ export class Paragraphs {
       }
     }
     let broken: number[] = []
-    lines.forEach(({ end }, i) => {
-      const holder = end?.token === '</w:p>' ? closed.get(end.at) : undefined
+    lines.forEach(({ end, isBroken }, i) => {
+      const holder = isBroken ? undefined : closed.get(end?.start ?? -1)
       if (holder) {
         for (const line of [...broken, i]) this.holders[line] = holder
         holder.lines = [...broken, i]
       }
-      if (end && /^<w:(?:br|cr)/.test(end.token)) broken.push(i)
+      if (isBroken) broken.push(i)
       else broken = []
     })
   }
@@ -120,14 +118,14 @@ export class Paragraphs {
   /** A line that goes takes its line break with it. */
   private breaksOf(removed: ReadonlySet<number>): Change[] {
     const breaks = [...removed].map(line => {
-      const end = this.lines[line]?.end
-      return end?.token === '</w:p>' && this.holders[line]?.lines.includes(line - 1) ? this.lines[line - 1]?.end : end
+      const own = this.lines[line]
+      return !own?.isBroken && this.holders[line]?.lines.includes(line - 1) ? this.lines[line - 1] : own
     })
-    return [...new Set(breaks)].flatMap(end =>
-      end && /^<w:(?:br|cr)/.test(end.token)
-        ? { start: end.at, end: end.at + end.token.length, markup: this.inRun('del', end.token, end.at) }
-        : [],
-    )
+    return [...new Set(breaks)].flatMap(line => {
+      if (!line?.isBroken || !line.end) return []
+      const { start, end } = line.end
+      return { start, end, markup: this.inRun('del', this.xml.slice(start, end), start) }
+    })
   }
 
   /** Whole rows and tables go when nothing is left in them. A cell keeps its last paragraph. */
@@ -146,7 +144,11 @@ export class Paragraphs {
   private isGone({ name, inner, lines, start, end }: Holder, removed: ReadonlySet<number>): boolean {
     if (name !== 'p') return inner.length > 0 && inner.every(one => this.isGone(one, removed))
     const own = this.xml.slice(start, end)
-    const isMore = /<w:(?:drawing|pict|object|sectPr|footnoteReference|commentReference)\b/.test(own)
+    const pictures = lines.flatMap(
+      line => this.lines[line]?.pieces.filter(({ isSign, end }) => isSign && end > start) ?? [],
+    )
+    const others = pictures.reduceRight((xml, one) => xml.slice(0, one.start - start) + xml.slice(one.end - start), own)
+    const isMore = /<w:(?:drawing|pict|object|sectPr|footnoteReference|commentReference)\b/.test(others)
     // One that reaches into other paragraphs keeps its ends.
     const isPartOfField = own.split('w:fldCharType="begin"').length !== own.split('w:fldCharType="end"').length
     return lines.length > 0 && lines.every(line => removed.has(line)) && !isMore && !isPartOfField
@@ -157,11 +159,11 @@ export class Paragraphs {
     if (texts.length === 0) return []
     let near = line
     while (near >= 0 && !this.holders[near]) near--
-    const [holder, end] = [this.holders[near], this.lines[near]?.end]
+    const [holder, { end, isBroken } = {}] = [this.holders[near], this.lines[near]]
     if (!holder || !end) return []
-    if (end.token !== '</w:p>') {
+    if (isBroken) {
       const markup = texts.map(text => `<w:br/>${wordMarkup(text)}`).join('')
-      return [{ start: end.at, end: end.at, markup: this.inRun('ins', markup, end.at) }]
+      return [{ start: end.start, end: end.start, markup: this.inRun('ins', markup, end.start) }]
     }
     return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end, this.movedRuns(line, fate))
   }
@@ -298,6 +300,13 @@ export function runLook(xml: string, at: number): string {
   const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
   const [, look = ''] = /(<w:rPr>.*?)(?:<w:rPrChange\b|<\/w:rPr>)/s.exec(xml.slice(run, at)) ?? []
   return look && `${look}</w:rPr>`
+}
+
+/** For a new run at a place between others, which is not struck out. In an empty paragraph it is that of its mark. */
+export function lookFor(xml: string, at: number): string {
+  const paragraph = Math.max(xml.lastIndexOf('<w:p>', at), xml.lastIndexOf('<w:p ', at))
+  const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
+  return run > paragraph ? runLook(xml, at).replace(/<w:d?strike\b[^<>]*>/g, '') : markLook(xml.slice(paragraph, at))
 }
 
 /** `start` is what a row has before its cells. */

@@ -11,8 +11,6 @@ export type Properties = Record<string, Attributes | string | null>
 const orders = {
   pPr: 'pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc textDirection textAlignment textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange',
   rPr: 'ins del moveFrom moveTo rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath rPrChange',
-  sectPr:
-    'headerReference footerReference footnotePr endnotePr type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols formProt vAlign noEndnote titlePg textDirection bidi rtlGutter docGrid printerSettings sectPrChange',
 }
 const ranks = new Map(
   Object.entries(orders).map(([kind, names]) => [kind, new Map(names.split(' ').map((name, i) => [`w:${name}`, i]))]),
@@ -20,7 +18,7 @@ const ranks = new Map(
 export type Kind = keyof typeof orders
 
 /** Of these, only the attributes that a change speaks of are others then. */
-const kept = /^(?:rFonts|spacing|ind|pgSz|pgMar|cols)$/
+const kept = /^(?:rFonts|spacing|ind)$/
 
 export interface Settings {
   start: number
@@ -56,7 +54,7 @@ export function withProperties(kind: Kind, xml: string, changes: Properties, rev
   const parts = old.map(part => [/^<([\w:]+)/.exec(part)?.[1] ?? '', part] as const)
   const before = parts.filter(([name]) => !/Change$|^w:(?:ins|del|rPr|sectPr)$/.test(name)).map(([, part]) => part)
   const known = new Map<string, string>()
-  for (const [name, part] of parts) known.set(name, (known.get(name) ?? '') + part) // a section has several headers
+  for (const [name, part] of parts) known.set(name, part)
   for (const [name, attributes] of Object.entries(changes)) {
     const element = `w:${name}`
     const own = kept.test(name) ? attributesOf(known.get(element)) : {}
@@ -72,7 +70,7 @@ export function withProperties(kind: Kind, xml: string, changes: Properties, rev
   return `${start}>${sorted.map(([, part]) => part).join('')}</w:${kind}>`
 }
 
-function attributesOf(element = ''): Attributes {
+export function attributesOf(element = ''): Attributes {
   const [, tag = ''] = /^<[\w:]+([^<>]*?)\/?>/.exec(element) ?? []
   const names = Array.from(tag.matchAll(/\s([\w:]+)=/g), ([, name = '']) => name)
   return Object.fromEntries(names.map(name => [name, attributeOf(tag, name)]))

@@ -1,0 +1,153 @@
+import { lookUp } from '../../../../shared/basics/look-up'
+import type { Attributes } from '../../../../shared/office/write-xml'
+import { isChineseFace } from '../../../../shared/slides/fonts'
+import { declarationsIn, orderForm, pointsOfChinese, refuseStyle, type Words } from '../../style-words'
+import { fontsOf } from '../new-word/word-looks'
+import type { Properties } from './word-properties'
+
+/** How words and paragraphs are to look. All else about them stays. */
+export interface Look {
+  text: Properties
+  paragraph: Properties
+  /** Half-points. */
+  size?: number
+  /** So many times the size that a text has. */
+  times?: number
+}
+
+/** Such as `h1, li {size: 12pt}`. */
+export interface LookRule {
+  kinds: string[]
+  look: Look
+}
+
+export interface WordOrders {
+  /** The new text without them. */
+  text: string
+  looks: LookRule[]
+  /** Those of the pages, in twentieths of a point. */
+  margins: Attributes
+  /** The lines that ask for it. */
+  acceptsChanges?: string
+  dropsComments?: string
+}
+
+const possible =
+  'plain words, and lines such as `body {font: 宋体; size: 12pt; line-height: 1.5; indent: 2em; space-before: 6pt; space-after: 6pt}` (also p, headings, h1 to h6, li, table), `page {margin: 2cm}`, `changes {accept}`, `comments {remove}`'
+
+/** What the model reads with a Word file of the user's that it may change. */
+export const wordOrdersHint = `New words look like those in whose place they come. An edit that finds "" has ${possible}`
+
+const orderLines = new RegExp(String.raw`^[ \t]*(?:${orderForm}[ \t;,]*)+(?:\n|$)`, 'gm')
+const orders = new RegExp(orderForm, 'g')
+/** What would stand in the document as it is written here. */
+const marks =
+  /<\/?(?:a|b|i|u|s|em|strong|span|font|mark|su[bp]|p|div|center|br|hr|img|h[1-6]|[uo]l|li|table|t[rdh]|style)\b[^<>]*>|\*\*\S[^*\n]*\*\*|\{\s*[a-z-]+\s*:[^{}]*\}/i
+
+/** Takes out of a new text what says how the file is to be. What stands in `old` is text. */
+export function takeOrders(next: string, old: string): WordOrders {
+  const taken: WordOrders = { text: '', looks: [], margins: {} }
+  taken.text = next.replace(orderLines, lines => {
+    if (old.includes(lines.trim())) return lines
+    for (const [order, name = '', body = ''] of lines.matchAll(orders)) take(order, name.trim(), body.trim(), taken)
+    return ''
+  })
+  const known = new Set(old.split('\n'))
+  for (const line of taken.text.split('\n')) {
+    const [mark] = (!known.has(line) && marks.exec(line)) || []
+    if (mark && !old.includes(mark)) refuse(mark)
+  }
+  return taken
+}
+
+const kinds = /^(?:body|p|h[1-6]|headings?|title|li|table)$/
+
+function take(order: string, name: string, body: string, taken: WordOrders): void {
+  const named = name.split(',').map(one => one.trim())
+  if (order.startsWith('changes') && body === 'accept') taken.acceptsChanges = order
+  else if (order.startsWith('comments') && body === 'remove') taken.dropsComments = order
+  else if (/^@?page$/.test(name)) Object.assign(taken.margins, marginsOf(declarationsIn(body)) ?? refuse(order))
+  else if (named.every(one => kinds.test(one))) taken.looks.push({ kinds: named, look: lookOf(body, order) })
+  else refuse(order)
+}
+
+const refuse = (order: string): never => refuseStyle(order, possible)
+
+const twipsIn: Record<string, number> = { pt: 20, px: 15, cm: 567, mm: 56.7, in: 1440, 磅: 20, 厘米: 567, 毫米: 56.7 }
+
+/** In twentieths of a point. */
+function lengthOf(value: string): number | undefined {
+  const [, number, unit = ''] = /^([\d.]+)\s*(\S*)$/.exec(value.trim()) ?? []
+  const length = Math.round(Number(number) * (Number(number) === 0 ? 0 : (lookUp(twipsIn, unit) ?? Number.NaN)))
+  return Number.isNaN(length) ? undefined : length
+}
+
+function marginsOf(words: Words): Attributes | undefined {
+  const margins: Attributes = {}
+  for (const [name, value] of words) {
+    const lengths = value.split(/\s+/).map(lengthOf)
+    const [top, right = top, bottom = top, left = right] = lengths
+    const sides = { top, right, bottom, left }
+    const [, side] = /^margin(?:-(top|right|bottom|left))?$/.exec(name) ?? [name, name]
+    const wished = side
+      ? { [`w:${side}`]: lookUp(sides, side) }
+      : { 'w:top': top, 'w:right': right, 'w:bottom': bottom, 'w:left': left }
+    if (lengths.includes(undefined) || Object.values(wished).includes(undefined)) return undefined
+    Object.assign(margins, wished)
+  }
+  return margins
+}
+
+function lookOf(body: string, order: string): Look {
+  const look: Look = { text: {}, paragraph: {} }
+  for (const [name, value] of declarationsIn(body)) {
+    const { text, paragraph, ...size } = lookUp(steps, name)?.(value) ?? refuse(order)
+    Object.assign(look.text, text)
+    for (const [name, attributes] of Object.entries(paragraph ?? {}))
+      look.paragraph[name] = { ...(look.paragraph[name] as Attributes), ...(attributes as Attributes) }
+    Object.assign(look, size)
+  }
+  return look
+}
+
+const spacing = (name: string) => (value: string) => {
+  const length = lengthOf(value)
+  return length === undefined ? undefined : { paragraph: { spacing: { [`w:${name}`]: length } } }
+}
+
+/** What each word changes; `undefined` for a value that isn't understood. */
+const steps: Record<string, (value: string) => Partial<Look> | undefined> = {
+  font: value => (/\d(?:pt|px|%)/.test(value) ? undefined : { text: { rFonts: faces(value) } }),
+  size(value) {
+    const [, times] = /^([\d.]+)%$/.exec(value) ?? []
+    if (times) return { times: Number(times) / 100 }
+    const points = pointsOfChinese(value) ?? (lengthOf(/^[\d.]+$/.test(value) ? `${value}pt` : value) ?? 0) / 20
+    return points ? { size: Math.round(points * 2) } : undefined
+  },
+  'line-height'(value) {
+    const fixed = lengthOf(value)
+    const line = fixed ?? Math.round(Number(value.replace(/倍$/, '')) * 240)
+    const rule = fixed === undefined ? 'auto' : 'exact'
+    return line > 0 ? { paragraph: { spacing: { 'w:line': line, 'w:lineRule': rule } } } : undefined
+  },
+  indent(value) {
+    const [, letters] = /^([\d.]+)\s*(?:em|字符?)$/.exec(value) ?? []
+    const first = letters ? Number(letters) * 210 : lengthOf(value)
+    if (first === undefined) return undefined
+    const none = { 'w:hanging': undefined, 'w:hangingChars': undefined }
+    const inLetters = letters ? Number(letters) * 100 : 0
+    return { paragraph: { ind: { ...none, 'w:firstLineChars': inLetters, 'w:firstLine': first } } }
+  },
+  'space-before': spacing('before'),
+  'space-after': spacing('after'),
+}
+Object.assign(steps, { 'font-family': steps.font, 'font-size': steps.size, 'text-indent': steps.indent })
+
+/** Those of a theme would count more than the named ones. */
+function faces(list: string): Attributes {
+  const { latin, ea } = fontsOf(list)
+  const own = { 'w:ascii': latin, 'w:hAnsi': latin, 'w:cs': latin }
+  const themed = { 'w:asciiTheme': undefined, 'w:hAnsiTheme': undefined, 'w:cstheme': undefined }
+  const isChinese = list.split(',').some(name => isChineseFace(name.trim().replace(/^["']|["']$/g, '')))
+  return { ...own, ...themed, ...(isChinese && { 'w:eastAsia': ea, 'w:eastAsiaTheme': undefined }) }
+}
