@@ -7,6 +7,7 @@ import type { WriteApproval } from '../../../shared/tools/tool'
 import { Workspace } from '../workspace.fixture'
 import { WorkbookText } from './edit-workbook'
 import { toldFormulas } from './formulas/told-formulas'
+import { workbookPage } from './workbook-page'
 import { writeWorkbook } from './write-workbook'
 
 const links = (...kinds: [kind: string, target: string][]) =>
@@ -457,6 +458,20 @@ test('a value with a condition changes only the rows for which that is true, and
   expect(part('xl/worksheets/sheet1.xml')).toContain('<v>5.2</v>')
   await edit('Cash ---', 'Cash ---\nB2:B5 {value: =B2/3}')
   expect(part('xl/worksheets/sheet1.xml')).toContain('<v>3.56666666666667</v>')
+})
+
+test('in a new column, a part of a price is a price', async () => {
+  const { file } = await writeWorkbook('Tea\tPrice\nGreen\t23.99 €\nBlack\t1099.00 €')
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  for (const next of [
+    text.replace('Price', 'Price\tTax').replace('23.99', '23.99\t=B2*0.2').replace('1099', '1099\t=B3*0.2'),
+    text.replace(' ---\n', ' ---\nC2:C3 {value: =B2*0.2}\n'),
+  ]) {
+    const changed = await (await WorkbookText.open(bytes, text))?.rewrite(next)
+    const page = await workbookPage((await changed?.bytes()) ?? bytes, [])
+    expect(page).toMatch(/>4.80 €<.*>219.80 €</)
+  }
 })
 
 test('a new column looks like the one beside it, row by row, and has room for its dates', async () => {

@@ -4,6 +4,7 @@ import { ToolInputError } from '../tool-failure'
 import { arrange } from './arrange/arrange'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
+import { makeRoom } from './cells/fill-sheet'
 import type { Spot } from './formulas/dependents'
 import { renameSheet } from './formulas/rename-sheet'
 import { refuseLostSheets, renewResults } from './formulas/results'
@@ -84,6 +85,10 @@ export class WorkbookText {
     }
     await renewTitles(book, changed)
     const reckoner = renewResults(book, spotsOf(changed, book))
+    for (const sheet of book.sheets) {
+      for (const cell of sheet.xml.rows.flatMap(({ cells }) => cells))
+        if (changed.has(cell)) makeRoom(sheet, cell, book)
+    }
     for (const [sheet, wishes] of arranged) book.notes.push(...notesOn(wishes, sheet, reckoner))
     const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)
     if (added.length > 0) this.changed.push(...(await addTables(added.join('\n'), book)))

@@ -3,11 +3,12 @@ import { cellsText, changeReferences, copiedFormula } from '../../../../shared/s
 import { CellError, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
+import { addCell } from '../cells/new-cell'
 import { writeCell, writeResult } from '../cells/written-cell'
 import { formulaOf } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
 import type { SheetRule, SheetWishes } from '../rules'
-import { type Cell, type Row, setStyle, styleOf } from '../sheet-xml'
+import { type Cell, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { holds, meets, mostCells, type Place, placesIn, within } from './areas'
 import { isTrue, rowsTold } from './conditions'
@@ -20,25 +21,14 @@ export function fillValues(sheet: Sheet, { rules }: SheetWishes, book: WorkbookF
     if (value === undefined) continue
     for (const { column, row, text, result } of contentsOf(value, rule, sheet, book)) {
       const target = sheet.xml.rowAt(row + 1)
-      const cell = target.cells.find(cell => cell.column === column) ?? addCell(column, target, changed, sheet, book)
-      if (result === undefined) writeCell(cell, target, text, book)
+      const cell = target.cells.find(cell => cell.column === column) ?? addCell(column, target, sheet, book)
+      if (result === undefined) writeCell(cell, target, text, sheet, book)
       else writeResult(cell, result)
       if (condition && Object.keys(look).length > 0) setStyle(cell, book.styles.with(styleOf(cell), look))
       changed.add(cell)
     }
   }
   return changed
-}
-
-/** It looks like the new one above it, or like the one beside it, which may hold numbers of another kind. */
-function addCell(column: number, row: Row, added: ReadonlySet<Cell>, { xml }: Sheet, { styles }: WorkbookFile): Cell {
-  const cell: Cell = { column, attributes: '', inner: '' }
-  const above = xml.rows.find(({ number }) => number === row.number - 1)?.cells.find(cell => cell.column === column)
-  const beside = row.cells.find(cell => cell.column === column - 1)
-  if (above && added.has(above)) setStyle(cell, styleOf(above))
-  else if (beside && styleOf(beside)) setStyle(cell, styles.with(styleOf(beside), { format: 'General' }))
-  row.cells.push(cell)
-  return cell
 }
 
 interface Content extends Place {

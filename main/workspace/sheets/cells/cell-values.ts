@@ -66,36 +66,56 @@ const ofDates: Record<string, string> = {
   ...{ TODAY: 'yyyy-mm-dd', DATE: 'yyyy-mm-dd', EDATE: 'yyyy-mm-dd', EOMONTH: 'yyyy-mm-dd', WORKDAY: 'yyyy-mm-dd' },
   ...{ DATEVALUE: 'yyyy-mm-dd', NOW: 'yyyy-mm-dd hh:mm', TIME: 'hh:mm' },
 }
-/** Their result is one of the values that they are given, or has their kind. */
+/** Their result is one of the values that they are given, or has their kind. The last ones are the values, the first others' keys. */
 const alike =
-  /^(?:MIN|MAX|SUM|AVERAGE|MEDIAN|LARGE|SMALL|IF|IFS|IFERROR|IFNA|(?:SUM|AVERAGE|MAX|MIN)IFS?|INDEX|[VHX]?LOOKUP|MOD)$/
+  /^(?:MIN|MAX|SUM|AVERAGE|MEDIAN|LARGE|SMALL|ROUND(?:UP|DOWN)?|ABS|SUBTOTAL|IF|IFERROR|IFNA|(?:SUM|AVERAGE)IF|INDEX|[VHX]?LOOKUP|MOD)$/
+const alikeFirst = /^(?:SUM|AVERAGE|MAX|MIN)IFS$/
 
 export const isTime = (format: string | undefined) => /[ymh]/.test(format ?? '')
 
-/** The format of a date or time that a formula comes to. Typed into Excel, the cell would have it at once. */
-export function timeFormat(
+/** How the result of a formula looks, going by the cells that it is made of: as it would if it were typed into Excel. */
+export function formulaFormat(
   node: Node,
   formatAt: (column: number, row: number) => string | undefined,
 ): string | undefined {
-  const inner = (nodes: readonly Node[]) => nodes.map(one => timeFormat(one, formatAt))
+  const formatsOf = (nodes: readonly Node[]) => nodes.map(one => formulaFormat(one, formatAt))
   if (node.kind === 'area') {
     const { left, right, top, bottom, sheet } = node.area
     if (sheet) return
     for (let row = top; row <= Math.min(bottom, top + 20); row++) {
       const format = formatAt(right - left > 20 ? left : right, row)
-      if (format && format !== 'General') return isTime(format) ? format : undefined
+      if (format && format !== 'General') return format
     }
   }
-  if (node.kind === 'sign' && /^[-+]$/.test(node.sign)) {
-    const [first, second] = inner(node.sides)
+  if (node.kind === 'sign') {
+    const [first, second] = formatsOf(node.sides)
+    if (/^[*/]$/.test(node.sign)) return scaled(first, second, node.sign)
+    if (!/^[-+]$/.test(node.sign)) return
     if (!first || !second) return first ?? second
+    if (!isTime(first)) return first
     if (node.sign === '+') return isSpan(first) && isSpan(second) ? '[h]:mm' : first
     return isSpan(first) || first.includes('h') ? '[h]:mm' : undefined
   }
   if (node.kind !== 'call') return
-  const format = ofDates[node.name] ?? (alike.test(node.name) ? inner(node.inner).find(Boolean) : undefined)
+  const inner = formatsOf(node.inner)
+  const format =
+    ofDates[node.name] ??
+    (alike.test(node.name) ? inner.findLast(Boolean) : alikeFirst.test(node.name) ? inner[0] : undefined)
+  if (format && /^(?:AVERAGE|MEDIAN)/.test(node.name)) return withDecimals(format)
   return node.name === 'SUM' && isSpan(format) ? '[h]:mm' : format
 }
+
+/** Money times a number is money, and so is a part of it; but how often one amount goes into another is none. */
+function scaled(one = '', other = '', sign: string): string | undefined {
+  const kind = [money, /^[#,0]+\.0+$/].find(kind => [one, other].some(format => !isTime(format) && kind.test(format)))
+  return !kind || (sign === '/' && kind.test(other)) ? undefined : withDecimals(kind.test(one) ? one : other)
+}
+
+/** A part of whole numbers is none. */
+const withDecimals = (format: string) =>
+  /\.0/.test(format) || isTime(format) ? format : format.replace(/0(?=[^0;]*(?:;|$))/g, '0.00')
+
+const money = new RegExp(currency)
 
 /** A time without a day may be a duration. */
 const isSpan = (format: string | undefined) => /^\[?h/.test(format ?? '')

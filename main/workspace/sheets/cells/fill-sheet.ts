@@ -4,7 +4,7 @@ import { formatNumber } from '../../../../shared/sheets/number-format'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import { type Cell, isNumberCell, isTextCell, type SheetXml, setStyle, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
-import { cellOf, isTime } from './cell-values'
+import { cellOf } from './cell-values'
 import type { Look } from './styles'
 import { writeCell } from './written-cell'
 import { datesIn } from './written-dates'
@@ -12,11 +12,9 @@ import { datesIn } from './written-dates'
 /** A column, in letters. Longer texts take several lines. */
 const widest = 60
 
-/** These come to a number of another kind than those that they look at. */
-const counts = /^=(?:COUNT\w*|DATEDIF|DAYS|RANK|X?MATCH|ROWS?|LEN|(?:NETWORK|WEEK|WORK)?DAYS?|YEAR|MONTH|HOUR)\(/i
-
 /** Puts a table into a new sheet. Its head stays in view. */
-export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: WorkbookFile): void {
+export function fillSheet(sheet: Sheet, rows: readonly string[][], book: WorkbookFile): void {
+  const { xml } = sheet
   const { styles, notes, names } = book
   const dates = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
     datesIn(rows.map(row => row[column]?.trim() ?? '')),
@@ -26,9 +24,6 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: Workb
     notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
   }
   const hasHead = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text, names).format)
-  /** Of the last number in each column: a sum below looks like it. */
-  const formats: string[] = []
-  const shown = new Map<string, string | undefined>()
   rows.forEach((row, i) => {
     const target = xml.rowAt(i + 1)
     row.forEach((typed, column) => {
@@ -36,18 +31,16 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], book: Workb
       const date = dates[column]?.read(typed.trim())
       const text = date?.iso ?? typed
       const written = { ...cellOf(text, names), ...(date && { format: date.format }) }
-      if (written.format && !written.isFormula && !isTime(written.format)) formats[column] = written.format
       const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
       const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)
       const look: Look = {
         ...(hasHead && i === 0 && { bold: true }),
         ...(isLong && { wrap: true, vertical: 'top' }),
-        ...(written.format && { format: written.isFormula && !counts.test(text) ? formats[column] : written.format }),
+        ...(written.format && { format: written.format }),
       }
       const cell: Cell = { column, attributes: '', inner: '' }
       if (Object.values(look).some(Boolean)) setStyle(cell, styles.with(0, look))
-      writeCell(cell, target, text, book, { formatAt: (column, row) => shown.get(`${column} ${row}`) })
-      if (written.format) shown.set(`${column} ${i}`, styles.formatOf(styleOf(cell)))
+      writeCell(cell, target, text, sheet, book)
       target.cells.push(cell)
     })
   })
@@ -65,16 +58,6 @@ export function fitColumns({ xml }: Sheet, { styles, strings }: WorkbookFile): v
       const stored = storedText(cell, strings)
       if (!stored || (cells.length === 1 && xml.rows.length > 1 && isTextCell(cell))) continue
       const isNumber = isNumberCell(cell)
-      const format = styles.formatOf(styleOf(cell))
-      // A mean of whole numbers is none.
-      if (
-        isNumber &&
-        cell.inner.startsWith('<f') &&
-        /^(?:"[^"]*")?(?:#,##)?0$/.test(format) &&
-        Number(stored) % 1 !== 0
-      ) {
-        setStyle(cell, styles.with(styleOf(cell), { format: `${format}.00` }))
-      }
       const text = isNumber ? (formatNumber(Number(stored), styles.formatOf(styleOf(cell))) ?? stored) : stored
       widths[cell.column] = Math.max(widths[cell.column] ?? 0, lettersIn(text))
     }
@@ -116,20 +99,15 @@ export function setWidth(xml: SheetXml, column: number, width: number): void {
 /** Columns that were there before are as wide as someone wanted them, but a number that doesn't fit can't be read. */
 export function makeRoom({ xml }: Sheet, cell: Cell, { styles, strings }: WorkbookFile): void {
   const stored = storedText(cell, strings)
-  const isNumber = isNumberCell(cell)
-  const place = cell.column + 1
-  const isOwn = [...(xml.element('cols') ?? '').matchAll(/<col\s([^<>]*)\/?>/g)].map(
-    ([, attributes = '']) => attributes,
-  )
+  if (!stored || !isNumberCell(cell)) return
   const at = (attributes: string, name: string) =>
-    Number(new RegExp(`(?:^|\\s)${name}="([\\d.]+)"`).exec(attributes)?.[1] ?? 0)
-  const own = isOwn.find(attributes => at(attributes, 'min') <= place && at(attributes, 'max') >= place)
-  const width = (own && at(own, 'width')) || 8.43
-  const text = isNumber ? (formatNumber(Number(stored), styles.formatOf(styleOf(cell))) ?? stored) : stored
-  const needed = Math.min(mostWidened, lettersIn(text) + 2)
-  if (needed <= width || (!isNumber && own)) return
-  setWidth(xml, cell.column, needed)
+    Number(new RegExp(`\\b${name}="([\\d.]+)"`).exec(attributes)?.[1] ?? 0)
+  const columns = [...(xml.element('cols') ?? '').matchAll(/<col\s[^<>]*>/g)].map(([column]) => column)
+  const own = columns.find(column => at(column, 'min') <= cell.column + 1 && at(column, 'max') > cell.column) ?? ''
+  if (/\shidden="(?:1|true)"/.test(own)) return
+  const width = at(own, 'width') || at(xml.element('sheetFormatPr') ?? '', 'defaultColWidth') || 8.43
+  const format = styles.formatOf(styleOf(cell))
+  const text = format === 'General' ? String(Math.trunc(Number(stored))) : formatNumber(Number(stored), format) // decimals give way
+  const needed = lettersIn(text ?? stored) + 2
+  if (needed > width) setWidth(xml, cell.column, needed)
 }
-
-/** A column of long texts takes several lines. */
-const mostWidened = 50

@@ -1,5 +1,5 @@
 import { ellipsize } from '../../../../shared/basics/values'
-import { columnName, lastColumn, lastRow, type Names, parseFormula } from '../../../../shared/sheets/formula'
+import { columnName, lastColumn, lastRow, parseFormula } from '../../../../shared/sheets/formula'
 import { withNewLines } from '../../../../shared/sheets/sheet-text'
 import { type Scalar, truthText } from '../../../../shared/sheets/values'
 import { plainNumber } from '../../../../shared/tables/numbers'
@@ -7,8 +7,8 @@ import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { formulaOf, formulaXml } from '../formulas/cell-formulas'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from '../sheet-xml'
-import { cellOf, isTime, timeFormat, type WrittenCell } from './cell-values'
-import type { Styles } from './styles'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+import { cellOf, formulaFormat, isTime, type WrittenCell } from './cell-values'
 import { datesIn } from './written-dates'
 
 /** As Excel has it. It takes a file with more for a damaged one. */
@@ -16,13 +16,6 @@ const longest = 32_767
 
 /** Some workbooks count days from there. */
 const daysTo1904 = 1462
-
-interface Typing {
-  /** Digits stay a text, as for telephones. */
-  isName?: boolean
-  /** How the cells look that a formula may speak of: a sum of times is one. */
-  formatAt?: (column: number, row: number) => string | undefined
-}
 
 /** LibreOffice shows a truth as 1 or 0 where other cells follow it. Other numbers look as usual. */
 const truthFormat = '[=1]"TRUE";[=0]"FALSE";General'
@@ -44,13 +37,14 @@ function dateLike(format: string): string[] {
   return first ? [first === 'm' ? '12/31/2026' : '31/12/2026'] : []
 }
 
-/** Puts a text into a cell as if it were typed there. */
+/** Puts a text into a cell as if it were typed there. With `isName`, digits stay a text, as for telephones. */
 export function writeCell(
   cell: Cell,
   { number }: Row,
   text: string,
-  book: { readonly styles: Styles; readonly since1904: boolean; readonly names: Names },
-  { isName = false, formatAt = () => undefined }: Typing = {},
+  { xml }: Sheet,
+  book: WorkbookFile,
+  isName = false,
 ): void {
   if (cell.column > lastColumn || number - 1 > lastRow)
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
@@ -88,8 +82,13 @@ export function writeCell(
   const place = `${columnName(cell.column)}${number}`
   const array = formulaOf(cell)?.array ?? (isArray ? place : undefined)
   cell.inner = formulaXml({ text: value, ...(array && { array }) })
-  const time = node ? timeFormat(node, formatAt) : undefined
-  if (time && !isTime(own)) setStyle(cell, styles.with(styleOf(cell), { format: time }))
+  const formatAt = (column: number, row: number) => {
+    const found = xml.rows.findLast(one => one.number === row + 1)?.cells.find(one => one.column === column)
+    return found && styles.formatOf(styleOf(found))
+  }
+  const looks = node ? formulaFormat(node, formatAt) : undefined
+  if (looks && (own === 'General' || (isTime(looks) && !isTime(own))))
+    setStyle(cell, styles.with(styleOf(cell), { format: looks }))
 }
 
 function refuseSplit(cell: Cell, text: string): void {

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { parseFormula } from '../../../../shared/sheets/formula'
+import { formulaFormat } from '../cells/cell-values'
 import { formatCode } from '../cells/format-code'
 import { storedFormula } from './stored-formula'
 
@@ -25,4 +27,24 @@ test.each([
   ['0;0;0;0;0', undefined],
 ])('the format %s becomes %s', (written, code) => {
   expect(formatCode(written)).toBe(code)
+})
+
+const [price, count, rate, day, plain] = ['#,##0.00 €', '#,##0', '0%', 'yyyy-mm-dd', '0.00']
+
+test.each([
+  ['A1*0.2', price],
+  ['A1*(1-C1)', price],
+  ['B1*A1', price],
+  ['A1/A1', undefined],
+  ['B1*E1', plain],
+  ['SUM(B1:B9)', count],
+  ['AVERAGE(B1:B9)', '#,##0.00'],
+  ['COUNT(A1:A9)', undefined],
+  ['SUMIF(D1:D9,">"&D1,A1:A9)', price],
+  ['VLOOKUP(D1,B1:C9,2,FALSE)', rate],
+  ['D1+7', day],
+  ['D1-D1', undefined],
+])('the result of %s looks like the cells that it is made of', (formula, format) => {
+  const node = parseFormula(formula)
+  expect(node && formulaFormat(node, column => [price, count, rate, day, plain][column])).toBe(format)
 })

@@ -4,11 +4,11 @@ import { linesBetween } from '../../../../shared/sheets/sheet-text'
 import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-import { makeRoom } from '../cells/fill-sheet'
+import { addCell } from '../cells/new-cell'
 import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
 import { formulaOf, formulaXml } from '../formulas/cell-formulas'
-import { type Cell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from '../sheet-xml'
+import { type Cell, isTextCell, type Row, setType, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveRows } from './move-rows'
 import { originsOf } from './row-plan'
@@ -190,36 +190,13 @@ export class RowWriter {
     for (let column = 0; column < Math.max(before.length, after.length); column++) {
       const [old, text] = [before[column], after[column]].map(cell => (cell ?? '').replace(/^~~([\s\S]*)~~$/, '$1'))
       if (text === undefined || text === old) continue
-      let cell = row.cells.find(cell => cell.column === column)
-      if (cell?.inner.includes('<f') && !text.startsWith('=')) continue
-      if (!cell) {
-        cell = { column, attributes: '', inner: '' }
-        setStyle(cell, this.styleFor(row, column))
-        row.cells.push(cell)
-      }
-      const isNew = !cell.inner
+      const cell = row.cells.find(cell => cell.column === column) ?? addCell(column, row, this.sheet, this.book)
+      if (cell.inner.includes('<f') && !text.startsWith('=')) continue
       const runs = runsOf(cell, this.book.richTexts)
-      writeCell(cell, row, text, this.book, { isName: this.names.has(column) && isDigits(text) })
+      writeCell(cell, row, text, this.sheet, this.book, this.names.has(column) && isDigits(text))
       keepRuns(cell, runs)
-      if (isNew && !text.startsWith('=')) makeRoom(this.sheet, cell, this.book)
       this.changed.add(cell)
     }
-  }
-
-  /** A cell looks like the nearest of its column in a row of the same kind, and in a new column like the one to its left. */
-  private styleFor(row: Row, column: number): number {
-    const beside = ({ cells }: Row) => {
-      const left = cells.find(cell => cell.column === column - 1)
-      return left ? styleOf(left) : -1
-    }
-    const kind = beside(row)
-    const far = (other: Row) => Math.abs(other.number - row.number)
-    const alike = this.sheet.xml.rows.filter(other => other !== row && far(other) < 50 && beside(other) === kind)
-    const own = alike
-      .sort((a, b) => far(a) - far(b))
-      .flatMap(({ cells }) => cells.find(cell => cell.column === column) ?? [])[0]
-    if (own) return styleOf(own)
-    return kind > 0 ? this.book.styles.with(kind, { format: 'General' }) : 0
   }
 
   private take(cells: Iterable<Cell>): void {
