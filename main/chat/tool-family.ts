@@ -24,6 +24,8 @@ export interface ToolFamily {
   refuse?(tool: string): ToolResult
   /** What skills call it by when they need it, such as "slides". A skill loaded in a turn brings the family in. */
   neededFor?: readonly string[]
+  /** Words by which the user asks for its work. */
+  wish?: RegExp
   /** The tool server that a tool comes from, as the user named it. */
   serverOf?(tool: string): string | undefined
 }

@@ -97,4 +97,6 @@ test('a wish holds until it may be fulfilled, and so does what the model offers'
   expect(taskWords([user('The pool'), offer, user('yes')])).toBe(
     "The pool\nIf you like, I'll make it a page to print.\nyes",
   )
+  const choice = said('Shall I save it as Word, or make slides of it?')
+  expect(taskWords([user('Rain'), choice, user('As Word')], words => /word/i.test(words))).toBe('Rain\nAs Word')
 })

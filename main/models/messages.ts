@@ -34,11 +34,14 @@ const wishHolds = 4
 
 /**
  * What a turn is about: the user's last messages, with the names of their files and what the model has asked or offered
- * between them, and what the last answer did.
+ * between them, and what the last answer did. Of an offer, who names some work (`namesWork`) wants only that.
  */
-export function taskWords(messages: readonly ProviderMessage[]): string {
+export function taskWords(messages: readonly ProviderMessage[], namesWork = (_words: string) => false): string {
   const places = messages.flatMap((message, i) => (isUsers(message) ? [i] : [])).slice(-wishHolds)
-  const said = places.flatMap((at, i) => [...(i > 0 ? [offerIn(messages[at - 1])] : []), ...wordsIn(messages[at])])
+  const said = places.flatMap((at, i) => {
+    const words = wordsIn(messages[at])
+    return i === 0 || words.some(namesWork) ? words : [offerIn(messages[at - 1]), ...words]
+  })
   const record = lastRecord.exec(ownText(messages.findLast(isUsers)))?.[2]
   return [record, ...said].filter(Boolean).join('\n')
 }

@@ -3,7 +3,7 @@ import type { MediaIndex } from '../../shared/media/media-item'
 import { translate } from '../../shared/texts/translate'
 import type { ToolMeta, ToolResult } from '../../shared/tools/tool'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
-import { offersFigures, offersSlides } from './intent'
+import { offersFigures, offersSlides, slidesIntentPattern } from './intent'
 import { latestSent } from './sent-files'
 import type { Slides } from './setup'
 import type { SlidesContext } from './tool-context'
@@ -13,6 +13,7 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
   return {
     owns: name => name === 'make_slides' || name === 'draw_figure',
     neededFor: ['slides', 'figures'],
+    wish: slidesIntentPattern,
     refuse: refuseSlides,
     async offer(turn) {
       if (!offersFigures(turn)) return null

@@ -14,7 +14,7 @@ import { silentFolders, unlessSilent } from './disk/silent-folders'
 import { fileToolDefs } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
 import { makeFile, makeFileToolDef } from './files/make/make-file'
-import { hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
+import { fileIntentPattern, hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { wordOrdersHint } from './office/restyle/word-orders'
@@ -59,6 +59,7 @@ export function chatFileTools(program: Program, slides: SlidesHelp): ToolFamily 
   return {
     owns: name => name === 'make_file',
     neededFor: ['files'],
+    wish: fileIntentPattern,
     offer(turn) {
       if (!offersFiles(turn)) return null
       const pictures = turn.media.usable().length > 0 ? mediaListText(turn.media.items) : ''

@@ -104,7 +104,7 @@ export class RunningTurn implements Turn {
     this.loading = loading
     this.sub = sub
     this.convId = request.convId ?? request.requestId
-    this.question = taskWords(request.messages)
+    this.question = taskWords(request.messages, words => engine.families.some(({ wish }) => wish?.test(words)))
     this.words = lastUserText(request.messages)
     this.needs = new Set(request.needs)
     // A model of any name makes videos once the user has given it an interface for that.

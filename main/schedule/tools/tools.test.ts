@@ -27,11 +27,14 @@ test('the tools come with words about times or with a timer, and the wake-up onl
     '明天九点查一下航班',
     'check In 10 mins',
     'every morning, please',
+    'Set a reminder for the dentist',
+    'I need a reminder.\nTomorrow',
   ]
   for (const question of wishes) {
     expect(await count({ question }), question).toBe(6)
   }
-  for (const question of ['What is pollen?', 'and if i add 100 every month', '寒假那页加上每天阅读半小时']) {
+  const others = ['What is pollen?', 'and if i add 100 every month', '寒假那页加上每天阅读半小时']
+  for (const question of [...others, 'A reminder letter to my tenant', '写一封提醒信给房客']) {
     expect(await count({ question }), question).toBe(0)
   }
   expect(await count({ isOllama: true })).toBe(0)

@@ -23,9 +23,9 @@ const calls: Record<string, { op: ScheduleToolMeta['op']; run(call: ScheduleCall
 }
 
 const scheduleIntentPattern = anyOf(
-  /定时|(?<![页张段].{0,4}[加写改放].{0,4})每(个)?(天|日|周|月|晚|早|隔|小时|星期|礼拜|工作日)(?!.{0,8}(花|多少|平均))|提醒(?!别人|对方|客户|顾客|同事)|叫我|(?<![他她们导板总])[喊催]我(?!了)|叫醒|闹钟|别(让我)?忘|到点|循环|轮询|定期|周期|计划任务/,
+  /定时|(?<![页张段].{0,4}[加写改放].{0,4})每(个)?(天|日|周|月|晚|早|隔|小时|星期|礼拜|工作日)(?!.{0,8}(花|多少|平均))|(?<!封.{0,6})提醒(?!别人|对方|客户|顾客|同事)|叫我|(?<![他她们导板总])[喊催]我(?!了)|叫醒|闹钟|别(让我)?忘|到点|循环|轮询|定期|周期|计划任务/,
   /(分钟|小时|钟头)(之|以)?后|点钟|每\s*\d+\s*(秒|分|小时|天)|过\s*\d+\s*(分钟|小时)|(早上|晚上|下午)\s*\d|明天.{0,6}点/,
-  /\/loop\b|\b(remind(s|ers?)?|schedul(es?|ed|ing)|cron|poll(ing)?|daily|weekly|hourly|monthly|nightly|alarms?)\b(?! (fees?|costs?|rents?|payments?|prices?|rates?|bills?|salary|income)\b)/,
+  /\/loop\b|\b(remind(s|ers?(?= (to|for|at|in|on)\b|\W*(\n|$)))?|schedul(es?|ed|ing)|cron|poll(ing)?|daily|weekly|hourly|monthly|nightly|alarms?)\b(?! (fees?|costs?|rents?|payments?|prices?|rates?|bills?|salary|income)\b)/,
   /(?<!\b(add|save|invest|earn|spend|pay|put)( \w+)? [£$€¥]?\d[\d.,]*k?( \w+)? )(?<!\b(earn|spend|pay|cost)( \w+)? )\b(every|each) (other |second |single |\d+ )?(\d|day|week|month|hour|morning|evening|night|minute|(mon|tues|wednes|thurs|fri|satur|sun)day)/,
   /\bin (\d+|an?|half an|two|three|five|ten|fifteen|twenty|thirty) ?(min(ute)?s?|h(ou)?rs?)\b/,
   /recu[eé]rda|\brappelle|\berinner|リマインド/,
@@ -38,6 +38,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
   return {
     owns: name => Object.hasOwn(calls, name),
     neededFor: ['schedule'],
+    wish: scheduleIntentPattern,
     offer(turn) {
       const { request, sub, isOllama, question, needs, roots } = turn
       const { convId } = request

@@ -4,7 +4,7 @@ import type { MediaIndex } from '../../../../shared/media/media-item'
 import type { Turn } from '../../../chat'
 
 /** Who says so wants a file, and not only an answer. */
-const intent = anyOf(
+export const fileIntentPattern = anyOf(
   /二维码|\bqr ?codes?\b/,
   /pdf|excel|docx?\b|xlsx?\b|csv|打印|文档|表格|[做写建].{0,10}网页|传单|海报|证书|试卷|请假条|收据|(委托|授权|承诺|通知|协议|聘)书|打出来|导出|要(盖.{0,2}章|签字)|工资条/,
   /word ?(版|文档|格式|的)|[用存成要发]个? ?word|\b(in|into|as|to|for|an?) (ms |microsoft )?word\b(?! (for|that|of|with|to)\b)|\bword (doc\w*|files?|version|format)\b/,
@@ -42,7 +42,7 @@ export function offersFiles(turn: Turn): boolean {
   const holdsFiles = [...documents, ...templates].some(({ name }) => /\.(?:eml|msg|pptx)$/i.test(name))
   const hasPhoto = turn.media.items.some(({ kind, from }) => kind === 'image' && from === 'user')
   const isWanted =
-    intent.test(turn.question) ||
+    fileIntentPattern.test(turn.question) ||
     (hasPhoto && photoIntent.test(turn.question)) ||
     (pdfs.length > 0 && formIntent.test(turn.question)) ||
     (hasOwnWordFile(turn) && lookIntent.test(turn.question))
