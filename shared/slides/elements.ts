@@ -1,8 +1,6 @@
 import type { Corners } from './corners'
 import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
 import type { FontTriple } from './fonts'
-import type { BulletMark } from './house/form-looks'
-import type { TableLook } from './house/table-look'
 import type { OwnGround } from './own-ground'
 import type { PathSegment } from './paths'
 import type { TalkLines } from './talk-lines'
@@ -248,6 +246,18 @@ export interface ParagraphShape {
   mark: ParagraphMark | null
 }
 
+/** The sign before a point. */
+export interface BulletMark {
+  text: string
+  /** Of the words' size. */
+  scale: number
+  color?: string
+  /** Shown in place of the text: its path in the template, and its data URL. */
+  picture?: { part: string; src: string }
+  /** The same sign as a letter of a picture font, as the template writes it. */
+  sign?: { char: string; font: string }
+}
+
 export interface ParagraphMark extends Pick<BulletMark, 'picture' | 'sign'> {
   text: string
   /** From the edge where lines begin. */
@@ -472,10 +482,6 @@ export interface TableElement extends ElementBase, Box {
   raised?: number
   /** Its first column is the last one here. */
   rtl?: boolean
-  /** The column that the slide is about. */
-  picked?: number
-  /** What stands in the middle of its columns, as in a house's own tables. `none`: figures don't end there, either. */
-  centred?: TableLook['centred']
   /** From its edges to its words, where that isn't the usual. */
   inset?: number
   ground?: OwnGround

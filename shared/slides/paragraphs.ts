@@ -1,8 +1,7 @@
 import { lookUp } from '../basics/look-up'
 import { isSignFont } from '../office/bullet-glyph'
-import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
+import type { BulletMark, MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
 import { hasChinese, plainFaceName, standIns } from './fonts'
-import type { BulletMark } from './house/form-looks'
 import type { DeckTheme } from './themes'
 
 /** Single stars stand around words, and not in a product or after a value that has a footnote. */
@@ -87,10 +86,9 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : markRoom)
   // On a company's plain page, the numbers of steps have the colour of its words.
-  const isOnPage = theme.isOpen || theme.panel?.isForMessages
-  const quiet = numbered && isOnPage ? theme.text : theme.muted
+  const quiet = numbered && theme.isOpen ? theme.text : theme.muted
   // There, usual bullets have it as well.
-  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? quiet : isOnPage ? theme.text : theme.accent)
+  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? quiet : theme.isOpen ? theme.text : theme.accent)
   const look = ownMark && !numbered ? { ...ownMark, font: ownMarkFont(ownMark.text) } : markOf(para, theme)
   return { ...shape, mark: { ...look, at, color } }
 }

@@ -19,13 +19,13 @@ const side = 10
 /** Longer words begin below each other, also where a house has short ones in the middle. */
 const longestCentred = 22
 
-type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'centred' | 'inset'> & {
+type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'inset'> & {
   rows: Pick<TableRow, 'header' | 'cells'>[]
 }
 
 /** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
 export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
-  const { cols, spare, rows, rtl, centred, inset = side } = table
+  const { cols, spare, rows, rtl, inset = side } = table
   const names = namesColumn(table)
   const cellsIn = (column: number) =>
     rows.flatMap(({ header, cells }) => (header ? [] : plainly(cells[column] ?? '') || []))
@@ -60,13 +60,7 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   )
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: column === 0 ? inset : side, right: column === cols.length - 1 ? inset : side }
-    const said = rows.map(({ cells }) => cells[column]?.length ?? 0)
-    if (centred === 'none') return { align: rtl ? 'r' : 'l', ...usual }
-    const isCentred =
-      centred === 'all' || (centred === 'besideNames' && column !== names && Math.max(...said) <= longestCentred)
-    const isLong = centred === 'shortFigures' && !cellsIn(column).every(isShortFigure)
-    if (kind === 'marks' || isCentred || (kind === 'amounts' && centred && !isLong))
-      return { align: 'c', left: side, right: side }
+    if (kind === 'marks') return { align: 'c', left: side, right: side }
     // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
     if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
     // What ends a column is far enough from the words that begin the next one. All others end alike.
@@ -76,9 +70,6 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
 }
 
 const plainly = (cell: string) => cell.replace(/[*`]/g, '').trim()
-
-/** In the middle of a column, only these stand as if they ended below each other. */
-export const isShortFigure = (text: string) => text.length <= 3
 
 /** Beside nothing but figures, a column that mostly says something else tells of them, and isn't compared with them. */
 function hasRemarks(columns: string[][]): boolean {
@@ -164,10 +155,3 @@ const lettersIn = (cell: string) => cell.replace(eastAsian, 'mm').match(/\p{L}/g
 
 /** As wide as two Latin letters. */
 const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/g
-
-/** Most of them, and not numbers, codes or symbols. */
-export const sayWords = (cells: string[]) => 2 * cells.filter(cell => /\p{L}{3}/u.test(cell)).length > cells.length
-
-/** By how much each thing became more or less. */
-export const holdChanges = (cells: string[]) =>
-  cells.length > 0 && cells.every(cell => /^([+−–±-]\s?\p{Sc}?\d|0$)/u.test(cell))

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
-import { contrast } from './colors'
 import type { TableElement } from './elements'
-import type { TableLook } from './house/table-look'
 import { columnLooks } from './table-columns'
 import { tableRowLook } from './tables'
 import { deckThemes } from './themes'
@@ -24,11 +22,6 @@ test('columns of words begin at the left, amounts end below each other, and shor
   // A longer heading leaves one of them less room.
   const uneven = { ...words, spare: words.cols.map((_, column) => (column === 5 ? 70 : 20)) }
   expect(columnLooks(uneven).map(({ right }) => right)).toEqual(columnLooks(words).map(({ right }) => right))
-  expect(aligns({ ...words, centred: 'figures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
-  // A house that centres its short figures says nothing of longer ones.
-  expect(aligns({ ...words, centred: 'shortFigures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'c'])
-  expect(aligns({ ...words, centred: 'besideNames' })).toEqual(['l', 'c', 'c', 'c', 'l', 'c', 'c'])
-  expect(aligns({ ...words, centred: 'all' })).toEqual(rows[0]?.map(() => 'c'))
   expect(aligns({ ...words, rtl: true })).toEqual(['r', 'r', 'r', 'c', 'r', 'r', 'r'])
 })
 
@@ -86,150 +79,19 @@ test.each([
   expect(columnLooks(table).map(look => look.align)).toEqual(['l', 'r', align, align])
 })
 
-test.each<[string[], string | undefined, TableLook]>([
-  [['4.1 %', '5.6 %'], '#0D84A1', {}],
-  [['none', 'a belt and two people'], undefined, {}],
-  [['4', '5'], undefined, { hasChangesLast: true }],
-  [['+4', '−5'], '#0D84A1', { hasChangesLast: true }],
-])('a house with a colour for the figures that end its rows has %j in %s %j', (ends, color, more) => {
-  const rows = [['Load', 'Now', 'Goal'], ...ends.map(end => ['Line', '7 %', end])].map((cells, i) => ({
-    cells,
-    header: i === 0,
-    h: 20,
-  }))
-  const table = { cols: [90, 90, 90], rows } as unknown as TableElement
-  const theme = { ...deckThemes.clarity, table: { size: 18, ends: '#0D84A1', ...more } }
-  const colorsIn = (one: TableElement) => tableRowLook(one, 1, theme).cells.map(cell => cell.color)
-  expect(colorsIn(table)).toEqual([undefined, undefined, color])
-  expect(colorsIn({ ...table, rows: rows.map((row, i) => ({ ...row, hi: i === 1 })) })).toEqual(colorsIn(table))
-  // The last of several offers counts no more than the others.
-  const offers = { ...table, rows: [{ cells: ['', 'Shop', 'Store'], header: true, h: 20 }, ...rows.slice(1)] }
-  expect(colorsIn(offers)).toEqual([undefined, undefined, undefined])
-})
-
-test('heads, names and sums are written as in the tables of a house, as far as that can be read', () => {
-  const rows = ['Was', 'Pumpe', 'Summe'].map((name, i) => ({
-    cells: [name, '12'],
-    header: i === 0,
-    hi: i === 2,
-    h: 20,
-  }))
-  const table = { cols: [90, 90], rows } as unknown as TableElement
-  const looksIn = (own: TableLook) => {
-    const theme = { ...deckThemes.clarity, table: { size: 18, ...own } }
-    return rows.map((_, i) => {
-      const { fill, cells } = tableRowLook(table, i, theme)
-      return [fill, ...cells.map(({ color }) => color)]
-    })
-  }
-  expect(looksIn({ onHead: '#AA0001', names: '#00713A', onTotal: '#C05000' })).toEqual([
-    [undefined, '#AA0001', '#AA0001'],
-    [undefined, '#00713A', undefined],
-    [undefined, '#C05000', '#C05000'],
-  ])
-  // Where rows are filled, the one that is picked out has a stronger tone, unless the house's own sums are only bold.
-  const filled = { head: '#102030', onHead: '#FFFFFF', names: '#FFFFEE', band: '#EEF2F6' }
-  expect(looksIn(filled)[1]).toEqual([undefined, undefined, undefined])
-  expect(looksIn(filled)[2]?.[0]).not.toBe('#EEF2F6')
-  expect(looksIn({ ...filled, hasBoldTotal: true })[2]?.[0]).toBe('#EEF2F6')
-})
-
-test('the one column that is stressed has the ground and the frame of a house, and its picked row only a ground', () => {
-  const frame = { width: 2, color: '#4B1F45' }
-  const own = {
-    total: '#F4EEE0',
-    hasPlainTotal: true,
-    column: { fill: '#F0EBF0', ink: '#4B1F45', frame, head: '#B0452A' },
-    lines: {},
-  }
-  const theme = { ...deckThemes.clarity, table: own }
-  const rows = [
-    ['', 'Buy', 'Rent'],
-    ['Cost', '9', '**4**'],
-    ['Years', '8', '**2**'],
-    ['Risk', '1', '3'],
-  ]
-  const looksOf = (hi?: number, table: TableLook = own) => {
-    const all = rows.map((cells, i) => ({ cells, h: 20, header: i === 0, hi: i === hi }))
-    const element = { cols: [90, 90, 90], rows: all } as unknown as TableElement
-    return rows.map((_, i) => tableRowLook(element, i, { ...theme, table }))
-  }
-  const [head, , , last] = looksOf()
-  expect(head?.cells[2]).toMatchObject({
-    fill: own.column.head,
-    color: '#FFFFFF',
-    left: frame,
-    right: frame,
-    above: frame,
-  })
-  expect(last?.cells[2]).toMatchObject({ bold: true, color: '#4B1F45', below: frame })
-  expect(last?.cells[1]).toMatchObject({ bold: false, right: frame })
-  const [, picked] = looksOf(1)
-  expect([picked?.fill, picked?.cells.map(({ bold, fill }) => [bold, fill])]).toEqual([
-    '#F4EEE0',
-    rows[1]?.map(() => [false, undefined]),
-  ])
-  // Where a house has only a row on such a ground, a column has the same, below its name.
-  const likeRow = looksOf(undefined, { ...own, column: undefined }).map(({ cells }) => cells[2]?.fill)
-  expect(likeRow).toEqual([undefined, '#F4EEE0', '#F4EEE0', '#F4EEE0'])
-  const steps = ['Buy', 'Build', 'Open'].map((name, i) => ({ cells: [`${i + 1}`, `**${name}**`, 'soon'], h: 20 }))
-  const numbered = { cols: [20, 90, 90], rows: [{ cells: ['', 'Step', 'When'], header: true, h: 20 }, ...steps] }
-  expect(tableRowLook(numbered as unknown as TableElement, 1, theme).cells[1]?.fill).toBeUndefined()
-})
-
-test('where nothing is said over the names of rows, a house may leave that cell of its header bare', () => {
-  const fillsUnder = (names: string) => {
-    const rows = [
-      [names, 'Plan A', 'Plan B'],
-      ['Cost', '12', '9'],
-    ].map((cells, i) => ({ cells, h: 20, header: i === 0 }))
-    const table = { cols: [90, 90, 90], rows } as unknown as TableElement
-    const theme = { ...deckThemes.clarity, table: { head: '#102040', hasBareCorner: true } }
-    const { fill, cells } = tableRowLook(table, 0, theme)
-    return cells.map(cell => cell.fill ?? fill)
-  }
-  expect(fillsUnder('')).toEqual([undefined, '#102040', '#102040'])
-  expect(fillsUnder('Costs')).toEqual(['#102040', '#102040', '#102040'])
-})
-
-test('a sum is bold under a dark line, in the colour of the other words, or as a house has its own', () => {
+test('a sum is bold under a dark line, and the row that the slide is about stands on a tint', () => {
   const rows = ['Was', 'Pumpe', 'Filter', 'Werk'].map((name, i) => ({
-    cells: [name, i === 3 ? '**12**' : '6'],
+    cells: [name, '6'],
     header: i === 0,
     hi: i === 1,
     isSum: i === 3,
     h: 20,
   }))
   const table = { cols: [90, 90], rows } as unknown as TableElement
-  const looksIn = (own: TableLook) => {
-    const theme = { ...deckThemes.clarity, table: { size: 18, strong: '#00713A', ...own } }
-    const [above, sum] = [2, 3].map(i => tableRowLook(table, i, theme))
-    return [above?.below?.color, sum?.fill, sum?.cells[1]?.bold, sum?.cells[1]?.strong]
-  }
-  const [pale, dark] = ['#DDDDDD', '#202020'].map(color => ({ width: 1, color }))
-  expect(looksIn({ lines: { rows: pale, underHead: dark } })).toEqual(['#202020', undefined, true, undefined])
-  expect(looksIn({ lines: { rows: pale }, total: '#F4EEE0' })).toEqual(['#DDDDDD', '#F4EEE0', true, undefined])
-  // The row that the slide is about shows more than its sums, in their colour.
-  const [picked, ofSums] = [1, 3].map(i =>
-    tableRowLook(table, i, { ...deckThemes.clarity, bg: '#FFFFFF', table: { total: '#F4EEE0' } }),
-  )
-  const shows = ({ fill = '' } = {}) => contrast(fill, '#FFFFFF')
-  expect(shows(picked)).toBeGreaterThan(1.08 * shows(ofSums))
-  // Also where a house fills no rows, and its sums are as bold.
-  const { surface } = deckThemes.clarity
-  expect(tableRowLook(table, 1, { ...deckThemes.clarity, table: { size: 18 } }).fill).toBe(surface)
-  const bare = { total: '#F4EEE0', hasBareSums: true, hasBoldTotal: true }
-  expect(looksIn({ lines: { rows: pale, overSums: dark }, ...bare })).toEqual(['#202020', undefined, true, undefined])
-})
-
-test('only numbers before rows have the colour that a house gives those', () => {
-  const inkOf = (name: string) => {
-    const rows = ['', name, name].map((first, i) => ({ cells: [first, 'Owl'], header: i === 0, h: 20 }))
-    const table = { cols: [90, 90], rows } as unknown as TableElement
-    const own = { names: '#A6362B', hasCodes: true, lines: {} }
-    return tableRowLook(table, 1, { ...deckThemes.clarity, table: own }).cells[0]?.color
-  }
-  expect([inkOf('3.1'), inkOf('Plan')]).toEqual(['#A6362B', undefined])
+  const theme = deckThemes.clarity
+  const [, picked, above, sum] = rows.map((_, i) => tableRowLook(table, i, theme))
+  expect([picked?.fill, sum?.fill]).toEqual([theme.surface, undefined])
+  expect([above?.below?.color, sum?.cells[1]?.bold]).toEqual([theme.text, true])
 })
 
 test('what is compared in columns stands alike in all of them', () => {
@@ -273,36 +135,6 @@ test('short words begin where longer ones do beside them, and stand in the middl
     ['Yes', 'No'],
   ]
   expect([alignsOf(days, open, ['until noon', '–']), alignsOf(days, open, ['✓', '–'])]).toEqual(['lll', 'lcc'])
-})
-
-test('sums stand under a line where all words of a house are bold and none of its rows are filled', () => {
-  const rows = ['Was', 'Pumpe', 'Filter', 'Summe'].map((name, i) => ({
-    cells: [name],
-    header: i === 0,
-    hi: i === 3,
-    h: 20,
-  }))
-  const table = { cols: [90], rows } as unknown as TableElement
-  const own = { lines: {} }
-  const linesIn = (look: Partial<typeof deckThemes.clarity>) =>
-    rows.map((_, i) => !!tableRowLook(table, i, { ...deckThemes.clarity, ...look }).below)
-  expect(linesIn({ isAllBold: true, table: own })).toEqual([false, false, true, false])
-  expect(linesIn({ table: own })).toEqual([false, false, false, false])
-  expect(linesIn({ isAllBold: true, table: { ...own, onTotal: '#C05000' } })).toEqual([false, false, false, false])
-})
-
-test('white rows on a dark page have the dark words of the house, and sums that are stressed its tint', () => {
-  const rows = ['What', 'Pump', 'Hoses', '**Total**'].map((name, i) => ({ cells: [name], header: i === 0, h: 20 }))
-  const table = { cols: [90], rows } as unknown as TableElement
-  const own = { head: '#FFDD00', onHead: '#000000', band: '#FFFFFF', between: '#FFFFFF', total: '#FFF0A8' }
-  const theme = { ...deckThemes.clarity, bg: '#7A0000', text: '#FFFFFF', table: { ...own, ink: '#000000' } }
-  const looks = rows.map((_, i) => tableRowLook(table, i, theme))
-  expect(looks.map(({ fill, cells }) => [fill, cells[0]?.color])).toEqual([
-    ['#FFDD00', '#000000'],
-    ['#FFFFFF', '#000000'],
-    ['#FFFFFF', '#000000'],
-    ['#FFF0A8', '#000000'],
-  ])
 })
 
 test('a row that is picked out leaves it to the stressed cells which of its values count', () => {

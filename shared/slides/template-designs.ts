@@ -2,6 +2,7 @@ import type { Align } from './deck'
 import type { DrawnNumbers } from './drawn-numbers'
 import type {
   Box,
+  BulletMark,
   Capitals,
   ImageElement,
   OwnLook,
@@ -13,8 +14,6 @@ import type {
   TextElement,
   TextPlace,
 } from './elements'
-import type { PanelLook } from './house/box-looks'
-import type { BulletMark } from './house/form-looks'
 import type { PathSegment } from './paths'
 import type { Stretch } from './redrawn-numbers'
 import type { FrameBox, StressedWords, TemplateFaces, TemplateFrame } from './template-frames'
@@ -40,8 +39,6 @@ export interface DesignFrame {
   titleAbove?: FrameBox
   /** In the order of the design's own. */
   places: PlaceLook[]
-  /** Its master's: a light look has other boxes than a dark one. */
-  panels?: PanelLook
   footer?: PlaceLook
   /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
   filled?(

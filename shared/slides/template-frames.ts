@@ -1,9 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, Capitals, SlideElement, TemplateCopy, TextPlace } from './elements'
-import type { PanelLook, Plate } from './house/box-looks'
-import type { QuoteLook } from './house/form-looks'
-import type { HouseHabits } from './house/house-look'
-import type { HeadLook } from './house/table-look'
+import type { Box, BulletMark, Capitals, SlideElement, TemplateCopy, TextPlace } from './elements'
+import type { PathSegment } from './paths'
 import type { LevelLook, PlaceLook } from './template-designs'
 import type { DeckTheme } from './themes'
 
@@ -90,8 +87,12 @@ export interface HouseMarks {
 }
 
 /** The designs found in a template: one for each role that a slide can have. */
-export interface TemplateFrames extends HouseHabits {
+export interface TemplateFrames {
   habits?: SlideHabits
+  /** The bullets of points and of sub-points. */
+  marks?: (BulletMark | undefined)[]
+  /** Bullets stand right at the edge, and the words at least this share of their size after them. */
+  bulletRoom?: number
   quotes?: HouseMarks
   count?: TitleCount
   /** What moves on from slide to slide. */
@@ -101,18 +102,6 @@ export interface TemplateFrames extends HouseHabits {
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** As the model was told. */
   colors?: DeckTheme['told']
-  /** Behind cards and remarks on a light page. */
-  panel?: string
-  /** Of fields that are drawn on its pages, such as a column beside them: boxes in it look at home. */
-  tint?: string
-  /** How its people mark a few words among others. */
-  stress?: StressLook
-  /** Boxes for figures, parts and remarks. */
-  panels?: PanelLook
-  /** And quotes, where no layout is for them. */
-  bubble?: QuoteLook
-  /** Its layouts have the headings of columns in bars. */
-  bars?: HeadLook
   content: TemplateFrame
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]
@@ -125,37 +114,12 @@ export interface TemplateFrames extends HouseHabits {
   quote?: TemplateFrame
   /** For a sentence without a title, where `content` would look as if it had lost that. */
   sentence?: TemplateFrame
-  /** For two sides that are compared: the usual page with something drawn between its halves. */
-  halved?: TemplateFrame
-  /** For tables, which the company has only on another paper than that of `content`. */
-  forTables?: TemplateFrame
   /** For the contents of the talk. */
   agenda?: TemplateFrame
   /** For a list of sources. */
   references?: TemplateFrame
   blank?: TemplateFrame
   end?: TemplateFrame
-  /** For pages that the model fills with a colour itself. */
-  hued?: HuedPage[]
-}
-
-export interface StressLook {
-  color: string
-  /** They mark no words in it. */
-  isForFigures: boolean
-  /** Hardly any slide has more than one such line or table: not all figures and headings may have it. */
-  isForOne: boolean
-}
-
-/** One of the template's slides or layouts on a colour of its own. */
-export interface HuedPage {
-  color: string
-  /** Where its logo and the like are. */
-  atEdge: Box[]
-  /** It has all of these or isn't used. */
-  isWhole?: true
-  /** That page with as many of these. */
-  frame(kept: Box[]): TemplateFrame
 }
 
 export interface TemplateFaces {
@@ -176,8 +140,6 @@ export interface TemplateFrame {
   body?: FrameBox
   /** Of charts, tables and boxes, where the body begins beside the title. */
   sides?: Pick<Box, 'x' | 'w'>
-  /** Of a page that is drawn for two sides: what each of them has. */
-  halves?: [Pick<Box, 'x' | 'w'>, Pick<Box, 'x' | 'w'>]
   /** The same with all that points inherit there; none where the template's own slides say otherwise. */
   points?: PlaceLook
   /** What words inherit in its other places, where these stand as the layout has them. */
@@ -269,6 +231,16 @@ export interface FrameLooks {
   footer?: PlaceLook
   number?: PlaceLook
   date?: PlaceLook
+}
+
+/** A filled shape that can be drawn at another size. Without an outline it is a box. */
+export interface Plate {
+  w: number
+  h: number
+  radius?: number
+  stroke?: string
+  strokeW?: number
+  outline?: PathSegment[]
 }
 
 export interface FrameLabel {

@@ -105,6 +105,4 @@ test("a template's colours by their names are those that a model was told, where
   expect(namesOn('#FFFFFF')).toEqual(['#FFC629', '#141A22', '#1F6F6B', '#23305C'])
   expect(namesOn('#FFC629')).toEqual(['#3B7A57', '#FFFFFF', '#1F6F6B', '#23305C'])
   expect(namesOn('#101830')).toEqual(['#FFC629', '#141A22', '#1F6F6B', '#888888'])
-  // Without a second one, it's that in which its people mark what counts.
-  expect(namesOn('#FFFFFF', { stress: '#AC472B' })).toEqual(['#3B7A57', '#FFFFFF', '#AC472B', '#888888'])
 })

@@ -1,10 +1,35 @@
 import { colorDistance, contrast, isHexColor, luminance, mixColor } from './colors'
 import { type ColorRole, type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
+import type { BulletMark } from './elements'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
-import type { HouseLook } from './house/house-look'
+
+/** What only the theme of a deck on a template has. */
+interface TemplateTheme {
+  isOfTemplate?: true
+  /** Figures, parts and remarks stand on the page itself, as nothing tells which boxes go with it. */
+  isOpen?: boolean
+  /** The bullets of points and of sub-points. */
+  marks?: (BulletMark | undefined)[]
+  /** Bullets stand right at the edge, and the words at least this share of their size after them. */
+  bulletRoom?: number
+  /** Titles have a typeface of their own, and are never bold in it. */
+  isHeadLight?: boolean
+  /** The colours that a model knows it by. */
+  told?: { accent?: string; accent2?: string; title?: string }
+  /** Its own accent, where words need another tone of it: shapes have it as it is. */
+  accentOfShapes?: string
+  /** That of a template with colours only for data: its words and all other shapes have none. */
+  accentOfData?: string
+  /** The accent, where its own words have it: new ones do, too, even if it is a little pale. */
+  accentOfWords?: string
+  /** Its own slides write no words in the accent. */
+  isAccentForFigures?: boolean
+  /** The rules of its tables. */
+  rule?: string
+}
 
 /** Colours are "#RRGGBB" in upper case. */
-export interface DeckTheme extends HouseLook {
+export interface DeckTheme extends TemplateTheme {
   name: ThemeName
   /** What its words and charts stand on. */
   bg: string
@@ -38,16 +63,16 @@ export interface DeckTheme extends HouseLook {
 
 /**
  * The colours by the names that a model has for them. Those of a template are the ones that it was told, wherever a box in
- * them can be seen. Without a second one, it's that in which the template's people mark what counts.
+ * them can be seen.
  */
 export function colorsByName(theme: DeckTheme): Record<ColorRole, string> {
-  const { bg, text, told = {}, stress, accentOfData, accentOfShapes } = theme
+  const { bg, text, told = {}, accentOfData } = theme
   // On a dark page, a dark box needs more to stand out than a yellow one on white.
   const least = luminance(bg) < 0.2 ? 2 : 1.3
   const seen = (color: string | undefined) => (color && contrast(color, bg) >= least ? color : undefined)
-  const own = accentOfData ?? (stress === theme.accent ? accentOfShapes : undefined) ?? theme.accent
+  const own = accentOfData ?? theme.accent
   const accent = seen(told.accent) ?? own
-  const others = [seen(told.accent2), stress, theme.accent2, own]
+  const others = [seen(told.accent2), theme.accent2, own]
   return {
     ...theme,
     accent,

@@ -36,15 +36,10 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   if (series.length > 1) {
     const colors = colorsOfSeries(chart, theme)
     const usual = colors[index] ?? theme.accent
-    const { marked, picked = '' } = theme.chart ?? {}
-    // A house that marks one bar leaves all others as they are.
-    if (isBeside) return marked ? usual : paler(usual, theme.bg)
-    const main = colors.includes(picked) ? colors.indexOf(picked) : series.length - 1
-    return marked && isPicked && index === main ? marked : usual
+    return isBeside ? paler(usual, theme.bg) : usual
   }
-  const usual = theme.chart?.usual ?? theme.series[0] ?? theme.accent
-  if (isBeside) return steppingBack(chart, theme, 0, usual)
-  return isPicked ? pickedColor(chart, theme) : asInOwnCharts(usual, theme)
+  if (isBeside) return steppingBack(chart, theme, 0)
+  return isPicked ? pickedColor(chart, theme) : (theme.series[0] ?? theme.accent)
 }
 
 /** It still has to be read, and found in the legend. */
@@ -52,134 +47,72 @@ function paler(color: string, page: string): string {
   return [0.6, 0.8].map(weight => mixColor(color, page, weight)).find(tone => contrast(tone, page) >= 1.7) ?? color
 }
 
-/** A house whose charts lack its main colour has one of theirs where nothing is picked out, unless they are all pale. */
-function asInOwnCharts(
-  main: string,
-  { chart: { usual, quiet, picked, named = [], isNew } = {}, bg }: DeckTheme,
-): string {
-  const own = [quiet, picked, ...named].flatMap(color => color ?? [])
-  if (usual || isNew || own.some(color => colorDistance(color, main) < 30)) return main
-  return own.find(color => chroma(color) >= 30 && contrast(color, bg) >= 3) ?? main
-}
-
 /** Of several, each can be told from the others, and what counts has the strongest. */
 export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] {
   const { series, highlight, counts, colors: given } = chart
   if (given) return given
-  const { bg, text, chart: { series: ofCharts = [], picked } = {} } = theme
-  const pair = theme.chart?.quiet && picked ? [picked, theme.chart.quiet] : theme.series
-  const own = ofCharts.length > 0 ? ofCharts : pair
+  const { bg, text, series: own } = theme
   const areThin = chart.type === 'line'
   const seen = (color: string) => !areThin || contrast(color, bg) >= 3
   const tones = [0.75, 0.55, 0.4, 0.25].map(weight => mixColor(text, bg, weight)).filter(seen)
   // On the program's own pages, only the one that counts is in a colour.
-  const spare = [...(theme.chart ? [...own, ...theme.series, ...tones] : [...tones, ...own]), text]
+  const spare = [...(theme.isOfTemplate ? [...own, ...tones] : [...tones, ...own]), text]
   const usual = series.map((_, i) => own[i % own.length] ?? theme.accent)
   if (highlighted(chart) === 'series') {
     const main = pickedColor(chart, theme)
-    const others = series.flatMap(({ name }, i) =>
-      name === highlight ? [] : steppingBack(chart, theme, i, usual[i] ?? main),
-    )
+    const others = series.flatMap(({ name }, i) => (name === highlight ? [] : steppingBack(chart, theme, i)))
     // A further colour would be as loud as what counts.
     const apart = toldApart(others, [...tones, ...spare], areThin, main)
     return series.map(({ name }) => (name === highlight ? main : (apart.shift() ?? main)))
   }
   const place = series.findIndex(({ name }) => name === counts)
-  const isLacking = place >= 0 && !!picked && usual.every(color => colorDistance(color, picked) > 60)
-  const colors = toldApart(isLacking ? usual.with(place, picked) : usual, spare, areThin)
+  const colors = toldApart(usual, spare, areThin)
   return place < 0 ? colors : withStrongest(colors, place, bg, mainColor(theme))
 }
 
-/** What isn't picked out. `usual`: what it would have if nothing were. */
-function steppingBack(chart: ColoredChart, theme: DeckTheme, index: number, usual: string): string {
-  const { quiet, picked, usual: ofBars, hasColoredNames } = theme.chart ?? {}
-  if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
-  const plain = chart.series.length === 1 ? ofBars : undefined
-  // Without another colour for the one that counts, the others are paler than usual.
-  const isAlike = !!plain && !hasColoredNames && pickedColor(chart, theme) === plain
-  if (isAlike && luminance(theme.bg) > 0.5) return houseTone({ ...theme, accentOfData: plain, series: [plain] }, 0)
-  if (!isAlike && (picked || plain)) return usual
-  const beside = besidePicked(chart, theme, usual)
-  if (beside) return beside
+/** What isn't picked out. */
+function steppingBack(chart: ColoredChart, theme: DeckTheme, index: number): string {
+  const { isOfTemplate, text, bg } = theme
   if (signalOf(chart, theme) || hasNoTone(theme)) return mainColor(theme)
   // As a thin line, a paler tone would pass for the same colour.
-  if (chart.type === 'line') return mixColor(theme.text, theme.bg, 0.45 + (theme.chart ? 0.15 : 0.2) * (index % 2))
-  return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
+  if (chart.type === 'line') return mixColor(text, bg, 0.45 + (isOfTemplate ? 0.15 : 0.2) * (index % 2))
+  return isOfTemplate && luminance(bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 
 /** A thin line in a colour that is pale on the page would hardly be seen, as a bar would. */
 export function themeForLines(theme: DeckTheme): DeckTheme {
-  const { bg, series, accentOfShapes, accentOfData, chart } = theme
-  const seen = (color?: string) => (color && contrast(color, bg) >= 2 ? color : undefined)
-  const allSeen = (colors: string[] = []) => colors.filter(seen)
-  const { quiet, picked, usual } = chart ?? {}
+  const { bg, series, accentOfShapes, accentOfData } = theme
+  const isSeen = (color: string) => contrast(color, bg) >= 2
+  const seen = (color?: string) => (color && isSeen(color) ? color : undefined)
   return {
     ...theme,
-    series: allSeen(series),
+    series: series.filter(isSeen),
     accentOfShapes: seen(accentOfShapes),
     accentOfData: seen(accentOfData),
-    chart: chart && {
-      ...chart,
-      series: chart.lines ?? (chart.series && allSeen(chart.series)),
-      quiet: seen(quiet),
-      picked: seen(picked),
-      usual: seen(usual),
-    },
   }
 }
 
-/**
- * The first in the template's own charts or, beside a colour for what counts, the usual one on a light page: no tone of
- * the picked one.
- */
-function besidePicked(chart: ColoredChart, theme: DeckTheme, usual: string): string | undefined {
-  const { stress, bg } = theme
-  const ofHouse = theme.chart?.named ?? []
-  if (!stress && (chart.series.length > 1 || (luminance(bg) < 0.5 && ofHouse.length < 2))) return undefined
-  const picked = stress ?? pickedColor(chart, theme)
-  const isOther = (color: string) =>
-    hueDistance(color, picked) > 0.08 &&
-    colorDistance(color, picked) > 70 &&
-    // A louder one would be what counts.
-    (!!stress || chroma(color) <= chroma(picked))
-  return [...(theme.chart?.series ?? []), ...(stress && luminance(bg) > 0.5 ? [usual] : [])].find(isOther)
-}
-
-/** Around a bar, where a house draws one. */
-export const outlineOf = ({ chart: { outline } = {} }: DeckTheme) =>
-  outline && { stroke: outline.color, 'stroke-width': Math.max(0.75, outline.width) }
-
-/** What a highlight names has it, unless the house has all its bars alike and marks their names. */
+/** What a highlight names has it. */
 export function pickedColor(chart: ColoredChart, theme: DeckTheme): string {
-  const { picked, usual, hasColoredNames } = theme.chart ?? {}
-  const plain = chart.series.length === 1 ? usual : undefined
-  if (plain && hasColoredNames && !picked) return plain
-  const main = hasNoTone(theme) ? theme.text : mainColor(theme)
-  const color = picked ?? theme.stress ?? signalOf(chart, theme) ?? main
-  // Two tones that are hardly told apart would look like a mistake.
-  return plain && colorDistance(color, plain) < 70 ? plain : color
+  return signalOf(chart, theme) ?? (hasNoTone(theme) ? theme.text : mainColor(theme))
 }
 
 /**
  * For stressed words beside a chart in which one bar is picked out: they have its colour. In that of the other bars, a figure
  * would seem to be one of theirs.
  */
-export function stressBeside(chart: ChartSpec, theme: DeckTheme, usual: string, ground = theme.bg): string | undefined {
+export function stressBeside(chart: ChartSpec, theme: DeckTheme): string | undefined {
+  const { accent: usual, bg, isOfTemplate } = theme
   const { labels, highlight } = chart
   const other = labels.find(label => label !== highlight)
-  if (!theme.chart || highlighted(chart) !== 'label' || chart.series.length > 1 || !other) return usual
+  if (!isOfTemplate || highlighted(chart) !== 'label' || chart.series.length > 1 || !other) return usual
   const drawn = { ...chart, isPlain: true }
   const picked = pickedColor(drawn, theme)
   const isOfOthers =
     colorDistance(usual, seriesColor(drawn, theme, 0, other)) < Math.min(40, colorDistance(usual, picked))
   if (!isOfOthers) return usual
-  return contrast(picked, ground) >= 3 ? picked : undefined
+  return contrast(picked, bg) >= 3 ? picked : undefined
 }
-
-/** The template's own charts do, or, where it has none, its colours are made for it. */
-export const marksOneBar = (theme: DeckTheme) =>
-  (!!theme.chart?.picked && theme.chart.picked !== theme.chart.usual) ||
-  (!!theme.chart?.isNew && !!signalOf({ isPlain: true }, theme))
 
 const mainColor = ({ accentOfData, accentOfShapes, accent }: DeckTheme) => accentOfData ?? accentOfShapes ?? accent
 
@@ -224,7 +157,7 @@ function quietColor(theme: DeckTheme, place: number): string {
  * for the one that counts.
  */
 const hasNoTone = (theme: DeckTheme) =>
-  !!theme.chart &&
+  !!theme.isOfTemplate &&
   mainColor(theme) !== theme.text &&
   (luminance(theme.bg) < 0.2
     ? !toneOnDark(theme, 0)
@@ -243,14 +176,6 @@ function toneOnDark(theme: DeckTheme, place: number): string | undefined {
   return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70)
 }
 
-/** The bar that is picked out may have a colour that a template only has for it: its words are bold, and no more. */
-export function labelWords(
-  picked: boolean,
-  { bg, accent, text: usual, table, chart, stress, isAllBold }: DeckTheme,
-  weight = isAllBold ? 700 : undefined,
-): Words {
-  const own = chart?.words?.color
-  const text = own && contrast(own, bg) >= 4.5 ? own : usual
-  if (picked && chart?.hasColoredNames) return { fill: stress ?? accent, weight: 700 }
-  return picked ? { fill: table ? text : accent, weight: 700 } : { fill: text, weight }
-}
+/** On a template's pages, the words of the bar that is picked out are bold, and no more. */
+export const labelWords = (picked: boolean, { accent, text, isOfTemplate }: DeckTheme, weight?: number): Words =>
+  picked ? { fill: isOfTemplate ? text : accent, weight: 700 } : { fill: text, weight }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { chroma, colorDistance, contrast, mixColor } from '../../../shared/slides/colors'
+import { chroma, colorDistance, contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
-import type { ChartWords } from '../../../shared/slides/house/chart-look'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
 import { colorsOfSeries, seriesColor, stressBeside } from './chart-colors'
@@ -124,36 +123,11 @@ test('words beside a chart have the colour of the bar they are about, which is n
     stressed,
   ]
   const [blue, orange, pale] = ['#2A6099', '#FF4000', '#B4C7DC']
-  const onWhite = { ...theme, accent: blue, series: [blue, orange], chart: { series: [blue, orange] } }
-  expect(barsAnd(stressBeside(chart, onWhite, blue), onWhite)).toEqual([blue, orange, orange])
-  const onBlue = { ...theme, bg: '#2A5CA8', text: '#FFFFFF', accent: pale, series: [pale], chart: {} }
-  expect(barsAnd(stressBeside(chart, onBlue, pale), onBlue)).toEqual([pale, '#FFFFFF', '#FFFFFF'])
-  expect(stressBeside({ ...chart, highlight: undefined }, onWhite, blue)).toBe(blue)
-})
-
-test('where all bars of a house are alike, the one that counts has the colour for that, or stays while others step back', () => {
-  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
-  const colorsOf = (own: Partial<typeof theme>) =>
-    ['A', 'B'].map(label => seriesColor(chart, { ...theme, accent: '#000000', ...own }, 0, label))
-  const usual = '#000000'
-  // Without one, the others step back.
-  expect(colorsOf({ chart: { usual } })).toEqual([mixColor(usual, '#FFFFFF', 0.5), usual])
-  const dark = { bg: '#102040', text: '#FFFFFF', accent: '#FFCC00', series: ['#FFCC00'], chart: { usual: '#FFCC00' } }
-  expect(colorsOf(dark)).toEqual([expect.not.stringMatching('#FFCC00'), '#FFCC00'])
-  expect(colorsOf({ chart: { usual }, stress: '#DD1111' })).toEqual([usual, '#DD1111'])
-  const named = { ...theme, chart: { usual, hasColoredNames: true }, stress: '#DD1111' }
-  expect(colorsOf(named)).toEqual([usual, usual])
-  expect(chartSvg(chart, named, { w: 600, h: 300 }).match(/fill="#DD1111"/g)).toHaveLength(2)
-})
-
-test("where nothing is picked out, bars have a full colour of the house's own charts, also if its main one is another", () => {
-  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }] }
-  const colorWith = (own: DeckTheme['chart']) =>
-    seriesColor(chart, { ...theme, bg: '#FFFFFF', series: ['#C8452D'], chart: own }, 0, 'A')
-  const [green, rust, grey] = ['#24463F', '#B4522F', '#B5B9BE']
-  expect(
-    [{ quiet: green, picked: '#1F6082' }, { quiet: grey, picked: green }, { named: [rust, green] }].map(colorWith),
-  ).toEqual([green, green, '#C8452D'])
+  const onWhite = { ...theme, accent: blue, series: [blue, orange], isOfTemplate: true as const }
+  expect(barsAnd(stressBeside(chart, onWhite), onWhite)).toEqual([blue, orange, orange])
+  const onBlue = { ...theme, bg: '#2A5CA8', text: '#FFFFFF', accent: pale, series: [pale], isOfTemplate: true as const }
+  expect(barsAnd(stressBeside(chart, onBlue), onBlue)).toEqual([pale, '#FFFFFF', '#FFFFFF'])
+  expect(stressBeside({ ...chart, highlight: undefined }, onWhite)).toBe(blue)
 })
 
 test('yellow bars keep their colour beside a black one, where a tone of it would be lost on white paper', () => {
@@ -163,7 +137,7 @@ test('yellow bars keep their colour beside a black one, where a tone of it would
     bg: '#FFFFFF',
     text: '#000000',
     series: ['#F2CE50', '#8C7A31'],
-    chart: {},
+    isOfTemplate: true as const,
   }
   expect(['A', 'B'].map(label => seriesColor(chart, { ...theme, ...yellow }, 0, label))).toEqual(['#F2CE50', '#000000'])
 })
@@ -175,42 +149,35 @@ test('series can always be told apart, and the one that counts is never the pale
     return colorsOfSeries({ ...chart, isPlain: true }, { ...theme, bg: '#FFFFFF', text: '#1A1A1A', ...own })
   }
   const [navy, orange, blue, red] = ['#1B2A57', '#BE7A16', '#5B8DB8', '#8C2F2B']
-  const house = { accent: navy, series: [navy, orange], chart: { series: [navy, blue, red] } }
+  const house = { accent: navy, series: [navy, orange, blue, red], isOfTemplate: true as const }
   const [first = '', picked, last = ''] = colorsOf(3, house, { highlight: 'b' })
   expect(picked).toBe(orange)
   expect(contrast(first, last)).toBeGreaterThan(1.25)
   // On a blue page with a single pale colour, the other line is white.
-  const pale = { bg: '#2F5597', text: '#FFFFFF', accent: '#B4C7E7', series: ['#B4C7E7'], chart: {} }
+  const pale = { bg: '#2F5597', text: '#FFFFFF', accent: '#B4C7E7', series: ['#B4C7E7'], isOfTemplate: true as const }
   expect(new Set(colorsOf(2, pale)).size).toBe(2)
   // What steps back is in no further colour of the theme.
   const [pink, turquoise] = ['#FF4F9A', '#4FD8E8']
-  const onDark = { bg: '#0C0D11', text: '#F6F6F9', accent: pink, series: [pink, turquoise], chart: {} }
+  const onDark = {
+    bg: '#0C0D11',
+    text: '#F6F6F9',
+    accent: pink,
+    series: [pink, turquoise],
+    isOfTemplate: true as const,
+  }
   expect(colorsOf(3, onDark, { highlight: 'c' })).not.toContain(turquoise)
   // Two reds of one lightness are no neighbours.
-  expect(colorsOf(2, { series: ['#2F7D57', '#B8532F', '#22312B'], chart: {} })).toEqual(['#2F7D57', '#22312B'])
-  // As lines, orange and red would pass for one.
-  const warm = { series: ['#E88A5C', '#C03F18', '#1B2A57'], chart: {} }
-  expect([colorsOf(2, warm), colorsOf(2, warm, { type: 'bar' })].map(([, other]) => other)).toEqual([navy, '#C03F18'])
-  const [plum, lilac, grey] = ['#4B1F45', '#CAC2CA', '#6B6470']
-  const marked = { series: [plum], chart: { series: [lilac, grey], quiet: lilac, picked: plum } }
-  expect([colorsOf(2, marked, { counts: 'a' }), colorsOf(2, marked)]).toEqual([
-    [plum, grey],
-    [lilac, grey],
+  expect(colorsOf(2, { series: ['#2F7D57', '#B8532F', '#22312B'], isOfTemplate: true as const })).toEqual([
+    '#2F7D57',
+    '#22312B',
   ])
-  expect(colorsOf(2, { series: [navy, '#B9C0CE'], chart: {} }, { counts: 'b' })).toEqual(['#B9C0CE', navy])
-})
-
-test("several series have the two colours of a house's bars, and on a dark page the others its second one", () => {
-  const two = ['a', 'b'].map(name => ({ name, values: [1, 2] }))
-  const lines: ChartSpec = { type: 'line', labels: ['A', 'B'], series: two }
-  const [navy, slate, rust] = ['#0B3C5D', '#5F6B76', '#A8471C']
-  const marked = { ...theme, bg: '#FFFFFF', series: [navy, rust], chart: { quiet: slate, picked: navy } }
-  expect(colorsOfSeries(lines, marked)).toEqual([navy, slate])
-  const [lime, teal] = ['#C8F04B', '#39B8A6']
-  const own = { series: [lime, teal], chart: { series: [lime, teal], named: [lime, teal] } }
-  const dark = { ...theme, bg: '#0F1A20', text: '#F4F7F5', accent: lime, ...own }
-  const bars: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: two.slice(1), highlight: 'A' }
-  expect(['A', 'B'].map(label => seriesColor({ ...bars, isPlain: true }, dark, 0, label))).toEqual([lime, teal])
+  // As lines, orange and red would pass for one.
+  const warm = { series: ['#E88A5C', '#C03F18', '#1B2A57'], isOfTemplate: true as const }
+  expect([colorsOf(2, warm), colorsOf(2, warm, { type: 'bar' })].map(([, other]) => other)).toEqual([navy, '#C03F18'])
+  expect(colorsOf(2, { series: [navy, '#B9C0CE'], isOfTemplate: true as const }, { counts: 'b' })).toEqual([
+    '#B9C0CE',
+    navy,
+  ])
 })
 
 test('the line that is picked out ends in its number, unless it is back where it began', () => {
@@ -219,32 +186,22 @@ test('the line that is picked out ends in its number, unless it is back where it
   expect([endOf(1, 4, 8), endOf(1, 8, 2)]).toEqual([['8'], []])
 })
 
-test("words and numbers on a chart are as large as on a house's own ones", () => {
-  const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [7, 3] }], axis: 'Owls' }
-  const sizesIn = (words: ChartWords) => {
-    const look = { ...theme, chart: { words } }
-    const svg = chartInLargestWords(chart, look, { w: 600, h: 600 }, { isPlain: true })
-    const zoom = 600 / Number(/viewBox="0 0 ([\d.]+)/.exec(svg)?.[1])
-    return ['Owls', 'A', '7'].map(text => {
-      const [, size] = new RegExp(`font-size="([\\d.]+)"[^>]*>${text}<`).exec(svg) ?? []
-      return Math.round(Number(size) * zoom)
-    })
-  }
-  expect(sizesIn({ size: 14, measure: { size: 14, bold: true } })).toEqual([14, 14, 13])
-  expect(sizesIn({ size: 30, numbers: 60 })).toEqual([29, 30, 60])
-})
-
 test('a colour that a house has for bars is no choice for thin lines where it is pale', () => {
-  const house = { ...theme, accent: '#2F7D57', accentOfShapes: '#F5B81F', series: ['#F5B81F', '#2F7D57'], chart: {} }
+  const house = {
+    ...theme,
+    accent: '#2F7D57',
+    accentOfShapes: '#F5B81F',
+    series: ['#F5B81F', '#2F7D57'],
+    isOfTemplate: true as const,
+  }
   expect(draw([[1, 2]], { type: 'line' }, undefined, house).all('polyline', 'stroke')).toEqual(['#2F7D57'])
   expect(draw([[1, 2]], {}, undefined, house).all('rect', 'fill')).toEqual(['#F5B81F', '#F5B81F'])
 })
 
-test('beside a red bar, the others have another colour of the house or are grey, but never pink', () => {
+test('beside a red bar, the others are grey, and never pink', () => {
   const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
   const red = { ...theme, accent: '#CC0000', text: '#000000', bg: '#FFFFFF', series: ['#CC0000', '#1F3A57'] }
-  const otherIn = (own: typeof theme.chart) => seriesColor(chart, { ...red, chart: own }, 0, 'A')
-  expect([otherIn({}), otherIn({ series: ['#B3261E', '#3C6E2F'] })]).toEqual(['#BFBFBF', '#3C6E2F'])
+  expect(seriesColor(chart, { ...red, isOfTemplate: true }, 0, 'A')).toBe('#BFBFBF')
 })
 
 test('without an axis, a short unit stands behind the numbers themselves', () => {
@@ -319,22 +276,6 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   ).toBe('7')
 })
 
-test('where a house has the names of its series under a chart, they stand below the labels', () => {
-  const values = [
-    [1, 2],
-    [3, 4],
-  ]
-  const heightsIn = (look: typeof theme) => {
-    const { all, texts } = draw(values, {}, undefined, look)
-    return ['a', 'A'].map(name => Number(all('text', 'y')[texts().indexOf(name)]))
-  }
-  const [[above = 0, label = 0], [below = 0, other = 0]] = [
-    heightsIn(theme),
-    heightsIn({ ...theme, chart: { hasNamesBelow: true } }),
-  ] as [number[], number[]]
-  expect([above < label, below > other + 12, below < 300]).toEqual([true, true, true])
-})
-
 test('the last number of a picked line stays clear of the legend over it', () => {
   const chart: Partial<ChartSpec> = { type: 'line', highlight: 'a', axis: 'Share' }
   const { all, texts } = draw(
@@ -373,17 +314,12 @@ test('a highlight that names a label of several series leaves them their colours
     ],
     ['#5B7350', '#B9BDB4'],
   ]
-  const fillsIn = (chart: DeckTheme['chart']) =>
-    draw(values, { highlight: 'B' }, undefined, { ...theme, series: plain, chart })
-      .all('rect[y]:not([width="10"])', 'fill') // without the legend
-      .map(String)
-  const [one = '', first, other = '', second] = fillsIn({})
+  const [one = '', first, other = '', second] = draw(values, { highlight: 'B' }, undefined, { ...theme, series: plain })
+    .all('rect[y]:not([width="10"])', 'fill') // without the legend
+    .map(String)
   expect([first, second]).toEqual(plain)
   expect(new Set([one, other, ...plain]).size).toBeGreaterThan(2)
   for (const beside of [one, other]) expect(contrast(beside, theme.bg)).toBeGreaterThan(1.6)
-  const [green, grey] = plain
-  const house = { series: plain, picked: green, marked: '#EE6A1F' }
-  expect(fillsIn(house)).toEqual([green, house.marked, grey, grey])
 })
 
 test('a ranking shows all series and names them', () => {

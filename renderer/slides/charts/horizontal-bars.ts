@@ -1,7 +1,7 @@
 import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { tag } from '../markup'
-import { labelWords, outlineOf, seriesColor } from './chart-colors'
+import { labelWords, seriesColor } from './chart-colors'
 import {
   baseSize,
   chartText,
@@ -15,7 +15,7 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
-import { baseLine, besideBar, groupShare, numberSize, titleWords, topOf } from './plot'
+import { baseLine, besideBar, groupShare, titleWords, topOf } from './plot'
 
 /** A ranking: label, bars and their values in a row, without axes. What they measure stands over the bars. */
 export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Size): string[] {
@@ -38,17 +38,16 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const widths = names.map(({ lines, words }) => widestOf(lines, fonts, baseSize, words.weight))
   const left = Math.min(most, Math.max(...widths, 30) + 14)
   const top = topBeside(left)
-  const largest = Math.max(baseSize, numberSize(theme))
-  const valueRoom = Math.max(widestOf(values.map(written), fonts, largest, 600), 20) + 10
+  const valueRoom = Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
   const zero = left + start
   const measure = titleWords(theme)
-  const overBars = Math.min(left, w - chartTextWidth(axis, fonts, measure.size, measure.weight))
+  const overBars = Math.min(left, w - chartTextWidth(axis, fonts, measure.size))
   const titleX = chart.isPlain ? 0 : Math.max(0, overBars)
   const title = axis && chartText(fitWithEllipsis(axis, w, fonts, measure), titleX, top - (top > 30 ? 10 : 12), measure)
   const row = rowBelow(top)
-  const { pitch, height } = thickness(chart, row, theme)
-  const size = Math.min(largest, Math.max(9, pitch))
+  const { pitch, height } = thickness(chart, row)
+  const size = Math.min(baseSize, Math.max(9, pitch))
 
   const rows = names.flatMap(({ lines, words }, i) => {
     const middle = top + (i + 0.5) * row
@@ -73,7 +72,6 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
           height,
           rx: chart.isPlain ? 0 : Math.min(3, height / 3),
           fill,
-          ...outlineOf(theme),
         }),
         chartText(written(value), isLoss ? zero - width - 6 : zero + width + 6, y + 0.35 * size, {
           fill: theme.text,
@@ -91,10 +89,10 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
 }
 
 /** Of its bars, and from one of a label's to the next. */
-function thickness(chart: DrawnChart, row: number, theme: DeckTheme): { pitch: number; height: number } {
+function thickness(chart: DrawnChart, row: number): { pitch: number; height: number } {
   const count = chart.series.length
   if (chart.isPlain) {
-    const pitch = Math.min(count > 1 ? 30 : 48, (row * groupShare(chart, theme)) / count)
+    const pitch = Math.min(count > 1 ? 30 : 48, (row * groupShare(chart)) / count)
     return { pitch, height: (1 - 2 * besideBar(chart)) * pitch }
   }
   const pitch = Math.min(count > 1 ? 22 : 42, (count > 1 ? 0.8 : 1) * (row / count))

@@ -2,13 +2,10 @@ import type { ChartSpec } from '../../../shared/slides/deck'
 import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { type ChartLook, chartSvg } from './chart'
-import { baseSize, linePitch } from './chart-text'
+import { linePitch } from './chart-text'
 
-/** By how much the words may be larger than usual, the best first. A house's own charts tell how large it has them. */
-function zoomsFor({ chart }: DeckTheme): number[] {
-  const most = chart?.words ? chart.words.size / baseSize : 1.5
-  return Array.from({ length: Math.ceil(10 * (most - 1.05)) }, (_, i) => most - 0.1 * i)
-}
+/** By how much the words may be larger than usual, the best first. */
+const zooms = [1.5, 1.4, 1.3, 1.2, 1.1]
 
 /** A chart whose words can be read from the last row, as long as none of them gets lost that way. */
 export function chartInLargestWords(
@@ -22,7 +19,7 @@ export function chartInLargestWords(
   // Words that just fit would nearly touch.
   const hasRoom = (zoom: number) =>
     size.h / (least * zoom) >= leastHeight(chart, look.isPlain) && saysAllOf(usual, drawnAt(1.08 * zoom))
-  const largest = zoomsFor(theme).find(hasRoom)
+  const largest = zooms.find(hasRoom)
   return largest ? drawnAt(largest) : usual
 }
 

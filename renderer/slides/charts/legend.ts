@@ -36,18 +36,11 @@ export function legendOf({ series }: ChartSpec, theme: DeckTheme, width: number)
   return lines
 }
 
-/** The legend stands at the top right, or in the middle above `bottom`. */
-export function drawLegend(
-  legend: Legend,
-  chart: ChartSpec,
-  theme: DeckTheme,
-  width: number,
-  bottom?: number,
-): string[] {
+/** The legend stands at the top right. */
+export function drawLegend(legend: Legend, chart: ChartSpec, theme: DeckTheme, width: number): string[] {
   return legend.flatMap((line, row) => {
-    const top = row * legendPitch + (bottom === undefined ? 0 : bottom - legend.length * legendPitch - 4)
-    const free = width - lengthOf(line)
-    let next = bottom === undefined ? Math.max(0, free - spare) : free / 2
+    const top = row * legendPitch
+    let next = Math.max(0, width - lengthOf(line) - spare)
     return line.flatMap(({ name, index, w }) => {
       const x = next
       next += w + apart

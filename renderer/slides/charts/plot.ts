@@ -1,8 +1,6 @@
-import { contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import type { Box, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { limited } from '../layouts/pieces/geometry'
 import { tag } from '../markup'
 import { highlighted, labelWords } from './chart-colors'
 import {
@@ -42,19 +40,11 @@ export interface Plot extends Box {
   last?: string
   /** Writes the number over a bar, where there is room for them all. */
   written?(value: number): string
-  /** The size of those numbers. */
-  numbers: number
   yOf(value: number): number
 }
 
 export const smallSize = 0.92 * baseSize
 export const titleSize = 0.95 * baseSize
-/** That of the numbers at bars: on some houses' charts, these are what is seen first. */
-export function numberSize({ chart }: DeckTheme): number {
-  const { size = 1, numbers = size } = chart?.words ?? {}
-  return numbers > 1.3 * size ? baseSize * Math.min(2.5, numbers / size) : smallSize
-}
-
 /** From the last point of a line to its number. */
 export const besideLast = 9
 
@@ -78,8 +68,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     const labels = ticks.map(tick => tickLabel(tick, chart))
     return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
   }
-  const isBelow = !!theme.chart?.hasNamesBelow
-  const y = topOf(chart, theme, size.w - besideTicks(), isBelow ? [] : legend)
+  const y = topOf(chart, theme, size.w - besideTicks(), legend)
   const last = lastNumber(chart, size.w, theme.body.css)
   const lastRoom = last ? besideLast + chartTextWidth(last, theme.body.css, baseSize, 700) : 0
   // Half a slot lies behind the last point, too.
@@ -89,8 +78,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const usualSlot = slotBeside(besideTicks())
   const names = namesUnder(chart, usualSlot, theme)
   const written = numbersOver(chart, usualSlot, theme, lacksAxis)
-  const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
-  const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
+  const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const ends = (): [number, number] => [ticks[0] ?? 0, ticks.at(-1) ?? 1]
   const yOf = (value: number) => {
     const [lowest, highest] = ends()
@@ -98,14 +86,12 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   }
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
-  const numbers = written ? sizeOver(values.map(written), usualSlot, chart, theme) : smallSize
-  const number = Math.max(baseSize, numbers)
-  const isTight = !!written && most > 0 && yOf(most) - 6 - number < above
+  const isTight = !!written && most > 0 && yOf(most) - 6 - baseSize < above
   if (written && most > 0 && lacksAxis) {
     // No line has to stand at a round value, so bars may take all the height that their numbers leave.
     const foot = Math.min(0, least)
-    const underBars = foot < 0 ? number + 10 : 0
-    const room = y + h - (y > 10 ? y + 2 : above) - 8 - number - underBars
+    const underBars = foot < 0 ? baseSize + 10 : 0
+    const room = y + h - (y > 10 ? y + 2 : above) - 8 - baseSize - underBars
     const perPixel = (most - foot) / Math.max(1, room)
     const lowest = foot - underBars * perPixel
     ticks.splice(0, ticks.length, lowest, lowest + h * perPixel)
@@ -128,17 +114,8 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     names,
     last,
     written,
-    numbers,
     yOf,
   }
-}
-
-/** Large numbers are no wider than the bars below them. */
-function sizeOver(numbers: string[], slot: number, chart: DrawnChart, theme: DeckTheme): number {
-  const usual = numberSize(theme)
-  const bar = (groupShare(chart, theme) * slot) / chart.series.length
-  const widest = widestOf(numbers, theme.body.css, usual, 600)
-  return usual > smallSize ? limited((usual * bar) / widest, smallSize, usual) : usual
 }
 
 /**
@@ -156,20 +133,17 @@ function lastNumber(chart: DrawnChart, width: number, fonts: string): string | u
   return chartTextWidth(whole, fonts, baseSize, 700) < 0.12 * width ? whole : number
 }
 
-/** How much of its slot a label's bars have: on a company's pages, as much as in its own charts. */
-export function groupShare({ series: { length: count }, isPlain }: DrawnChart, { chart }: DeckTheme): number {
-  if (isPlain) return count / (count + (chart?.forms?.gap ?? 0.5))
+/** How much of its slot a label's bars have. */
+export function groupShare({ series: { length: count }, isPlain }: DrawnChart): number {
+  if (isPlain) return count / (count + 0.5)
   return count > 1 ? 0.74 : 0.6
 }
 
 /** What a bar has free at each side, as a share of its place among those of its label. */
 export const besideBar = ({ series, isPlain }: DrawnChart) => (!isPlain ? 0.06 : series.length > 1 ? 0.03 : 0)
 
-/** On which bars stand. Who draws a line around them has it below them, too. */
-export function baseLine({ chart, line, bg }: DeckTheme) {
-  const { color, width } = chart?.outline ?? chart?.forms?.axis ?? { color: line, width: 1 }
-  return { stroke: contrast(color, bg) >= 1.15 ? color : line, 'stroke-width': Math.max(0.75, width) }
-}
+/** On which bars stand. */
+export const baseLine = ({ line }: DeckTheme) => ({ stroke: line, 'stroke-width': 1 })
 
 /**
  * Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. Without an axis, a short
@@ -178,14 +152,14 @@ export function baseLine({ chart, line, bg }: DeckTheme) {
 function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme, lacksAxis: boolean): Plot['written'] {
   const { type, labels, series } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
-  const room = series.length > 1 ? (groupShare(chart, theme) * slot) / series.length : 0.96 * slot
+  const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
     .map(format => (value: number) => {
       const number = format(value, chart)
       return lacksAxis && shortUnit(chart) ? withUnit(number, chart) : number
     })
-    .find(write => widestOf(values.map(write), theme.body.css, numberSize(theme), 600) <= room)
+    .find(write => widestOf(values.map(write), theme.body.css, smallSize, 600) <= room)
 }
 
 /**
@@ -201,7 +175,7 @@ export const unitOfAxis = (chart: ChartSpec) => (chart.type === 'hbar' || shortU
 
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
-  const { chart, theme, width, height, legend, y } = plot
+  const { chart, theme, width, legend, y } = plot
   const words = titleWords(theme)
   // On a company's pages it begins at the edge, as all words do.
   const x = chart.isPlain ? 0 : plot.x
@@ -209,27 +183,19 @@ export function axes(plot: Plot): string[] {
   const above = (y > 30 ? 10 : 12) + (x < plot.x ? 4 : 0)
   const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words)
   return [
-    ...drawLegend(legend, chart, theme, width, theme.chart?.hasNamesBelow ? height : undefined),
+    ...drawLegend(legend, chart, theme, width),
     title && chartText(title, x, y - above, words),
     ...grid(plot),
     ...categories(plot),
   ]
 }
 
-/** Quieter than the values, unless a house has it otherwise. */
-export function titleWords({ bg, text, muted, isAllBold, chart }: DeckTheme) {
-  const { size: ofLabels = 1, measure } = chart?.words ?? {}
-  if (isAllBold || !measure)
-    return { fill: isAllBold ? text : muted, size: titleSize, weight: isAllBold ? 700 : undefined }
-  const { size, color, bold } = measure
-  const fill = color && contrast(color, bg) >= 4 ? color : bold ? text : muted
-  return { fill, size: baseSize * limited(size / ofLabels, 0.9, 1.25), weight: bold ? 700 : undefined }
-}
+/** Quieter than the values. */
+export const titleWords = ({ muted }: DeckTheme) => ({ fill: muted, size: titleSize })
 
 /** Title and legend share a line of that width when they can. */
 export function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
-  const { size, weight } = titleWords(theme)
-  const title = chartTextWidth(axisTitle(chart), theme.body.css, size, weight)
+  const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize)
   const below = more.length * legendPitch
   if (!title || !first) return title || first ? 30 + below : 10
   return more.length === 0 && title + lengthOf(first) + 24 < width ? 30 : 52 + below

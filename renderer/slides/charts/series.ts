@@ -2,26 +2,15 @@ import { contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
-import { highlighted, labelWords, outlineOf, seriesColor } from './chart-colors'
+import { highlighted, labelWords, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
 import { isGoal } from './compared-with'
-import { besideBar, besideLast, groupShare, type Plot } from './plot'
+import { besideBar, besideLast, groupShare, type Plot, smallSize } from './plot'
 
-export function bars({
-  chart,
-  lacksAxis,
-  theme,
-  x: left,
-  h,
-  slot,
-  ticks,
-  written,
-  numbers: size,
-  yOf,
-}: Plot): string[] {
+export function bars({ chart, lacksAxis, theme, x: left, h, slot, ticks, written, yOf }: Plot): string[] {
   const count = chart.series.length
   // Two or three bars in a wide chart would be slabs.
-  const group = Math.min(slot * groupShare(chart, theme), chart.isPlain ? 0.4 * h * count : slot)
+  const group = Math.min(slot * groupShare(chart), chart.isPlain ? 0.4 * h * count : slot)
   const share = group / count
   const beside = besideBar(chart)
   const width = (1 - 2 * beside) * share
@@ -41,12 +30,11 @@ export function bars({
         height,
         rx: lacksAxis ? 0 : Math.min(3, 0.18 * share),
         fill,
-        ...outlineOf(theme),
       })
-      const words = labelWords(isPicked, theme, theme.isAllBold ? 700 : 600)
-      const baseline = value >= 0 ? y - 6 : y + height + Math.max(baseSize, size)
-      const halo = haloOn({ lacksAxis, theme, ticks, yOf }, baseline, size)
-      const look = { ...words, size, anchor: 'middle', halo } as const
+      const words = labelWords(isPicked, theme, 600)
+      const baseline = value >= 0 ? y - 6 : y + height + baseSize
+      const halo = haloOn({ lacksAxis, theme, ticks, yOf }, baseline, smallSize)
+      const look = { ...words, size: smallSize, anchor: 'middle', halo } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
   )
@@ -91,11 +79,10 @@ function line(plot: Plot, { name, values }: ChartSpec['series'][number], index: 
   })
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
-  const { line: thick = 3, isBare } = (chart.isPlain && theme.chart?.forms) || {}
-  const dots = points.length <= 24 && !isBare && !isLimit(name, values) ? points : []
+  const dots = points.length <= 24 && !isLimit(name, values) ? points : []
   const end = picked && plot.last ? points.at(-1) : undefined
   return [
-    tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? thick : 0.67 * thick, ...round }),
+    tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? 3 : 2, ...round }),
     ...dots.map(({ cx, cy }) =>
       tag('circle', { cx, cy, r: strong ? 4 : 3, fill: theme.bg, stroke, 'stroke-width': 2 }),
     ),

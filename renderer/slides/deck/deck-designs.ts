@@ -3,7 +3,7 @@ import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
 import { named } from '../../../shared/slides/layout-names'
 import type { TemplateParts } from '../../../shared/slides/template'
-import type { DeckDesigns, DesignFrame, NamedDesign } from '../../../shared/slides/template-designs'
+import type { DeckDesigns, NamedDesign } from '../../../shared/slides/template-designs'
 import type { GroundColors, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DrawGround } from '../look/ground-painter'
 import { readDesigns, readPlainFrame, sheetOf } from '../template'
@@ -23,16 +23,15 @@ export async function designsOf(
   const own = [forWords.quote, forWords.statement].flatMap(name => name ?? [])
   const filled = await readDesigns(template, { names: [...names, ...own], frames, page }, draw)
   const all = [...filled.values()].flatMap(design => [design, ...(design.inTurn ?? [])])
-  for (const { frame, filled: isOnSlide, panels } of all) {
+  for (const { frame, filled: isOnSlide } of all) {
     const colors = frame.colors && asUsual(frame.colors, frames.content.colors, !!isOnSlide)
-    frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
+    frame.theme = colors && themeOn(colors, deck, frames)
     frame.foot = frames.content.foot
   }
   const usual = usualDesign(deck, template, frames)
-  const beneath = usual && (await readPlainFrame(usual, template, frames, page, draw))
-  const { frame, panels } = beneath ?? {}
+  const frame = usual && (await readPlainFrame(usual, template, frames, page, draw))
   const colors = frame?.colors && asUsual(frame.colors, frames.content.colors)
-  const theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
+  const theme = colors && themeOn(colors, deck, frames)
   return { filled, houseNames: template.houseNames, forWords, usual: frame && { ...frame, theme } }
 }
 
@@ -46,16 +45,6 @@ function asUsual(colors: GroundColors, usual: GroundColors | undefined, isOnSlid
   const ink = contrast(usual.text, background) >= 4.5 ? usual.text : text
   const { accents, fills, isPlain } = isSeen ? usual : colors
   return { ...colors, text: ink, accents, fills, isPlain }
-}
-
-/** A light look has other boxes than a dark one. */
-function withPanels(
-  frames: TemplateFrames,
-  panels: DesignFrame['panels'],
-  { background }: GroundColors,
-): TemplateFrames {
-  const isOtherLook = colorDistance(background, frames.content.colors?.background ?? '') > 60
-  return isOtherLook ? { ...frames, panels: panels ?? frames.panels } : frames
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { BulletItem, SlideSpec } from '../../../shared/slides/deck'
 import { namesMonth } from '../../../shared/slides/months'
-import { headingOf } from '../layouts/content/better-sides'
+import { headingOf } from '../layouts/content/comparison'
 
 /** What a slide of a general layout says, part by part. */
 export interface Said {

@@ -10,28 +10,12 @@ const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
 export function chooseFrame(slide: SlideSpec, frames: TemplateFrames): TemplateFrame {
   const { layout, title, background } = slide
-  const {
-    content,
-    cover,
-    shapedCover,
-    points,
-    halved,
-    forTables,
-    agenda,
-    references,
-    section,
-    quote,
-    sentence,
-    end,
-    blank,
-  } = frames
+  const { content, cover, shapedCover, points, agenda, references, section, quote, sentence, end, blank } = frames
   const alone = background ? blank : title?.trim() ? content : sentence
   const free = title?.trim() || isForeign(blank, content) ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: slide.layout === 'title' && shapedCover && holdsCover(shapedCover, slide) ? shapedCover : cover,
     bullets: points,
-    comparison: slide.layout === 'comparison' && slide.columns.length === 2 ? halved : undefined,
-    table: forTables,
     agenda,
     references,
     end: end ?? cover,

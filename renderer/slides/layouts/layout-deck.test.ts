@@ -360,19 +360,6 @@ test("where a table's figures are from is written smaller than they are", () => 
   expect(sizeOf(named(laid, 'Caption'))).toBeLessThan(0.9 * ofTable)
 })
 
-test("a new table begins as high as a company's own", () => {
-  const [title, body] = [40, 140].map(y => ({ x: 40, y, w: 880, h: y === 40 ? 40 : 340 }))
-  const topWith = (top?: number) => {
-    const table = top ? { lines: {}, edges: { left: 40, right: 920, top } } : undefined
-    const theme = { ...pickDeckTheme({}), table }
-    const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [], theme }
-    const slide: SlideSpec = { layout: 'table', title: 'Sales', header: ['Owl', 'Sold'], rows: [['Barn', '120']] }
-    const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content }).slides
-    return laid?.els.flatMap(one => (one.t === 'table' ? one.y : []))
-  }
-  expect([undefined, 106, 150].map(topWith)).toEqual([[140], [106], [150]])
-})
-
 test('where columns have no room to spare, figures still keep clear of the words beside them', () => {
   const long = 'Owls that were heard in the barns of the valley '.repeat(4)
   const table: SlideSpec = {
@@ -465,47 +452,6 @@ test("a template's slanting title begins where it does there, and ends on the pa
   const seen = words?.t === 'text' ? seenBox(words) : title
   expect(seen.x).toBeCloseTo(seenBox({ ...title, y: 6.5, h: 52 }).x)
   expect([seen.y > -9, rightOf(seen) > 500]).toEqual([true, true])
-})
-
-test('steps and headings of cards stand in the arrows and bars of a company', () => {
-  const title = { x: 50, y: 20, w: 800, h: 60 }
-  const arrows = {
-    fills: ['#206050'],
-    last: '#E06040',
-    h: 60,
-    tip: 0.4,
-    gap: 0.1,
-    ink: '#FFFFFF',
-    isBold: true,
-    size: 16,
-  }
-  const theme: DeckTheme = {
-    ...pickDeckTheme({}),
-    steps: { ...arrows, shape: 'chevron', hasFlatStart: true },
-    bar: { fill: '#102060', ink: '#FFFFFF' },
-  }
-  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
-  const steps = ['Plan', 'Build', 'Learn'].map(label => ({ label, text: 'Soon' }))
-  const cards = ['Costs', '02'].map(tag => ({ tag, title: 'Prices rise' }))
-  const { slides } = lay(
-    [
-      { layout: 'timeline', title: 'x', steps },
-      { layout: 'cards', title: 'x', cards },
-    ],
-    {},
-    { fonts: { head: {}, body: {} }, content },
-  )
-  const drawn = slides[0]?.els.flatMap(one => (one.t === 'path' ? [[one.preset?.name, one.fill]] : []))
-  expect(drawn).toEqual([
-    ['homePlate', '#206050'],
-    ['chevron', '#206050'],
-    ['chevron', '#E06040'],
-  ])
-  const tags = slides[1]?.els.flatMap(one => (one.t === 'text' && one.name === 'Tag' ? one.color : []))
-  expect([tags?.[0], slides[1]?.els.filter(({ name }) => name === 'Heading Bar')]).toEqual([
-    '#FFFFFF',
-    [expect.anything()],
-  ])
 })
 
 test("dates run down a company's page where its title stands beside the content, and stand over and under their line below one", () => {
@@ -715,25 +661,4 @@ test("on a company's page, all headings of sides have its colour, and a tick tel
     )
   expect(headingsOf(side, { ...side, good: true })).toEqual(['Side', '#2A6099', '✓ Side', '#2A6099'])
   expect(headingsOf(side, side)).toEqual(['Side', '#2A6099', 'Side', '#2A6099'])
-})
-
-test("a comparison can be read on a company's strong boxes, also where nothing told the colour of words in them", () => {
-  const title = { x: 50, y: 20, w: 800, h: 60 }
-  const theme: DeckTheme = { ...pickDeckTheme({}), bg: '#FFFFFF', text: '#000000', panel: { fills: ['#C00000'] } }
-  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
-  const columns = ['Keep', 'Change'].map(heading => ({ heading, points: ['The **ten-day** rule'] }))
-  const slide = { layout: 'comparison' as const, title: 'x', columns }
-  const { slides } = lay([slide], {}, { fonts: { head: {}, body: {} }, content })
-  const inBoxes = slides[0]?.els.flatMap(one =>
-    one.t === 'text' && /Heading|Card Text/.test(one.name ?? '') ? one : [],
-  )
-  expect(inBoxes?.map(({ color }) => color)).toEqual(Array(4).fill('#FFFFFF'))
-  // Where one side is better, only that stands on the strong colour.
-  const better = {
-    ...slide,
-    columns: columns.map((column, i) => (i === 0 ? { ...column, good: true as const } : column)),
-  }
-  const [told] = lay([better], {}, { fonts: { head: {}, body: {} }, content }).slides
-  const boxes = told?.els.flatMap(one => (one.t === 'rect' && one.h > 60 ? one.fill : []))
-  expect(boxes).toEqual(['#C00000', expect.not.stringMatching('#C00000')])
 })

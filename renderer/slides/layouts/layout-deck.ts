@@ -20,8 +20,6 @@ import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { inOneColorByName } from './pieces/named-series'
 import { setOnOneScale } from './pieces/one-scale'
-import { withBothSeries, withPickedBar } from './pieces/picked-bar'
-import { columnThatCounts } from './pieces/picked-column'
 import { withPlaceLower } from './pieces/place-lower'
 import { noRoom } from './pieces/slide-title'
 import { insetOf } from './pieces/table-inset'
@@ -119,9 +117,8 @@ export function layoutDeck(
     }
     const date = design?.date && { ...design.date.box, words: template?.content.date?.words ?? design.date.sample }
     const designed = design && { ...design.frame, date, looks: { ...design.frame.looks, date: design.date } }
-    const isPlain =
-      !!template && [template.content, template.points, template.halved].includes(chooseFrame(slide, template))
-    const chosen = designed ?? housed.frame ?? (isPlain ? designs?.usual : undefined)
+    const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
+    const chosen = designed ?? (isPlain ? designs?.usual : undefined)
     const attempt = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
     drafts.push({ ...attempt, slide, design, again: evened => layIn(attempt.frame, evened) })
   }
@@ -166,13 +163,10 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
     for (const element of els) {
       if (element.t === 'table') {
         element.inset = insetOf(element, own ?? theme, els)
-        if (isOnTemplate) element.picked = columnThatCounts(element, els)
       }
       if (element.t !== 'chart') continue
       const { unit } = element.chart
-      const look = own ?? theme
-      const inHouse = () => withPickedBar(withBothSeries(element.chart, look), els, look)
-      const chart = isOnTemplate ? inHouse() : withMainSeries(element.chart, els)
+      const chart = isOnTemplate ? element.chart : withMainSeries(element.chart, els)
       Object.assign(element, {
         chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els, element.y), els),
         said: saidOver(els),
@@ -222,10 +216,9 @@ function withHeadingLower(frame: TemplateFrame, down: number): TemplateFrame {
 /** A crowded slide is tried in the template's other designs for content too. */
 function leastCrowded(slide: SlideSpec, template: TemplateFrames, layIn: (frame: TemplateFrame) => Attempt): Attempt {
   const usual = layIn(chooseFrame(slide, template))
-  const { content, halved, roomier = [] } = template
-  const isHalved = !!halved && usual.frame === halved
-  if (isDrawnByHand(slide) || !(isHalved || usual.frame === content) || crowding(usual) === 0) return usual
-  const others = [...(isHalved ? [content] : []), ...roomier].map(frame => layIn(frame))
+  const { content, roomier = [] } = template
+  if (isDrawnByHand(slide) || usual.frame !== content || crowding(usual) === 0) return usual
+  const others = roomier.map(frame => layIn(frame))
   return others.reduce((best, one) => (crowding(one) < crowding(best) ? one : best), usual)
 }
 

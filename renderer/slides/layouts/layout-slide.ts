@@ -28,7 +28,6 @@ import { layoutSection } from './pages/section'
 import { layoutStatement } from './pages/statement'
 import { layoutTitle } from './pages/title'
 import { bottomOf, spanOf } from './pieces/geometry'
-import { forSentences, withoutBoxes } from './pieces/panels'
 import { layers, withStep } from './pieces/shapes'
 import { takeawayBox } from './pieces/takeaway'
 
@@ -63,20 +62,13 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   html: layoutHtmlSlide,
 }
 
-/** What a company has on the bare page, where its boxes are only for titles and messages. A page in halves needs none, either. */
-const onPage: SlideLayout[] = ['metrics', 'cards', 'pipeline', 'comparison', 'two-column', 'timeline']
-
-export function layoutSlide(slide: SlideSpec, around: LayoutContext): Placed {
-  const { theme } = around
-  const isBare = (!!theme.panel?.isForMessages && onPage.includes(slide.layout)) || !!around.frame?.halves
-  const own = isBare ? withoutBoxes(theme) : slide.layout === 'chart' ? forSentences(theme) : theme
-  const context = own === theme ? around : { ...around, theme: own }
+export function layoutSlide(slide: SlideSpec, context: LayoutContext): Placed {
   const layout = layouts[slide.layout] as Layout<SlideLayout>
   // Points have theirs in their own size.
   if (!slide.kicker || slide.layout === 'bullets') return layout(slide, context)
   const { contentFrame } = context
   const usual = standsOpen(context) ? usualSize(context) : 17
-  const closedIn = (size: number) => takeawayBox(slide.kicker, size, contentFrame, around)
+  const closedIn = (size: number) => takeawayBox(slide.kicker, size, contentFrame, context)
   const bottom = contentFrame.bottom - closedIn(usual).taken
   const { els, bare } = layout(slide, { ...context, contentFrame: { ...contentFrame, bottom } })
   const sizes = els.flatMap(one => (one.t === 'text' && !one.tpl && one.name !== 'Title' ? [one.size] : []))

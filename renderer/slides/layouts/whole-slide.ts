@@ -4,14 +4,11 @@ import type { LaidSlide, SlideElement, TextPlace } from '../../../shared/slides/
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { lowered } from '../stage/lowered'
-import { houseRule } from './content/chart-remark'
-import { houseBox } from './content/step-shapes'
 import type { LayoutContext, Placed } from './context'
 import { designFeet } from './design/feet'
 import { placeWords } from './design/placed-words'
 import { isDrawnByHand } from './free/drawn-by-hand'
 import { layoutSlide } from './layout-slide'
-import { isOnCard, withBackings } from './pieces/backings'
 import { dayElement, footerElements, usualFeet } from './pieces/footer'
 import { lineUnderTitle } from './pieces/line-under-title'
 import { logosBeside } from './pieces/logos'
@@ -41,17 +38,13 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const notes = slide.notes?.trim()
   const isByHand = isDrawnByHand(slide)
   // Shapes that were given a colour keep it: white may be the accent of a dark page.
-  const drawn = els.map(element => withCornersOf(theme, isByHand ? element : inAccentOfShapes(element, theme)))
-  // A finished slide has what it draws behind them, and a layout may have a card there.
-  const lowest = design ? 0.9 * context.page.h : context.contentFrame.bottom
-  const hasCard = !!design && drawn.some(one => isOnCard(one, frame?.under ?? [], context.page))
-  const backed = design?.filled || hasCard ? drawn : withBackings(drawn, theme, lowest)
+  const drawn = isByHand ? els : els.map(element => inAccentOfShapes(element, theme))
   // What the template has the place for content filled with. Who draws a page by hand needs none.
   const isOnPlate = !design && !bare && !isByHand && frame?.role === 'content'
   const own = layers(
     isOnPlate && frame.body?.plate,
-    inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine),
-    !design && logosBeside(backed, context),
+    inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine),
+    !design && logosBeside(drawn, context),
   )
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   const recurring = recurringOn(copied?.slide, number, deck.slides.length, context)
@@ -80,10 +73,10 @@ function feetOf(
   isBare: boolean | undefined,
   context: LayoutContext,
 ): SlideElement[] {
-  const { design, frame, theme, page } = context
+  const { design, frame, page } = context
   // Some houses count beside the title, on a field that would be empty without the number.
   const isAtTop = !!design?.number && design.number.box.y < page.h / 2
-  const areShown = !theme.isFootless && (slide.layout !== 'design' || slide.footer !== false || isAtTop)
+  const areShown = slide.layout !== 'design' || slide.footer !== false || isAtTop
   const isCover = slide.layout === 'title' && frame?.role === 'cover'
   if (!design) return areShown && (!isBare || isCover) ? footerElements(deck, number, context) : []
   const { usualFeet: usual } = design
@@ -118,29 +111,17 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
   return line
 }
 
-const inOwnColor = [houseRule, houseField, housePanel, 'Logo']
+const inOwnColor = [houseField, housePanel, 'Logo']
 
 function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
-  const { accent, accentOfShapes, accentOfWords, isOpen, panel, steps } = theme
+  const { accent, accentOfShapes, accentOfWords, isOpen } = theme
   if (!accentOfShapes || element.tpl || inOwnColor.includes(element.name ?? '')) return element
   const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
-  // Black lines may be the house's own, around its boxes and between them.
-  const lines = [panel?.stroke, steps?.stroke, steps?.arrow]
-  const tonedLine = (color: string | undefined) => (lines.includes(color) ? color : toned(color))
-  if (element.t === 'line') return { ...element, color: tonedLine(element.color) ?? element.color }
+  if (element.t === 'line') return { ...element, color: toned(element.color) ?? element.color }
   if (element.t !== 'rect' && element.t !== 'ellipse') return element
-  // So may a black box among its yellow ones.
-  const isOwnBox =
-    element.t === 'rect' && Math.min(element.w, element.h) > 24 && panel?.fills.includes(element.fill ?? '')
   // Who draws no boxes has dots in the colour that marks words.
-  const fill = isOwnBox || (isOpen && accentOfWords) ? element.fill : toned(element.fill)
-  return { ...element, fill, stroke: tonedLine(element.stroke) }
-}
-
-/** A label that is round at its ends is no box. */
-function withCornersOf({ isSquare }: DeckTheme, element: SlideElement): SlideElement {
-  if (!isSquare || element.t !== 'rect' || element.tpl || element.name === houseBox) return element
-  return (element.radius ?? 0) < 0.45 * Math.min(element.w, element.h) ? { ...element, radius: undefined } : element
+  const fill = isOpen && accentOfWords ? element.fill : toned(element.fill)
+  return { ...element, fill, stroke: toned(element.stroke) }
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

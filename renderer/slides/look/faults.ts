@@ -1,10 +1,13 @@
 // What the model is told of a slide, so that it writes or places something else there.
+
+import { colorDistance } from '../../../shared/slides/colors'
 import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { themeOn } from '../../../shared/slides/own-ground'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { pathData } from '../../../shared/slides/paths'
 import { isPrompt } from '../../../shared/slides/prompts'
+import type { DeckTheme } from '../../../shared/slides/themes'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
 import { holdsWords } from '../layouts/design/placed-words'
@@ -14,7 +17,6 @@ import { housePanel } from '../layouts/pieces/plates'
 import { describeElement, quoted } from '../layouts/pieces/warnings'
 import { newCanvas } from '../pictures/canvas'
 import { readableOn } from './colors-on'
-import { isInkOfHouse } from './house-inks'
 import { leastContrast } from './legible'
 import {
   isPictureInPlace,
@@ -52,6 +54,9 @@ function inParts(line: Box, width: number): Box[] {
   return Array.from({ length: count }, (_, i) => ({ ...line, x: line.x + (i * line.w) / count, w: line.w / count }))
 }
 
+const isOwnInk = (color: string, ground: string, { bg, accentOfWords }: DeckTheme) =>
+  color === accentOfWords && colorDistance(bg, ground) < 12
+
 /** Of what a slide has, html and canvases draw these. */
 const isOwn = ({ name = '', inherits }: TextElement) => !inherits && ['Text', 'Points'].includes(name)
 
@@ -65,9 +70,8 @@ export function tellOfFaintWords(
   const faint = [...textsOnGround(slide), ...inShapes].filter(text => {
     const colors = [...new Set(text.paras.flatMap(({ runs }) => runs.map(({ color = text.color }) => color)))]
     const isLostAt = (least: number) => (part: Box) =>
-      colors.every(
-        color => ground.readable(color, part, least) < 0.5 && !isInkOfHouse(color, text.size, ground.main(part), theme),
-      )
+      // A company's people write in this colour on their page: pale as it may be, they want it so.
+      colors.every(color => ground.readable(color, part, least) < 0.5 && !isOwnInk(color, ground.main(part), theme))
     const lines = linesOn(looked, text)
     const words = lines.flatMap(line => inParts(line, 2.5 * text.size))
     const needed = isDrawn && isOwn(text) ? Math.max(least, leastContrast(text)) : least

@@ -2,7 +2,6 @@
 import { chroma, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { Box, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { mainFigureName } from '../layouts/content/chart-remark'
 import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
 import { veilColor, white } from '../layouts/pieces/ink'
 import { rect } from '../layouts/pieces/shapes'
@@ -17,19 +16,9 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
-  const { accentOfWords, inksInTurn = [], panel, steps, stress, chart, bg = white } = slide.theme ?? {}
-  // White on a company's gold is little, and yet how it writes in its boxes.
-  const chosen = (name = '') => [
-    accentOfWords,
-    ...inksInTurn,
-    ...(isOnPage(name) ? [] : [panel?.ink, steps?.ink]),
-    ...(name === mainFigureName ? [chart?.remark?.figure?.color] : []),
-  ]
-  // What a template's people mark in red on white is no choice for its blue boxes.
-  const leastOf = (color: string) =>
-    color === stress ? Math.min(forLargeWords, 0.95 * contrast(color, bg)) : asWritten
-  const isAsWritten = (color: string, places: Box[], name?: string) =>
-    chosen(name).includes(color) && shareOf(color, places, leastOf(color), ground) >= 0.85
+  const { accentOfWords } = slide.theme ?? {}
+  const isAsWritten = (color: string, places: Box[]) =>
+    color === accentOfWords && shareOf(color, places, asWritten, ground) >= 0.85
   const lines = new Map(textsOnGround(slide).map(text => [text, linesOn(looked, text)]))
   for (const [text, own] of lines) boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), ...own])
   slide.els = slide.els.map(element => {
@@ -41,7 +30,7 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     if (!places || element.tpl || isOfTemplate || (element.t === 'text' && element.inherits)) return element
     const own = element.t === 'text' ? lines.get(element) : undefined
     const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) => {
-      if (!isOurs(color) || isAsWritten(color, places, element.name)) return color
+      if (!isOurs(color) || isAsWritten(color, places)) return color
       const seen = asSeen({ size, bold })
       const alike = nearest(color, places, seen, theme, ground)
       // From black to white, the ground may leave none that can be read in all places.
@@ -61,8 +50,6 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     return { ...element, color: isFine ? element.color : readable(element.color, element), paras }
   })
 }
-
-const isOnPage = (name: string) => name === 'Title' || besideTitle.includes(name)
 
 /** The place has a colour for its words that suits the highlight; stressed ones may have another. */
 function onHighlight(text: TextElement, highlight: string): TextElement {

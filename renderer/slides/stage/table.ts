@@ -1,9 +1,7 @@
-import { commonest } from '../../../shared/basics/commonest'
 import type { TableElement, TableRow } from '../../../shared/slides/elements'
-import type { TableRule } from '../../../shared/slides/house/table-look'
 import { stressRuns } from '../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks } from '../../../shared/slides/table-columns'
-import { tableLine, tableRowLook } from '../../../shared/slides/tables'
+import { type TableRule, tableLine, tableRowLook } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { alignments, css, placedAt, tag } from '../markup'
 import { runsHtml } from './paragraphs'
@@ -32,34 +30,23 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
 }
 
 function rowHtml(row: TableRow, index: number, table: TableElement, looks: ColumnLook[], theme: DeckTheme): string {
-  const { fill, above, below, share, cells: own } = tableRowLook(table, index, theme)
+  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
   const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
-  const grounds = own.map(cell => cell.fill ?? fill)
-  const [usual] = commonest(grounds.flatMap(ground => ground ?? []))
   const cells = row.cells.map((cell, column) => {
     const { align, left, right } = looks[column] ?? { align: 'c', left: 0, right: 0 }
     const look = own[column]
     const style = css({
       padding: `0 ${right}px 0 ${left}px`, // the row's height holds the rest; with it the rules would make each row taller than laid out
       'vertical-align': 'middle',
-      'font-size': share !== 1 && share * table.size,
       'font-weight': look?.bold ? '700' : '400',
       color: look?.color,
-      'border-top': ruled(look?.above ?? above),
-      'border-bottom': ruled(look?.below ?? below),
-      'border-left': ruled(look?.left),
-      'border-right': ruled(look?.right),
-      background: look?.fill,
-      'box-shadow':
-        !!usual && grounds[column] === usual && overSeams(usual, !!grounds[column - 1], !!grounds[column + 1]),
+      'border-top': ruled(above),
+      'border-bottom': ruled(below),
+      'box-shadow': !!fill && overSeams(fill, column > 0, column < own.length - 1),
       direction: table.rtl && 'rtl',
       'text-align': alignments[align],
     })
-    return tag(
-      row.header ? 'th' : 'td',
-      { style },
-      runsHtml(stressRuns(cell, look?.strong, { face: look?.face }), theme),
-    )
+    return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell), theme))
   })
   return tag('tr', { style: css({ height: row.h, background: fill }) }, ...cells)
 }

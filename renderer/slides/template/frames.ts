@@ -73,7 +73,7 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   ])
   const { higher, ...usualOnes } = pages
   const first = await draw(others.cover?.under ?? [])
-  const chapter = chapterPage(others, usualOnes.content, [], house, first)
+  const chapter = chapterPage(others, usualOnes.content, house, first)
   return {
     habits,
     quotes: quotesOn(slides),

@@ -1,7 +1,7 @@
 // The bullets of points.
 
 import { commonest } from '../../../shared/basics/commonest'
-import type { BulletMark } from '../../../shared/slides/house/form-looks'
+import type { BulletMark } from '../../../shared/slides/elements'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFrames } from '../../../shared/slides/template-frames'
 import type { TemplateLayout } from './layouts'

@@ -1,7 +1,6 @@
 import { bulletGlyph, isSignFont } from '../../../shared/office/bullet-glyph'
 import { isOfficeBlue } from '../../../shared/slides/colors'
-import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
-import type { BulletMark } from '../../../shared/slides/house/form-looks'
+import type { Box, BulletMark, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template-frames'
 import { areaOf, bottomOf, boxOf, limited, overlapOf, rightOf, seenBox, spanOf } from '../layouts/pieces/geometry'

@@ -1,11 +1,10 @@
 import { clamp } from '../../../../shared/basics/values'
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { TableElement } from '../../../../shared/slides/elements'
-import type { TableRule } from '../../../../shared/slides/house/table-look'
 import { themeOn } from '../../../../shared/slides/own-ground'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks } from '../../../../shared/slides/table-columns'
-import { tableLine, tableRowLook } from '../../../../shared/slides/tables'
+import { type TableRule, tableLine, tableRowLook } from '../../../../shared/slides/tables'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent } from './geometry'
 import { noFill, solidFill } from './paint'
@@ -37,21 +36,17 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
 
 function writeCells(index: number, table: TableElement, looks: ColumnLook[], context: ShapeContext): string[] {
   const theme = themeOn(table.ground, context.theme)
-  const { fill, above, below, share, cells: own } = tableRowLook(table, index, theme)
-  const look = { size: share * table.size, line: tableLine(table, theme), color: theme.text }
+  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
+  const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
   const up = clamp(table.raised ?? 0, -table.pad, table.pad)
   const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
   const edge = (name: string, rule?: TableRule) =>
     el(name, { w: emu(rule?.width ?? 0, context) }, rule ? solidFill(rule.color) : noFill)
+  const edges = [edge('a:lnL'), edge('a:lnR'), edge('a:lnT', above), edge('a:lnB', below)]
   return looks.map(({ align, left, right }, column) => {
     const free = { marL: emu(left, context), marR: emu(right, context) }
-    const cell = own[column]
-    const sides = [edge('a:lnL', cell?.left), edge('a:lnR', cell?.right)]
-    const edges = [...sides, edge('a:lnT', cell?.above ?? above), edge('a:lnB', cell?.below ?? below)]
-    const ground = cell?.fill ?? fill
-    const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, ground ? solidFill(ground) : noFill)
-    const base = { bold: cell?.bold, color: cell?.color, face: cell?.face }
-    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', cell?.strong, base)
+    const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, fill ? solidFill(fill) : noFill)
+    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', undefined, own[column])
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)
   })

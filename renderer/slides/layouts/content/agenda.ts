@@ -5,7 +5,6 @@ import type { Layout, LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { largestSize, shrink } from '../pieces/fit'
 import { columnsIn, isUpright, tallest, textColumns } from '../pieces/geometry'
-import { numberOnPlate } from '../pieces/plates'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
@@ -66,11 +65,7 @@ export function partsIn(
       i + 1,
       context,
       i === current && rect({ x: x - 14, y: y + 6, w: w + 28, h: h - 12 }, theme.surface, { radius: 10 }),
-      numberOnPlate(
-        textAt('Number', number, x, y + (h - 38) / 2, active ? theme.accent : theme.line),
-        i,
-        active ? theme.plate : undefined,
-      ),
+      textAt('Number', number, x, y + (h - 38) / 2, active ? theme.accent : theme.line),
       // Should it need fewer lines in another typeface, it still stands beside its number.
       textAt('Item', { ...block, h: h - 4, valign: 'middle' }, x + 72, y + 2, active ? theme.text : theme.muted),
       ruled && rect({ x, y: y + h - 0.5, w, h: 1 }, theme.line),

@@ -33,7 +33,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   // A long title is set smaller, and on our own pages its points with it.
   const most = context.frame ? largestUnder(heading) : heading - 2
   const usual = Math.min(limited(most, 14, largestSize(21, room, context)), largestWords(context))
-  const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context, size)
+  const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context)
   const kickerUnder = (points: number) => kickerAt(context.frame ? points : Math.max(17, points - 4))
   const measure = (size: number) => {
     const { h, line } = context.m.text(bulletParas(slide.bullets, undefined, 0), 0.96 * room.w, spaced(size, 1.36))
@@ -96,7 +96,7 @@ function pointsInPlace(
   context: LayoutContext,
 ): Layer {
   const own = look.levels[0]?.size ?? 18
-  const closedIn = (size: number) => takeawayBox(kicker, size, look.box, context, size)
+  const closedIn = (size: number) => takeawayBox(kicker, size, look.box, context)
   const box = { ...look.box, h: look.box.h - closedIn(own).taken }
   const words = placeWords({ bullets }, { ...look, box }, context)
   if (words.isTooSmall) context.warn(tooMany)
@@ -123,7 +123,7 @@ function pointsInPlace(
 /** Few points are as large as the columns of words on other slides, and far enough apart not to huddle on an empty page. */
 const asColumns = (context: LayoutContext) => ({
   size: largestWords(context),
-  apart: Math.max(context.theme.lists?.apart ?? 0, 1),
+  apart: 1,
 })
 
 const tooMany = 'too many points to fit — split this slide into two, or shorten the points'

@@ -18,34 +18,12 @@ test.each<[title: At, body: At, areStacked: boolean, middle?: number]>([
   const template = inThemeOf(deck, await framesOf(design('m', { obj: places })))
   const { theme } = template.content
   if (!theme) throw new Error('no theme')
-  const boxed = { ...theme, panel: { fills: ['#EEEEEE'] }, isOpen: false }
+  const boxed = { ...theme, isOpen: false }
   const frames = { ...template, content: { ...template.content, theme: boxed } }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template: frames }
   const [slide] = layoutDeck(deck, boxed, new Map(), options).slides
-  const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.fill === '#EEEEEE' ? [one] : [])) ?? []
+  const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.fill === theme.surface ? [one] : [])) ?? []
   const [columns, rows] = [new Set(boxes.map(({ x }) => x)).size, new Set(boxes.map(({ y }) => y)).size]
   expect([columns, rows]).toEqual(areStacked ? [1, 3] : [3, 1])
   if (middle) expect(boxes.map(middleDown)).toEqual(boxes.map(() => expect.closeTo(middle, 0)))
-})
-
-test("a house's black box among its yellow ones stays black, though all else that would be black is yellow there", async () => {
-  const cards = ['Barn owl', 'Tawny owl', 'Eagle owl'].map(title => ({ title, text: 'It hunts at night' }))
-  const deck: DeckSpec = { title: 'Owls', theme: 'clarity', slides: [{ layout: 'cards', title: 'Three', cards }] }
-  const places = [placeholder('title', [40, 40, 880, 60]), placeholder('body', [40, 120, 880, 360])]
-  const template = inThemeOf(deck, await framesOf(design('m', { obj: places })))
-  const { theme } = template.content
-  if (!theme) throw new Error('no theme')
-  const fills = ['#FFC800', '#161616', '#F2F1ED']
-  const own = {
-    ...theme,
-    text: '#161616',
-    accent: '#161616',
-    accentOfShapes: '#FFC800',
-    panel: { fills },
-    isOpen: false,
-  }
-  const frames = { ...template, content: { ...template.content, theme: own } }
-  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: frames }
-  const [slide] = layoutDeck(deck, own, new Map(), options).slides
-  expect(slide?.els.flatMap(one => (one.t === 'rect' && one.h > 50 ? one.fill : [])).slice(-3)).toEqual(fills)
 })

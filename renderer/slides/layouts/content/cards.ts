@@ -1,8 +1,6 @@
 import { twoDigits } from '../../../../shared/basics/format'
-import { chroma } from '../../../../shared/slides/colors'
 import { type Card, noTag, type SlideOf } from '../../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
-import { runsText } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { fill, holdWords, houseShare, shrinkToFloor } from '../pieces/fit'
 import {
@@ -19,12 +17,10 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { headingBar, inkOn, onStrongCards, panelAt, panelWords, withSeenPlate } from '../pieces/panels'
-import { countedAs, numberOnPlate } from '../pieces/plates'
+import { panelAt } from '../pieces/panels'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { given, heading, plain, spaced, subheadStyle, type TextBlock, textAt, titleSize } from '../pieces/text'
-import { layoutComparison } from './comparison'
+import { given, heading, plain, spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 import { isBesideTitle, largestWords, openColumns } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 
@@ -63,22 +59,11 @@ interface MeasuredCard {
   text: TextBlock
 }
 
-export const layoutCards: Layout<'cards'> = (slide, around) => {
-  const isRequest = around.isLast && slide.cards.length <= 3 && !slide.cards.some(({ image }) => image)
-  const own = isRequest ? onStrongCards('request', around.theme) : around.theme
-  const context = { ...around, theme: withSeenPlate(own) }
+export const layoutCards: Layout<'cards'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 26, context)
   const isStacked = isBesideTitle(slide.cards, whole, context)
   const cards = uncounted(slide.cards, isStacked, context)
   if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)
-  const { bar, panel } = context.theme
-  const columns = bar && context.frame && !panel?.ink ? underBars(cards) : undefined
-  if (bar && columns) {
-    // A grey one among them is for what is over.
-    const inTurns = bar.inTurns?.every(color => chroma(color) > 40) ? bar.inTurns : undefined
-    const theme = { ...context.theme, bar: { ...bar, inTurns } }
-    return layoutComparison({ layout: 'comparison', title: slide.title, columns }, { ...context, theme })
-  }
   const room = narrowed(whole, 440 * cards.length)
   const perRow = isStacked ? 1 : Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)
@@ -125,26 +110,16 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)
     const box = { x: left((i % perRow) + missing / 2), y: top + row * (h + gap), w, h }
-    return withStep(i + 1, context, drawCard(card, i, box, { ...design, spare: pictureH ? 0 : h - needed }, context))
+    return withStep(i + 1, context, drawCard(card, box, { ...design, spare: pictureH ? 0 : h - needed }, context))
   })
   return { els: layers(title, grid) }
 }
 
 /** A company counts steps and requests. Over a figure or in a low box, a number that nobody asked for would be one more. */
-function uncounted(cards: Card[], isStacked: boolean, { frame, isLast, theme }: LayoutContext): Card[] {
-  if (frame && (isStacked || theme.panel?.isUncounted) && cards.every(({ tag }) => !tag))
-    return cards.map(card => ({ ...card, tag: noTag }))
+function uncounted(cards: Card[], isStacked: boolean, { frame, isLast }: LayoutContext): Card[] {
+  if (frame && isStacked && cards.every(({ tag }) => !tag)) return cards.map(card => ({ ...card, tag: noTag }))
   const areFigures = cards.every(({ tag }) => !tag) && cards.some(({ title }) => /\p{Nd}/u.test(title))
   return frame && !isLast && areFigures ? cards.map(card => ({ ...card, tag: noTag })) : cards
-}
-
-/** A company that has bars for the headings of its boxes has the points of each below. */
-function underBars(cards: Card[]): SlideOf<'comparison'>['columns'] | undefined {
-  const isPlain = ({ image, tag }: Card) => !image && !isLabel(tag)
-  const columns = cards.flatMap(card =>
-    card.text && isPlain(card) ? { heading: card.title, points: [card.text] } : [],
-  )
-  return cards.length <= 3 && columns.length === cards.length ? columns : undefined
 }
 
 /** Without boxes, and without numbers that nobody asked for. */
@@ -176,8 +151,7 @@ function measureCards(
   largest: number,
   { m, theme }: LayoutContext,
 ) {
-  const align = theme.panel?.isCentred && !pictureH ? 'c' : undefined
-  const isLed = !pictureH && !theme.bar && cards.every(goesOnFromTag)
+  const isLed = !pictureH && cards.every(goesOnFromTag)
   // A short title under a label is its value, and leads as a figure does.
   const areValues = !isLed && !pictureH && cards.every(card => isLabel(card.tag) && card.title.length <= 16)
   const usual = areValues
@@ -190,11 +164,10 @@ function measureCards(
   const usualLabel = numbered
     ? { ...heading, size: 30, line: 38 }
     : { ...spaced(areValues ? Math.max(14, size - 2) : size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
-  const titlesAt = (size: number) =>
-    cards.map(card => m.words(card.title, w, { ...subheadStyle(theme), ...spaced(size, 1.32), align }))
+  const titlesAt = (size: number) => cards.map(card => m.words(card.title, w, { ...heading, ...spaced(size, 1.32) }))
   const areLines = (titles: TextBlock[]) => titles.every(({ h, line }) => h <= line + 1)
   const leadStyle = (size: number) => ({ ...spaced(size, 1.3), bold: true })
-  const leadsAt = (size: number) => cards.map(({ tag = '' }) => m.text(plain(tag.trim(), align), w, leadStyle(size)))
+  const leadsAt = (size: number) => cards.map(({ tag = '' }) => m.text(plain(tag.trim()), w, leadStyle(size)))
   const [leads, isLeading] = shrinkToFloor({ from: 1.7 * size, to: 1.2 * size, step: 0.5 }, leadsAt, areLines)
   const labelStyle = isLed && isLeading ? leadStyle(leads[0]?.size ?? size) : usualLabel
   // One that is a little too long for a line makes them all a little smaller.
@@ -205,14 +178,13 @@ function measureCards(
   )
   const titles = isInLine ? tried : titlesAt(usual)
   // Numbers that nobody asked for are worth less than words that can be read.
-  const { plate } = theme
-  const counted = (i: number) => (air < pad ? '' : plate ? countedAs(i, plate) : twoDigits(i + 1))
+  const counted = (i: number) => (air < pad ? '' : twoDigits(i + 1))
   const tagOf = ({ tag }: Card, i: number) => tag?.trim() ?? counted(i)
   const measured = cards.map((card, i) => ({
     image: card.image,
-    label: m.text(plain(tagOf(card, i), align), w, labelStyle),
+    label: m.text(plain(tagOf(card, i)), w, labelStyle),
     title: titles[i] ?? m.text([], w, labelStyle),
-    text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent, align }),
+    text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
   }))
   const tagH = tallest(measured.map(({ label }) => label))
   const labelH = tagH && tagH + (numbered ? 8 : 6)
@@ -225,36 +197,27 @@ function measureCards(
 
 function drawCard(
   { image, label, title, text }: MeasuredCard,
-  i: number,
   box: Box,
   { pictureH, numbered, air, labelH, titleH, wordsH, spare }: Design & { spare: number },
   context: LayoutContext,
 ): Layer {
   const { theme } = context
-  const ink = inkOn(i, theme)
   // Words on the bare page begin where the bar or the picture above them does.
   const x = box.x + (theme.isOpen ? 0 : pad)
   const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air + spare / 2)
-  const isWords = label.paras.some(({ runs }) => isLabel(runsText(runs)))
   const atFoot = bottomOf(box) - air - wordsH
   const below = labelY + labelH
   // On a company's page, a number is close to what it counts.
   const titleY = !numbered ? below : context.frame ? Math.min(atFoot, below + air / 2) : atFoot
   return [
-    panelAt(box, i, theme, 12),
+    panelAt(box, theme, 12),
     image && {
       ...coverImage(image, { ...box, h: pictureH }, context),
       name: 'Card Picture',
-      round: !theme.panel || !!theme.panel.radius,
+      round: true,
     },
-    numbered
-      ? numberOnPlate(textAt('Number', label, x, labelY, ink.accent), i, theme.plate)
-      : (!image && isWords && headingBar(box, air / 2 + labelH, label, 'Tag', theme)) ||
-        textAt('Tag', label, x, labelY, ink.accent),
-    panelWords(
-      theme,
-      textAt('Card Title', title, x, titleY, ink.head),
-      textAt('Card Text', text, x, titleY + titleH + air / 2, context.frame ? ink.text : ink.muted),
-    ),
+    textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
+    textAt('Card Title', title, x, titleY, theme.text),
+    textAt('Card Text', text, x, titleY + titleH + air / 2, context.frame ? theme.text : theme.muted),
   ]
 }

@@ -1,15 +1,14 @@
-import type { Box, Size } from '../../../../shared/slides/elements'
+import type { Size } from '../../../../shared/slides/elements'
 import { stressBeside } from '../../charts/chart-colors'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout, LayoutContext } from '../context'
-import { bottomOf, isUpright, limited, rightOf, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, isUpright, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { insideOutline } from '../pieces/outlined'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
-import { closingBoxIn, type Takeaway, takeawayBox } from '../pieces/takeaway'
 import { heading, paragraph, type TextBlock, textAt } from '../pieces/text'
-import { inFewLines, remarkBelow, remarkOfHouse, remarkUnderTitle, usualRemark } from './chart-remark'
+import { inFewLines, remarkBeside, remarkUnderTitle } from './chart-remark'
 
 export const layoutChart: Layout<'chart'> = (
   { title: name, subtitle, chart, takeaway: said, caption: note },
@@ -19,32 +18,19 @@ export const layoutChart: Layout<'chart'> = (
   const [title, usual] = underTitle(name, 22, context)
   const aside = said && remarkUnderTitle(said, title, context)
   const takeaway = aside ? undefined : said
-  // A card behind it begins where all others do.
-  const { isLast = false, remark = usualRemark(context) } = theme.chart ?? {}
   // What is drawn over the words beside it leaves a chart its height.
-  const ofChart = takeaway && !isLast ? { ...usual, w: 0.7 * usual.w } : usual
-  const free = subtitle || theme.backings?.chart ? usual : { ...upToTitle(ofChart, title, context), w: usual.w }
+  const ofChart = takeaway ? { ...usual, w: 0.7 * usual.w } : usual
+  const free = subtitle ? usual : { ...upToTitle(ofChart, title, context), w: usual.w }
   const room = insideOutline(free, context)
   // In narrow room, words beside the chart would break after each of them.
   const under = isUpright(room) || room.w < 520
-  const wide = captionBlock(note, room.w, context)
-  const most = { ...room, h: room.h - withGap(10, wide) }
-  const words = takeaway && !under ? wordsBelow(takeaway, most, context) : undefined
-  if (words) {
-    const box = { ...most, h: most.h - words.taken }
-    const below = words.at(bottomOf(room) - words.h)
-    const drawn: Layer = { t: 'chart', ...box, chart }
-    return {
-      els: layers(title, drawn, wide.at(startOfNote(box.x, context), bottomOf(box) + 10), withStep(1, context, below)),
-    }
-  }
-  if (takeaway && !under && frame && remark) {
-    const w = Math.round(room.w * limited(remark.width, 0.27, 0.36))
-    const gap = remark.gap ?? 30
-    const chartW = room.w - w - gap
+  if (takeaway && !under && frame) {
+    // It is one more text of the company's, in a narrow column: the chart has the room.
+    const w = Math.round(0.27 * room.w)
+    const chartW = room.w - w - 30
     const caption = captionBlock(note, chartW, context)
-    const box = { ...room, x: isLast ? room.x + w + gap : room.x, w: chartW, h: room.h - withGap(10, caption) }
-    const words = remarkOfHouse(takeaway, chart, remark, { ...box, x: isLast ? room.x : rightOf(room) - w, w }, context)
+    const box = { ...room, w: chartW, h: room.h - withGap(10, caption) }
+    const words = remarkBeside(takeaway, chart, { ...box, x: rightOf(room) - w, w }, context)
     const drawn: Layer = { t: 'chart', ...box, chart }
     return {
       els: layers(
@@ -60,7 +46,7 @@ export const layoutChart: Layout<'chart'> = (
   const height = room.h - withGap(10, caption)
   const place = under ? { w: room.w - 18, h: 0.25 * height } : { w: room.w - w - 36, h: height }
   // Beside several series in a company's colours, one would say that a figure is of one of them.
-  const stress = frame && chart.series.length > 1 ? undefined : stressBeside(chart, theme, theme.accent)
+  const stress = frame && chart.series.length > 1 ? undefined : stressBeside(chart, theme)
   const beside = wordsBeside(takeaway, place, stress, context)
   const h = under ? Math.min(height - withGap(28, beside), 0.8 * w) : height
   const box = { ...room, w, h }
@@ -78,15 +64,6 @@ function startOfNote(x: number, { frame, design }: LayoutContext): number {
   const title = design?.places.find(({ kind }) => kind === 'title')?.box ?? frame?.title
   const further = (title?.x ?? x) - x
   return further > 0 && further < 12 ? x + further : x
-}
-
-/** Whose people write nothing beside charts sum these up as all else, unless that would press the chart flat. */
-function wordsBelow(takeaway: string, room: Box, context: LayoutContext): Takeaway | undefined {
-  const { isClosed, remark } = context.theme.chart ?? {}
-  const box = closingBoxIn(room, context) && takeawayBox(takeaway, 18, room, context)
-  const isHigh = !!box && room.h - box.taken > 0.42 * context.page.h
-  if (box && (isClosed || (isHigh && (!remark || remark.isBelow)))) return box
-  return remark?.isBelow ? remarkBelow(takeaway, room, context) : undefined
 }
 
 function wordsBeside(

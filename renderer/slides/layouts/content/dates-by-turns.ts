@@ -5,10 +5,10 @@ import { holdWords, reserve, shrinkToFloor } from '../pieces/fit'
 import { tallest, topIn, withGap } from '../pieces/geometry'
 import { leastBeside } from '../pieces/long-lines'
 import { line, withStep } from '../pieces/shapes'
-import { plain, spaced, subheadColor, subheadStyle } from '../pieces/text'
+import { heading, plain, spaced, subheadColor } from '../pieces/text'
 import { usualSize } from './open-columns'
 import type { Tried } from './step-shapes'
-import { lineOfDates, overDates, roomy, signIn } from './stops'
+import { discAt, lineOfDates, overDates, roomy, stopIn } from './stops'
 
 const gap = 28
 
@@ -30,12 +30,12 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
   const w = 2 * pitch - gap
   const names = steps.flatMap(({ label }) => plain(label))
   const measure = (size: number) => {
-    const labelStyle = { ...subheadStyle(theme), ...spaced(1.1 * size, 1.3), align: 'c' as const }
+    const labelStyle = { ...heading, ...spaced(1.1 * size, 1.3), align: 'c' as const }
     const labels = steps.map(({ label }) => m.words(label, w, labelStyle))
     const texts = steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent, align: 'c' }))
     const blocks = labels.map((label, i) => ({ label, text: texts[i], h: label.h + withGap(4, texts[i] ?? { h: 0 }) }))
-    const sign = signIn(context, size)
-    const side = (turn: number) => tallest(blocks.filter((_, i) => i % 2 === turn)) + air + sign.h / 2
+    const sign = stopIn(theme, size)
+    const side = (turn: number) => tallest(blocks.filter((_, i) => i % 2 === turn)) + air + sign.size / 2
     return {
       size,
       blocks,
@@ -75,13 +75,13 @@ export function datesByTurns(steps: Step[], room: Box, context: LayoutContext): 
     const middle = middleOf(i)
     const isOver = i % 2 === 0
     // Those over the line begin at one height, too.
-    const y = isOver ? top : axis + sign.h / 2 + air + stem
+    const y = isOver ? top : axis + sign.size / 2 + air + stem
     const end = isOver ? y + h + 6 : y - 6
     return withStep(
       i + 1,
       context,
-      stem > 0 && line([middle, axis], [middle, end], sign.look.rail.color, 1),
-      sign.at(middle, axis, i),
+      stem > 0 && line([middle, axis], [middle, end], sign.color, 1),
+      discAt([middle, axis], sign),
       wordsAt('Label', i, label, y, subheadColor(theme)),
       text && wordsAt('Text', i, text, y + label.h + 4, theme.text),
     )

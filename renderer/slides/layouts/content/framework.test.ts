@@ -1,33 +1,23 @@
 import { expect, test, vi } from 'vitest'
 import { usualPage } from '../../../../shared/slides/elements'
-import { type DeckTheme, deckThemes } from '../../../../shared/slides/themes'
+import { deckThemes } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
 import { TextMeasurer } from '../pieces/measurer'
 
 const { clarity } = deckThemes
 
-test.each<[house: string, look: Partial<DeckTheme>, fill: string]>([
-  ['with pale boxes', { panel: { fills: ['#E8E0D0'] } }, '#E8E0D0'],
-  ['with boxes as strong as that band', { panel: { fills: [clarity.accent] } }, '#E4EAF1'],
-  ['without any', { isOpen: true }, clarity.surface],
-])(
-  'the parts of a framework stand in pale boxes below a band as wide as all of them, in a house %s',
-  (_, look, fill) => {
-    const theme = { ...clarity, ...look }
-    const parts = ['People', 'Goods', 'Systems'].map(title => ({ title, items: ['Old', 'New'] }))
-    const slides = [{ layout: 'framework' as const, title: 'Plan', goal: 'Open in June', parts }]
-    const options = { page: usualPage, drawings: new Map(), html: new Map() }
-    const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
-    const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.h > 20 ? [one] : [])) ?? []
-    const [goal, first, , last] = boxes
-    expect(boxes.map(({ fill, radius }) => [fill, radius])).toEqual([
-      [theme.accent, undefined],
-      ...Array(3).fill([fill, undefined]),
-    ])
-    expect(goal?.x).toBe(first?.x)
-    expect((goal?.x ?? 0) + (goal?.w ?? 0)).toBeCloseTo((last?.x ?? 0) + (last?.w ?? 0))
-  },
-)
+test('the parts of a framework stand in boxes below a band as wide as all of them, also on a page that has none else', () => {
+  const theme = { ...clarity, isOpen: true }
+  const parts = ['People', 'Goods', 'Systems'].map(title => ({ title, items: ['Old', 'New'] }))
+  const slides = [{ layout: 'framework' as const, title: 'Plan', goal: 'Open in June', parts }]
+  const options = { page: usualPage, drawings: new Map(), html: new Map() }
+  const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
+  const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.h > 20 ? [one] : [])) ?? []
+  const [goal, first, , last] = boxes
+  expect(boxes.map(({ fill }) => fill)).toEqual([theme.accent, ...Array(3).fill(theme.surface)])
+  expect(goal?.x).toBe(first?.x)
+  expect((goal?.x ?? 0) + (goal?.w ?? 0)).toBeCloseTo((last?.x ?? 0) + (last?.w ?? 0))
+})
 
 test('on a low page, the bands of a framework leave its points room for letters that can be read', () => {
   const text = vi.spyOn(TextMeasurer.prototype, 'text')

@@ -1,11 +1,10 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { shrinkToFloor } from '../pieces/fit'
 import { bottomOf, contentTop, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
-import { boxCorner, finished, forWorse, inkOn, panelAt, withoutEdge } from '../pieces/panels'
+import { panelAt } from '../pieces/panels'
 import { arrow, type Layer, layers, line, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
@@ -26,7 +25,8 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const caption = captionBlock(slide.caption, whole.w, context, context.frame && 'c')
   const room = { ...whole, h: whole.h - withGap(10, caption) }
   const parts = slide.parts.map(({ title, items }) => ({ heading: title, points: items }))
-  const inBoxes = { ...context, theme: boxed(theme) }
+  // It is one drawing, also in a template that has all else on the page itself.
+  const inBoxes = { ...context, theme: { ...theme, isOpen: false } }
   /** `air`: above and below the words of a band. */
   const arranged = (air: number) => {
     // Room for the lines that join the bands with the parts.
@@ -76,12 +76,6 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   return { els }
 }
 
-/** It is one drawing, also in a house that has all else on the page itself, and what leads it is its only strong part. */
-function boxed(theme: DeckTheme): DeckTheme {
-  const panel = theme.panel ?? { fills: [theme.surface] }
-  return { ...(theme.isOpen ? { ...theme, panel, isOpen: false } : forWorse(theme)), hasBareSides: false }
-}
-
 /** Between two bands words have less room than elsewhere: no other slide's are to be as small. */
 const asPart = (element: SlideElement) => (element.name === 'Points' ? { ...element, name: 'Part Points' } : element)
 
@@ -97,10 +91,7 @@ function goalBand(
   const words = m.words(goal, inner, { ...heading, ...spaced(size, 1.42), align: 'c', stress: theme.onAccent })
   const h = withGap(4, label) + words.h + 2 * air
   const at = (y: number) => [
-    finished(
-      rect({ x, y, w, h }, theme.accent, { radius: boxCorner({ w, h }, theme, frame ? 0 : 12), name: 'Goal' }),
-      theme,
-    ),
+    rect({ x, y, w, h }, theme.accent, { radius: frame ? 0 : 12, name: 'Goal' }),
     textAt('Goal Label', label, x + pad, y + air, theme.onAccent),
     textAt('Goal Text', words, x + pad, y + air + withGap(4, label), theme.onAccent),
   ]
@@ -113,13 +104,12 @@ function baseBand(
   air: number,
   { m, theme, frame }: LayoutContext,
 ): Band {
-  const ink = inkOn(0, theme)
   const inset = air - 2
-  const words = m.words(base, w - 2 * pad, { size: 16, line: 22, bold: true, align: 'c', stress: ink.accent })
+  const words = m.words(base, w - 2 * pad, { size: 16, line: 22, bold: true, align: 'c', stress: theme.accent })
   const h = words.h > 0 ? words.h + 2 * inset : 0
   const at = (y: number) => [
-    panelAt({ x, y, w, h }, 0, withoutEdge(theme), frame ? 0 : 12),
-    textAt('Base', words, x + pad, y + inset, ink.text),
+    panelAt({ x, y, w, h }, theme, frame ? 0 : 12),
+    textAt('Base', words, x + pad, y + inset, theme.text),
   ]
   return { h, at }
 }

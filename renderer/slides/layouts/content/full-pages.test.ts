@@ -34,7 +34,7 @@ const steps = ['May', 'June', 'July', 'August'].map(label => ({ label, text: 'Th
 
 test.each([
   ['steps without boxes', { layout: 'pipeline', title: 'How', steps }, { isOpen: true }],
-  ['steps in boxes', { layout: 'pipeline', title: 'How', steps }, { panel: { fills: ['#EEEEEE'] } }],
+  ['steps in boxes', { layout: 'pipeline', title: 'How', steps }, {}],
   ['dates', { layout: 'timeline', title: 'When', steps }, {}],
 ] as const)("on a company's page, four %s take most of the room", (_, slide, own) => {
   const foot = Math.max(
@@ -65,27 +65,9 @@ test('the words of dates take no line more in a wider typeface, which would run 
   expect(lines).toHaveLength(5)
 })
 
-test('dates stand on a line where a company has mere boxes for its steps', () => {
-  const boxes = {
-    shape: 'box',
-    fills: ['#EEEEEE'],
-    h: 80,
-    tip: 0,
-    gap: 0,
-    ink: '#000000',
-    isBold: true,
-    size: 16,
-  } as const
-  const kinds = drawnOnPage(
-    { layout: 'timeline', title: 'When', steps },
-    { steps: { ...boxes, fills: [...boxes.fills] } },
-  ).map(({ t }) => t)
-  expect([kinds.includes('line'), kinds.includes('rect')]).toEqual([true, false])
-})
-
 test('what large figures count is written in words that are read as easily as others', () => {
   const metrics = ['48', '11', '0', '1.9 m'].map(value => ({ value, label: 'owls', note: 'in all woods' }))
-  const els = drawnOnPage({ layout: 'metrics', title: 'Now', metrics }, { panel: { fills: ['#EEEEEE'] } })
+  const els = drawnOnPage({ layout: 'metrics', title: 'Now', metrics }, {})
   const sizes = ['Label', 'Note'].map(
     name => els.flatMap(one => (one.t === 'text' && one.name === name ? one.size : []))[0],
   )
@@ -102,5 +84,5 @@ test('a row of figures alone on a page stands near its middle, and one in boxes 
   }
   const [above = 0, below = 0] = roomAround({ isOpen: true })
   expect([above > 0.6 * below, above < below]).toEqual([true, true])
-  expect(roomAround({ panel: { fills: ['#EEEEEE'] } })[0]).toBe(0)
+  expect(roomAround({})[0]).toBe(0)
 })

@@ -18,30 +18,22 @@ import {
 } from '../pieces/geometry'
 import { leastBeside } from '../pieces/long-lines'
 import type { TextMeasurer } from '../pieces/measurer'
-import { inkOn, insetOf, onStrongCards, panelAt, panelWords, withoutBoxes } from '../pieces/panels'
+import { insetOf, panelAt } from '../pieces/panels'
 import { noteUnder } from '../pieces/remark'
 import { type Layer, layers, line, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, inkInTurn, plain, spaced, type TextStyle, textAt, titleSize } from '../pieces/text'
-import { houseFigures } from './house-figures'
+import { heading, plain, spaced, type TextStyle, textAt, titleSize } from '../pieces/text'
 import { usualSize } from './open-columns'
 
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
-  const { frame } = context
-  const strong = onStrongCards('figures', context.theme)
-  const theme = strong === context.theme && strong.hasBareFigures ? withoutBoxes(strong) : strong
+  const { frame, theme } = context
   const [title, area] = underTitle(slide.title, 30, context)
-  const { panel, isOpen } = theme
+  const { isOpen } = theme
   // Without boxes, they begin where the title does, or stand in the middle as it does.
-  const isAtLeft = isOpen ? frame?.title?.align !== 'c' : !!panel && !panel.isCentred
+  const isAtLeft = !!isOpen && frame?.title?.align !== 'c'
   const caption = noteUnder(slide.caption, area.w, context, isAtLeft ? 'l' : 'c')
   const { metrics } = slide
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
-  const inShapes = theme.figures && houseFigures(metrics, room, theme.figures, context)
-  if (inShapes) {
-    const [shapes, bottom] = inShapes
-    return { els: layers(title, shapes, caption.at(area.x, bottom + 20)) }
-  }
   const grid = gridFor(metrics, room, isAtLeft, titleSize(title), theme, context)
   const { rows, most, isWide, isInMiddle } = grid
   const measureAt = (size: number) => measured(metrics, size, grid, room, theme, context)
@@ -93,7 +85,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       w: grid.widthOf(i % grid.perRow),
       h,
     }
-    return withStep(i + 1, context, drawFigure(figure, i, box, { ...grid, ...sized, isInLine }, theme, context))
+    return withStep(i + 1, context, drawFigure(figure, box, { ...grid, ...sized, isInLine }, theme, context))
   })
   const rules =
     frame && isOpen && rows === 1
@@ -132,7 +124,7 @@ function gridFor(
   context: LayoutContext,
 ): Grid {
   const { m, frame } = context
-  const { panel, isOpen } = theme
+  const { isOpen } = theme
   // On the bare page, the figures themselves are what one sees.
   const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, frame ? 34 : 24, 110]
   const usual = isUpright(room)
@@ -170,7 +162,7 @@ function gridFor(
   const { style, ...columns } =
     uneven && uneven.style.size > 1.1 * usualStyle.size ? uneven : { style: usualStyle, left, widthOf: () => w }
   const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
-  const isInMiddle = isWide && !isAtLeft && (isOpen || !!panel)
+  const isInMiddle = isWide && !isAtLeft && !!isOpen
   const side = isAtLeft || isInMiddle || (isWide && isOpen) ? 'l' : 'c'
   return { perRow, rows, ...columns, most, isWide, beside, isInMiddle, side, style }
 }
@@ -211,7 +203,7 @@ function measured(
     align: side,
   })
   // On a company's page, small words are still to be read.
-  const noteSize = Math.max((theme.isAllBold ? 0.88 : 0.78) * size, frame ? Math.min(size, 14) : 0)
+  const noteSize = Math.max(0.78 * size, frame ? Math.min(size, 14) : 0)
   const figures = metrics.map(({ value, label, note }, i) => {
     const w = widthOf(i % perRow)
     const inner = w - beside - 2 * insetOf(theme, 10)
@@ -233,7 +225,6 @@ type Measured = ReturnType<typeof measured>
 
 function drawFigure(
   { value, label, note }: Measured['figures'][number],
-  i: number,
   box: Box,
   { isWide, beside, isInLine, pad, labelTop, labelH, needed, figures }: Grid & Measured & { isInLine: boolean },
   theme: DeckTheme,
@@ -246,19 +237,13 @@ function drawFigure(
   const starts = isInLine ? { value: start, label: start + number + 14 } : { value: 0, label: beside }
   const middle = (piece: { h: number }) => y + (h - piece.h) / 2
   const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : first + labelTop
-  const ink = inkOn(i, theme)
-  const color = inkInTurn(i, figures.length, theme) ?? ink.accent
   // In a row, all notes begin at one height, also where one of the labels has two lines. A single one follows its own.
   const isAlone = figures.filter(one => one.note.h > 0).length === 1
   const noteY = labelY + (isWide || isAlone ? label.h : labelH) + 8
-  const noteInk = theme.isAllBold ? ink.text : ink.muted
   return [
-    panelAt(box, i, theme, 14),
-    panelWords(
-      theme,
-      textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, color),
-      textAt('Label', label, x + starts.label + insetOf(theme, 10), labelY, ink.text),
-      textAt('Note', note, x + beside + insetOf(theme, 10), noteY, noteInk),
-    ),
+    panelAt(box, theme, 14),
+    textAt('Value', value, x + starts.value + insetOf(theme, 14), isWide ? middle(value) : first + pad, theme.accent),
+    textAt('Label', label, x + starts.label + insetOf(theme, 10), labelY, theme.text),
+    textAt('Note', note, x + beside + insetOf(theme, 10), noteY, theme.muted),
   ]
 }

@@ -1,14 +1,11 @@
 // Cards as a company has them whose slides have no boxes: columns on the page itself, in its own sizes.
 import type { Card } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
-import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
-import { headingBar } from '../pieces/panels'
-import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, withStep } from '../pieces/shapes'
-import { inkInTurn, plain, spaced, subheadAt, subheadStyle, textAt } from '../pieces/text'
+import { heading, plain, spaced, subheadColor, textAt } from '../pieces/text'
 
 const gap = 40
 
@@ -17,7 +14,7 @@ export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
   limited(wordsThere ?? frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
 
 /** Between the points of columns, as a share of their size: further apart, they would look like another deck's. */
-export const pointsApart = ({ lists }: DeckTheme) => limited(lists?.apart ?? 0.6, 0.4, 0.8)
+export const pointsApart = 0.6
 
 /**
  * Of columns of words, which a hall can read: clearly larger ones than usual would look like another deck's, too, and a small
@@ -48,13 +45,11 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
   const { w, left } = columnsIn(room, cards.length, gap)
   const usual = usualSize(context)
   const mostLines = w < 220 ? 2 : 4
-  const align = theme.isCentred ? 'c' : undefined
   const measure = (size: number) => {
     const small = spaced(Math.max(14, size - 4), 1.4)
-    const labels = tags.map(tag => m.text(plain(tag, align), w, { ...small, bold: true }))
-    const titlesAt = (size: number) =>
-      cards.map(({ title }) => m.words(title, w, { ...subheadStyle(theme), ...spaced(size, 1.3), align }))
-    const largest = theme.bar ? Math.min(size, 18) : size + 2
+    const labels = tags.map(tag => m.text(plain(tag), w, { ...small, bold: true }))
+    const titlesAt = (size: number) => cards.map(({ title }) => m.words(title, w, { ...heading, ...spaced(size, 1.3) }))
+    const largest = size + 2
     // A single heading of two lines would tear gaps into the columns beside it.
     const [smaller, areLines] = shrinkToFloor(
       { from: largest, to: Math.min(size, largest), step: 0.5 },
@@ -62,9 +57,9 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
       titles => titles.every(title => title.h < 1.5 * title.line),
     )
     const titles = areLines ? smaller : titlesAt(largest)
-    const texts = cards.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), stress: theme.accent, align }))
+    const texts = cards.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), stress: theme.accent }))
     const labelH = withGap(6, { h: tallest(labels) })
-    const titleH = tallest(titles) + (theme.bar ? 14 : 0)
+    const titleH = tallest(titles)
     return { size, labels, titles, texts, labelH, titleH, h: labelH + titleH + withGap(10, { h: tallest(texts) }) }
   }
   // Requests nearly as large as their title would outshout it.
@@ -85,20 +80,14 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
       tried.texts.every(text => text.h < (mostLines + 0.5) * text.line),
   )
   if (!fits) return undefined
-  const plate = labelH === 0 ? theme.plate : undefined
-  const numberH = plate ? 44 + 12 : 0
-  const top = contentTop(room, numberH + h, context)
+  const y = contentTop(room, h, context)
   return titles.map((title, i) => {
     const [x, label, text] = [left(i), labels[i], texts[i]]
-    const y = top + numberH
-    const number = m.text(plain(plate && countedAs(i, plate)), w, { ...spaced(22, 1.3), bold: true })
     return withStep(
       i + 1,
       context,
-      numberOnPlate(textAt('Number', { ...number, h: 44 }, x, top, theme.text), i, plate),
       label && textAt('Tag', label, x, y, theme.accent),
-      headingBar({ x, y: y + labelH, w, h }, titleH, title, 'Card Title', theme) ||
-        subheadAt('Card Title', title, x, y + labelH, theme, inkInTurn(i, cards.length, theme)),
+      textAt('Card Title', title, x, y + labelH, subheadColor(theme)),
       text && textAt('Card Text', text, x, y + labelH + titleH + 10, theme.text),
     )
   })

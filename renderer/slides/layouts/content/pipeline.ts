@@ -15,15 +15,15 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { inLongLines, leastBeside } from '../pieces/long-lines'
-import { inkOn, insetOf, panelAt } from '../pieces/panels'
+import { insetOf, panelAt } from '../pieces/panels'
 import { noteUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
-import { given, inkInTurn, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
-import { areSmall, houseSteps, inBestRows, inPlainBoxes, isLow, withoutHole } from './house-steps'
+import { given, heading, paragraph, spaced, subheadColor, textAt, titleSize } from '../pieces/text'
+import { areSmall, inBestRows, inPlainBoxes, isLow, withoutHole } from './boxed-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
-import { arrowBetween, type Drawn, rowGap, wayDown } from './step-shapes'
+import { type Drawn, rowGap, wayDown } from './step-shapes'
 import { inPanelsBelow } from './steps-below'
 
 const pad = 14
@@ -38,11 +38,10 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const { steps } = slide
   const largest = titleSize(title)
-  if (standsOpen(context) && !theme.steps && !isUpright(room)) {
+  if (standsOpen(context) && !isUpright(room)) {
     const [words, end, size] = inPanels(steps, steps.length, room, largest, context)
     const areLarge = steps.length < 5 && !areSmall(size, context)
-    const isWhole = areLarge ? !isLow(end, room) : isToldInPoints(steps, context)
-    const framed = isWhole ? undefined : inPlainBoxes(steps, room, title, context)
+    const framed = areLarge && !isLow(end, room) ? undefined : inPlainBoxes(steps, room, title, context)
     const open: Drawn | undefined = areLarge ? [words, end] : undefined
     const [boxes, bottom] = (framed && framed[1] > (open?.[1] ?? 0) ? framed : open) ?? []
     if (bottom !== undefined) return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
@@ -53,8 +52,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
     return partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
   }
   const inHouse =
-    houseSteps(steps, room, title, context) ??
-    (context.frame && !isUpright(room)
+    context.frame && !isUpright(room)
       ? inBestRows(
           steps.length,
           room,
@@ -66,7 +64,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
           !theme.isOpen,
           context,
         )
-      : undefined)
+      : undefined
   if (inHouse) {
     const [boxes, bottom] = inHouse
     return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
@@ -119,10 +117,6 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }
 }
 
-/** Where the company's people do so, and each text is a sentence of its own, which a colon doesn't cut. */
-const isToldInPoints = (steps: Step[], { theme }: LayoutContext) =>
-  !!theme.hasHeadedPoints && steps.every(({ text = '' }) => /^\p{Lu}/u.test(text.trim()))
-
 /** Which many a model writes itself. */
 const withoutNumber = (label: string) => label.replace(/^\s*\d{1,2}\s*[.):、．]\s*/, '')
 
@@ -136,20 +130,17 @@ function inPanels(
 ): [boxes: Layer, bottom: number, size: number] {
   const { m, theme } = context
   // Words need more air around the arrow than boxes.
-  const [gap, air] = theme.isOpen ? [28, 14] : [theme.arrow ? 48 : 34, 6]
+  const [gap, air] = theme.isOpen ? [28, 14] : [34, 6]
   const { w, left } = columnsIn(room, perRow, gap)
   const rows = Math.ceil(steps.length / perRow)
   const most = (room.h - (rows - 1) * rowGap) / rows
   const inset = insetOf(theme, 16)
-  const align = theme.panel?.isCentred ? 'c' : undefined
-  const inner = w - inset - (align ? inset : theme.isOpen ? 0 : 12)
+  const inner = w - inset - (theme.isOpen ? 0 : 12)
   // There, the arrow stands at the end of its line.
   const nameW = theme.isOpen ? inner - longArrow : inner
   const measure = (size: number) => {
-    const heads = steps.map(({ label }) =>
-      m.words(label, nameW, { ...subheadStyle(theme), ...spaced(size, 1.3), align }),
-    )
-    const texts = steps.map(({ text }) => m.words(text, inner, { ...spaced(Math.max(11, size - 2), 1.4), align }))
+    const heads = steps.map(({ label }) => m.words(label, nameW, { ...heading, ...spaced(size, 1.3) }))
+    const texts = steps.map(({ text }) => m.words(text, inner, spaced(Math.max(11, size - 2), 1.4)))
     const headH = tallest(heads)
     return { heads, texts, headH, needed: 20 + headH + withGap(8, { h: tallest(texts) }) + 20 }
   }
@@ -172,7 +163,7 @@ function inPanels(
   const whole = rows * h + (rows - 1) * rowGap
   const first = contentTop(room, whole, context)
   const boxes = heads.map((head, i) => {
-    const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
+    const [x, text] = [left(i % perRow), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)
     const start = top + (h - needed) / 2 + 20
     const middle = theme.isOpen ? start + head.line / 2 : top + h / 2
@@ -180,23 +171,11 @@ function inPanels(
       i + 1,
       context,
       i % perRow > 0
-        ? arrowBetween(
-            [x - air - (theme.isOpen ? longArrow : gap - 2 * air), middle],
-            [x - air, middle],
-            theme.accent,
-            2,
-            theme,
-          )
+        ? arrow([x - air - (theme.isOpen ? longArrow : gap - 2 * air), middle], [x - air, middle], theme.accent, 2)
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], theme.accent, 2),
-      panelAt({ x, y: top, w, h }, i, theme, 12),
-      textAt(
-        'Step',
-        head,
-        x + inset,
-        start,
-        theme.isOpen ? (inkInTurn(i, heads.length, theme) ?? subheadColor(theme)) : ink.accent,
-      ),
-      text && textAt('Text', text, x + inset, start + 8 + headH, ink.text),
+      panelAt({ x, y: top, w, h }, theme, 12),
+      textAt('Step', head, x + inset, start, theme.isOpen ? subheadColor(theme) : theme.accent),
+      text && textAt('Text', text, x + inset, start + 8 + headH, theme.text),
     )
   })
   return [boxes, first + whole, heads[0]?.size ?? 0]

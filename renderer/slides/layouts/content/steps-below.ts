@@ -4,9 +4,9 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor } from '../pieces/fit'
 import { boxHeight, contentTop, tallest } from '../pieces/geometry'
-import { inkOn, panelAt } from '../pieces/panels'
+import { panelAt } from '../pieces/panels'
 import { arrow, type Layer, withStep } from '../pieces/shapes'
-import { plain, spaced, subheadStyle, textAt } from '../pieces/text'
+import { heading, plain, spaced, textAt } from '../pieces/text'
 import { nameSize } from './open-columns'
 import { leastSize, type Tried } from './step-shapes'
 
@@ -15,18 +15,18 @@ const gap = 24
 const inset = 20
 
 interface StepPaint {
-  boxAt(box: Box, i: number): Layer
-  head(i: number): string
-  text(i: number): string
+  boxAt(box: Box): Layer
+  head: string
+  text: string
   arrow: string
 }
 
 export function stepsBelow(steps: Step[], room: Box, paint: StepPaint, context: LayoutContext): Tried | undefined {
-  const { m, theme } = context
+  const { m } = context
   const count = steps.length
   const most = (room.h - (count - 1) * gap) / count
   const measure = (size: number) => {
-    const style = { ...subheadStyle(theme), ...spaced(size, 1.25) }
+    const style = { ...heading, ...spaced(size, 1.25) }
     const names = m.width(
       steps.flatMap(({ label }) => plain(label)),
       style,
@@ -54,9 +54,9 @@ export function stepsBelow(steps: Step[], room: Box, paint: StepPaint, context: 
       i + 1,
       context,
       i > 0 && arrow([x, y - gap + 3], [x, y - 3], paint.arrow, 2),
-      paint.boxAt({ ...room, y, h }, i),
-      textAt('Step', head, room.x + inset, middle(head), paint.head(i)),
-      text && textAt('Text', text, room.x + headW + 2.5 * inset, middle(text), paint.text(i)),
+      paint.boxAt({ ...room, y, h }),
+      textAt('Step', head, room.x + inset, middle(head), paint.head),
+      text && textAt('Text', text, room.x + headW + 2.5 * inset, middle(text), paint.text),
     )
   })
   return [boxes, first + whole, heads[0]?.size ?? 0]
@@ -65,9 +65,9 @@ export function stepsBelow(steps: Step[], room: Box, paint: StepPaint, context: 
 export function inPanelsBelow(steps: Step[], room: Box, context: LayoutContext): Tried | undefined {
   const { theme } = context
   const paint: StepPaint = {
-    boxAt: (box, i) => panelAt(box, i, theme, 12),
-    head: i => inkOn(i, theme).accent,
-    text: i => inkOn(i, theme).text,
+    boxAt: box => panelAt(box, theme, 12),
+    head: theme.accent,
+    text: theme.text,
     arrow: theme.accent,
   }
   return stepsBelow(steps, room, paint, context)

@@ -1,53 +1,31 @@
-// The signs on a line of dates: a company's own, or fine ones.
+// The signs on a line of dates.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { StopLook } from '../../../../shared/slides/house/form-looks'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import type { LayoutContext } from '../context'
 import { holdWords, reserve } from '../pieces/fit'
 import { limited } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
-import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, line, type Point } from '../pieces/shapes'
-import { plain, spaced, type TextBlock, textAt } from '../pieces/text'
+import { type TextBlock, textAt } from '../pieces/text'
 
 /** Of what a page has free besides a line of dates: it is a drawing, and hangs from no title. */
 export const overDates = 0.4
 
-/** Where a company has no signs of its own: fine ones, that go with the letters of the dates. */
-export function stopIn({ stops, accent }: DeckTheme, letters: number): StopLook {
-  const size = limited(0.6 * letters, 12, 20)
-  return stops ?? { size, fill: accent, rail: { color: accent, w: size / 8 } }
+/** A disc that goes with the letters of the dates. */
+export interface Stop {
+  size: number
+  color: string
 }
 
-export function discAt([x, y]: Point, { size, fill, stroke, strokeW }: StopLook, { bg }: DeckTheme): SlideElement {
-  const box = { x: x - size / 2, y: y - size / 2, w: size, h: size }
-  return { t: 'ellipse', ...box, fill: fill ?? bg, stroke, strokeW }
-}
-
-export const railAt = (from: Point, to: Point, { rail }: StopLook): SlideElement => ({
-  ...line(from, to, rail.color, rail.w),
-  dash: rail.dash,
+export const stopIn = ({ accent }: DeckTheme, letters: number): Stop => ({
+  size: limited(0.6 * letters, 12, 20),
+  color: accent,
 })
 
-interface Sign {
-  h: number
-  look: StopLook
-  /** That of date `i`, with its middle at this point. */
-  at(x: number, y: number, i: number): Layer
+export function discAt([x, y]: Point, { size, color }: Stop): SlideElement {
+  return { t: 'ellipse', x: x - size / 2, y: y - size / 2, w: size, h: size, fill: color }
 }
 
-/** With a number on it, where the company has plates for them. */
-export function signIn({ m, theme }: LayoutContext, letters: number): Sign {
-  const look = stopIn(theme, letters)
-  const { plate } = theme
-  if (!plate) return { look, h: look.size, at: (x, y) => discAt([x, y], look, theme) }
-  const h = 40
-  const w = (h * plate.w) / plate.h
-  const numberAt = (i: number) => m.text(plain(countedAs(i, plate)), 2 * h, { ...spaced(20, 1.3), bold: true })
-  const at = (x: number, y: number, i: number) =>
-    numberOnPlate(textAt('Number', { ...numberAt(i), h }, x - w / 2, y - h / 2, theme.text), i, plate)
-  return { look, h, at }
-}
+export const railAt = (from: Point, to: Point, { size, color }: Stop): SlideElement => line(from, to, color, size / 8)
 
 /** The share of its width that a line may fill: in a wider typeface, words over the line would run onto it with one more. */
 export const roomy = 0.87
@@ -67,11 +45,11 @@ interface DateLine {
 export function lineOfDates(
   { x, w }: Pick<Box, 'x' | 'w'>,
   words: TextBlock[][],
-  { look, h }: Sign,
+  sign: Stop,
   m: TextMeasurer,
 ): DateLine {
   const last = words.length - 1
-  const [firstW, lastW] = [snugWidth(words[0] ?? [], h, m), snugWidth(words[last] ?? [], h, m)]
+  const [firstW, lastW] = [snugWidth(words[0] ?? [], sign.size, m), snugWidth(words[last] ?? [], sign.size, m)]
   const middleOf = (i: number) => x + firstW / 2 + (i * (w - (firstW + lastW) / 2)) / Math.max(1, last)
   return {
     middleOf,
@@ -80,7 +58,7 @@ export function lineOfDates(
       const w = Math.min(block.w, (reserve / roomy) * outer)
       return textAt(name, m.text(block.paras, w, block), middleOf(i) - w / 2, y, color)
     },
-    rail: y => railAt([middleOf(0), y], [middleOf(last), y], look),
+    rail: y => railAt([middleOf(0), y], [middleOf(last), y], sign),
   }
 }
 

@@ -18,13 +18,12 @@ import { inLongLines, leastBeside } from '../pieces/long-lines'
 import { noteUnder } from '../pieces/remark'
 import { layers, line, type Point, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { plain, spaced, subheadColor, subheadStyle, type TextBlock, textAt } from '../pieces/text'
+import { heading, plain, spaced, subheadColor, type TextBlock, textAt } from '../pieces/text'
 import { datesByTurns } from './dates-by-turns'
-import { houseSteps } from './house-steps'
 import { nameSize, usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
-import { areMereBoxes, type Drawn, type Tried } from './step-shapes'
-import { discAt, lineOfDates, overDates, railAt, signIn, stopIn } from './stops'
+import type { Drawn, Tried } from './step-shapes'
+import { discAt, lineOfDates, overDates, railAt, stopIn } from './stops'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
@@ -39,8 +38,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const { steps } = slide
   const isDown = isUpright(room) || room.w / steps.length < leastSlotIn(room, context)
-  const { stops, steps: boxes } = context.theme
-  if (standsOpen(context) && !boxes && !isDown) {
+  if (standsOpen(context) && !isDown) {
     const [els, bottom, size] = onLine(steps, room, context)
     const parts = steps.map(({ label, text }) => ({ head: label, text }))
     return size < 0.6 * usualSize(context)
@@ -48,10 +46,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
       : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
   }
   const draw = isDown ? runningDown : context.frame ? onLine : runningRight
-  // Dates stand on a line. Arrows show how time goes on, too: mere boxes are for what is done.
-  const areArrows = !!boxes && !areMereBoxes(boxes)
-  const inBoxes = (areArrows && !stops) || isDown ? houseSteps(steps, room, title, context) : undefined
-  const [els, bottom] = inBoxes ?? draw(steps, room, context)
+  const [els, bottom] = draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
 
@@ -102,23 +97,23 @@ function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
   const largest = steps.length > 3 ? nameSize(context) : 1.5 * usual
   const [look] = shrinkToFloor(
     { from: Math.min(largest, frame?.title?.size ?? 30), to: 14, step: 0.5 },
-    size => ({ ...subheadStyle(theme), ...spaced(size, 1.25) }),
+    size => ({ ...heading, ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
-  const sign = signIn(context, look.size)
+  const sign = stopIn(theme, look.size)
   const labels = steps.map(({ label }) => m.words(label, w, { ...look, align: 'c' }))
   const above = tallest(labels) + 14
   const textsAt = (size: number) =>
     steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent, align: 'c' }))
-  const fits = (tried: TextBlock[]) => above + sign.h + 14 + tallest(tried) <= room.h
+  const fits = (tried: TextBlock[]) => above + sign.size + 14 + tallest(tried) <= room.h
   const from = Math.max(14, Math.min(1.2 * usual, 24, look.size - 2))
   const [long, areFound] = inLongLines({ from, to: leastBeside(usual) }, textsAt, texts => texts, fits, m)
   const [texts] = areFound
     ? [long]
     : squeeze({ from, to: 11.5, step: 0.5 }, textsAt, tried => fits(tried) && holdWords(tried, m))
-  const h = above + sign.h + 14 + tallest(texts)
+  const h = above + sign.size + 14 + tallest(texts)
   const top = topIn(room, h, overDates)
-  const axis = top + above + sign.h / 2
+  const axis = top + above + sign.size / 2
   const words = labels.map((label, i) => [label, ...texts.slice(i, i + 1)])
   const { middleOf, wordsAt, rail } = lineOfDates(room, words, sign, m)
   const stops = labels.map((label, i) => {
@@ -126,9 +121,9 @@ function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
     return withStep(
       i + 1,
       context,
-      sign.at(middleOf(i), axis, i),
+      discAt([middleOf(i), axis], sign),
       wordsAt('Label', i, label, top + above - 14 - label.h, subheadColor(theme)),
-      text && wordsAt('Text', i, text, axis + sign.h / 2 + 14, theme.text),
+      text && wordsAt('Text', i, text, axis + sign.size / 2 + 14, theme.text),
     )
   })
   return [[rail(axis), stops], top + h, texts[0]?.size ?? 0]
@@ -136,7 +131,7 @@ function datesInRow(steps: Step[], room: Box, context: LayoutContext): Tried {
 
 const runningDown: Axis = (steps, room, context) => {
   const { m, theme, frame } = context
-  const nameStyle = frame ? subheadStyle(theme) : { bold: true }
+  const nameStyle = frame ? heading : { bold: true }
   const [{ size, labelW, rows, h: needed }] = squeeze(
     { from: frame ? usualSize(context) : 16, to: 11.5, step: 0.5 },
     size => {
@@ -166,7 +161,7 @@ const runningDown: Axis = (steps, room, context) => {
     return withStep(
       i + 1,
       context,
-      signs ? discAt(stopOf(i), signs, theme) : station(stopOf(i), 0.3 * size, 2, i === rows.length - 1, theme),
+      signs ? discAt(stopOf(i), signs) : station(stopOf(i), 0.3 * size, 2, i === rows.length - 1, theme),
       textAt('Label', name, room.x, y, frame ? subheadColor(theme) : theme.accent),
       textAt('Text', words, x + 24, y, theme.text),
     )

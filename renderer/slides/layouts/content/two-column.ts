@@ -1,17 +1,16 @@
 import type { ColumnContent, SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
-import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
 import { bottomOf, boxHeight, contentTop, isUpright, middleAcross, rightOf, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { forColumn, forSides, headingBar, panelAt, panelWords } from '../pieces/panels'
+import { panelAt } from '../pieces/panels'
 import { peopleIn, withBoldName } from '../pieces/people'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable, withFiguresAtEnds } from '../pieces/table-size'
-import { apart, given, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
+import { apart, given, heading, paragraph, spaced, subheadColor, type TextBlock, textAt } from '../pieces/text'
 import { largestWords, pointsApart, usualSize } from './open-columns'
 
 const usualGap = 40
@@ -19,9 +18,7 @@ const usualGap = 40
 /** Around a few words, which stand on panels: alone they would leave most of the slide free. */
 const panelPad = 24
 
-export const layoutTwoColumn: Layout<'two-column'> = (slide, around) => {
-  const areWords = [slide.left, slide.right].every(({ bullets, text }) => bullets || text)
-  const context = areWords ? { ...around, theme: forSides(2, around.theme) } : around
+export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
   return { els: layers(title, (isUpright(room) ? underEachOther : sideBySide)(slide, room, context)) }
 }
@@ -42,7 +39,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const layIn = (context: LayoutContext, headSize: number, largest?: number, inset = 0, apart?: number) => {
     const inner = (inset ? panels : sides).map(side => ({ ...side, x: side.x + inset, w: side.w - 2 * inset }))
     const heads = inner.map(({ name, w }) => columnTitle(name, w, context, headSize))
-    const y = room.y + inset + withGap(context.theme.bar && !inset ? 24 : 10, { h: tallest(heads) })
+    const y = room.y + inset + withGap(10, { h: tallest(heads) })
     const h = room.h - inset - (y - room.y)
     const columns = inner.map((side, i) => ({
       ...side,
@@ -75,27 +72,16 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const h = context.frame ? boxHeight(needed, room.h) : Math.max(needed, 0.6 * room.h)
     const box = { y: room.y, h: Math.min(room.h, h) }
     const down = contentTop(room, box.h, context, 0.3) - room.y
-    const [left, right] = brief.columns.map(({ head, x, w, els }, i) => {
-      const own = forColumn(i, 2, context.theme)
+    const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
-      const title = head && !context.theme.bar && subheadAt('Column Title', head, x, room.y + panelPad, context.theme)
-      return layers(
-        panelAt(panel, 0, own, 12),
-        head && headingBar(panel, brief.y - room.y - 14, head, 'Column Title', context.theme),
-        panelWords(own, title, els),
-      ).map(one => movedDown(one, down))
+      const title = head && columnHead(head, x, room.y + panelPad, context)
+      return layers(panelAt(panel, context.theme, 12), title, els).map(one => movedDown(one, down))
     })
     return [left, withStep(1, context, right)]
   }
-  const [left, right] = columns.map(({ content, head, x, w, els, h: used }) => {
+  const [left, right] = columns.map(({ content, head, x, els, h: used }) => {
     const down = content.bullets || content.text || content.table ? 0 : (h - used) / 2
-    const box = { ...room, x, w }
-    return [
-      head &&
-        (headingBar(box, head.h + 12, head, 'Column Title', context.theme) ||
-          subheadAt('Column Title', head, x, room.y, context.theme, headInk(context.theme))),
-      layers(els).map(one => movedDown(one, down)),
-    ]
+    return [head && columnHead(head, x, room.y, context), layers(els).map(one => movedDown(one, down))]
   })
   const middle = room.x + leftW + gap / 2
   const rule = !isOpen && line([middle, y + 2], [middle, y + h], context.theme.line, 1)
@@ -135,7 +121,7 @@ const underEachOther: Arrangement = (slide, room, context) => {
     const head = columnTitle(name, room.w, context, headOver(largest))
     const above = withGap(10, head)
     const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context, largest)
-    return { els: [subheadAt('Column Title', head, room.x, y, context.theme), els], h: above + h }
+    return { els: [columnHead(head, room.x, y, context), els], h: above + h }
   }
   const first = columnAt(room.y, slide.left, slide.leftTitle)
   const middle = room.y + first.h + usualGap / 2
@@ -144,8 +130,8 @@ const underEachOther: Arrangement = (slide, room, context) => {
   return [first.els, withStep(1, context, second.els), rule]
 }
 
-/** Where a company has two colours over its columns, the first is for what was. */
-const headInk = ({ isOpen, sideHeads }: DeckTheme) => (isOpen ? sideHeads?.colors[1] : undefined)
+const columnHead = (head: TextBlock, x: number, y: number, { theme }: LayoutContext) =>
+  textAt('Column Title', head, x, y, subheadColor(theme))
 
 const leastHead = 17
 const mostHead = 20
@@ -153,9 +139,8 @@ const mostHead = 20
 /** The heading of a column is never smaller than its words. */
 const headOver = (words: number) => (words < Infinity ? Math.max(leastHead, words + 1) : leastHead)
 
-function columnTitle(text: string | undefined, w: number, { m, theme }: LayoutContext, size: number): TextBlock {
-  const style = subheadStyle(theme)
-  const titleOf = (size: number) => m.words(text, w, { ...spaced(size, 1.4), ...style })
+function columnTitle(text: string | undefined, w: number, { m }: LayoutContext, size: number): TextBlock {
+  const titleOf = (size: number) => m.words(text, w, { ...spaced(size, 1.4), ...heading })
   const title = titleOf(size)
   // A long one takes no more room than it must.
   return title.h <= title.line + 1 ? title : titleOf(leastHead)
@@ -184,7 +169,7 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const { bullets, text, equation, chart, table } = content
   const { x, y, w } = box
   if (bullets) {
-    const most = apart ?? (context.frame ? Math.round(pointsApart(context.theme) * largest) : undefined)
+    const most = apart ?? (context.frame ? Math.round(pointsApart * largest) : undefined)
     return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }, most), box, context)
   }
   if (text) {

@@ -80,15 +80,15 @@ const withBoldHeads = (lines: Line[], hasLook: boolean): Line[] =>
   })
 
 /**
- * A single point over others, or a bold one over plain ones, is their heading, unless a house has such points, or another
- * place beside them has.
+ * A single point over others, or a bold one over plain ones, is their heading, unless another place beside them has such
+ * points.
  */
 export function withHeading(
   lines: Line[],
-  { theme, hasPoints, hasPlainPoints }: Pick<LayoutContext, 'theme' | 'hasPoints' | 'hasPlainPoints'>,
+  { hasPoints, hasPlainPoints }: Pick<LayoutContext, 'hasPoints' | 'hasPlainPoints'>,
 ): Line[] {
   const [first, ...rest] = lines
-  if (!first || rest.length < 2 || theme.hasHeadedPoints) return lines
+  if (!first || rest.length < 2) return lines
   const isOverAll = rest.every(({ level }) => level === 1)
   if (isOverAll && hasPoints) return lines
   const isHead = isBoldHead(first) && !hasPlainPoints

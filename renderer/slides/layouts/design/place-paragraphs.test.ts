@@ -14,40 +14,33 @@ const mark = { text: '•', scale: 1 }
 function written(
   content: ColumnContent,
   more: Partial<PlaceLook>,
-  hasHeadedPoints = false,
   beside: Pick<WordsContext, 'hasPoints' | 'hasPlainPoints'> = {},
 ) {
   const look: PlaceLook = { kind: 'text', name: '', mark: {}, box, outer: box, levels: [level], sample: '', ...more }
-  const context = { theme: { ...pickDeckTheme({}), hasHeadedPoints }, ...beside } as WordsContext
+  const context = { theme: pickDeckTheme({}), ...beside } as WordsContext
   return paragraphsIn(content, look, { scale: 0.5, closer: 0, apart: 0, natural: 1.2 }, context)
 }
 
-test('a single point over others is their heading, unless the house writes such points', () => {
+test('a single point over others is their heading, unless another place has such points', () => {
   const levels = [
     { ...level, mark },
     { ...level, size: 30, mark },
   ]
-  const marksOf = (hasHeadedPoints: boolean, ...bullets: NonNullable<ColumnContent['bullets']>) =>
-    written({ bullets }, { kind: 'content', levels }, hasHeadedPoints).map(
+  const marksOf = (...bullets: NonNullable<ColumnContent['bullets']>) =>
+    written({ bullets }, { kind: 'content', levels }).map(
       ({ inherited, level = 0 }) => (inherited?.mark ? '•' : '') + level,
     )
   const owls = { text: 'Owls', sub: ['They hunt', 'They rest'] }
-  expect(marksOf(false, owls)).toEqual(['0', '•0', '•0'])
-  expect(marksOf(false, '**Owls**', 'They hunt', 'They rest')).toEqual(['0', '•0', '•0'])
-  expect(marksOf(false, '**1,200 owls for £30**', 'They hunt', 'They rest')).toEqual(['•0', '•0', '•0'])
-  expect(marksOf(false, '**Owls**', 'They hunt', { text: 'They rest', sub: ['By day'] })).toEqual([
-    '0',
-    '•0',
-    '•0',
-    '•1',
-  ])
-  expect(marksOf(true, owls)).toEqual(['•0', '•1', '•1'])
-  expect(marksOf(false, owls, 'Bats')).toEqual(['•0', '•1', '•1', '•0'])
+  expect(marksOf(owls)).toEqual(['0', '•0', '•0'])
+  expect(marksOf('**Owls**', 'They hunt', 'They rest')).toEqual(['0', '•0', '•0'])
+  expect(marksOf('**1,200 owls for £30**', 'They hunt', 'They rest')).toEqual(['•0', '•0', '•0'])
+  expect(marksOf('**Owls**', 'They hunt', { text: 'They rest', sub: ['By day'] })).toEqual(['0', '•0', '•0', '•1'])
+  expect(marksOf(owls, 'Bats')).toEqual(['•0', '•1', '•1', '•0'])
   // As in the place beside it.
   const bold = ['**Owls**', 'They hunt', 'They rest']
   expect([{ bullets: bold }, { bullets: bold.slice(1) }].map(arePlainPoints)).toEqual([false, true])
-  const inLists = [written({ bullets: [owls] }, { kind: 'content', levels }, false, { hasPoints: true })]
-  inLists.push(written({ bullets: bold }, { kind: 'content', levels }, false, { hasPlainPoints: true }))
+  const inLists = [written({ bullets: [owls] }, { kind: 'content', levels }, { hasPoints: true })]
+  inLists.push(written({ bullets: bold }, { kind: 'content', levels }, { hasPlainPoints: true }))
   for (const [first] of inLists) expect(first?.inherited?.mark).toBeTruthy()
 })
 

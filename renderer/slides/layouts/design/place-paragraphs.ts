@@ -236,10 +236,9 @@ function runsFor(
     const { font, face } = fontOf(level, context)
     return face ?? context.theme[font === 'head' ? 'head' : 'body']
   }
-  // Where all is bold, nothing would be stressed, unless the house never writes otherwise.
+  // Where all is bold, nothing would be stressed.
   const isStressed =
     look.kind !== 'title' &&
-    !context.theme.isAllBold &&
     ((!!bullets && context.hasStress) || lines.some(({ text }, i) => !!looks[i]?.bold && stressesPart.test(text)))
   return (line: Line, own: LevelLook): TextRun[] => {
     const { text, isHeading, isOverPoints, isLead } = line

@@ -26,34 +26,6 @@ test('in free room, what somebody said stands in large letters over who that was
   expect(JSON.stringify(author)).toContain('— Ann Lee, warden')
 })
 
-test("beside points, it stands in the house's field for quotes, with who said it below the words there", () => {
-  const box = { x: 500, y: 120, w: 420, h: 330, anchor: 'top' as const }
-  const column: PlaceLook = { kind: 'content', name: '', mark: {}, box, outer: box, levels: [], sample: '' }
-  const frame: TemplateFrame = { part: 'a', name: 'Two', role: 'content', under: [] }
-  const said = { text: 'The owls came back.\n— Ann Lee, warden', isQuote: true }
-  const deck = {
-    title: 'Talk',
-    theme: 'clarity' as const,
-    slides: [{ layout: 'design' as const, design: 'Two', places: [said] }],
-  }
-  const quote = {
-    hasTail: false,
-    fill: '#20304F',
-    radius: 0,
-    ink: '#FFFFFF',
-    size: 24,
-    isBold: false,
-    onField: '#C0D0E0',
-  }
-  const theme = { ...pickDeckTheme(deck), quote: { ...quote, font: 'head' as const } }
-  const designs = { filled: new Map([['Two', { frame, places: [column] }]]) }
-  const options = { page: usualPage, drawings: new Map(), html: new Map(), designs }
-  const [slide] = layoutDeck(deck, theme, new Map(), options).slides
-  const [field, author] = ['Quote Field', 'Author'].map(name => slide?.els.find(one => one.name === name))
-  expect(field).toMatchObject({ x: 500, y: 120, w: 420, fill: '#20304F' })
-  expect(author).toMatchObject({ color: '#C0D0E0', y: expect.toSatisfy((y: number) => y > 150 && y < 300) })
-})
-
 test('the title of a page for quotes is as large as all others, and only a title that is the quote itself grows', () => {
   const placeOf = (kind: PlaceLook['kind'], y: number, size: number): PlaceLook => {
     const box = { x: 60, y, w: 840, h: 180, size, anchor: 'top' as const }

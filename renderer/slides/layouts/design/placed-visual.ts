@@ -1,8 +1,7 @@
 import type { ColumnContent, TableSpec } from '../../../../shared/slides/deck'
-import type { Box, SlideElement, TableElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { namesLogo } from '../../../../shared/slides/old-pictures'
 import { movedPath } from '../../../../shared/slides/paths'
-import { tableRowLook } from '../../../../shared/slides/tables'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { LayoutContext } from '../context'
 import { lintSlide } from '../free/lint'
@@ -11,15 +10,7 @@ import { bottomOf, limited, rightOf, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
 import { remarkUnderTable } from '../pieces/remark'
 import { type Layer, movedDown } from '../pieces/shapes'
-import {
-  roomySize,
-  sizeByRows,
-  squeezeTable,
-  withEdgesOfHouse,
-  withFiguresAtEnds,
-  withHigherRows,
-  withRowsOfHouse,
-} from '../pieces/table-size'
+import { roomySize, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
 import { inPoints } from '../pieces/warnings'
 import { topDrawnBelow } from './drawn-over'
 import type { OnDesign } from './words-in-places'
@@ -68,7 +59,7 @@ function underItsTitle(place: Box, { design }: LayoutContext): Box {
 /** With its remark below its last row. On a finished slide a place for words may begin where the title's letters end. */
 function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLook, context: OnPlaces): Layer {
   const { levels, kind } = look
-  const place = withEdgesOfHouse(look.outer, context.theme)
+  const place = look.outer
   const note = remarkUnderTable(remark, place.w, context)
   const top = context.design?.filled && kind === 'text' ? 12 : 0
   const box = { ...place, y: place.y + top, h: place.h - top - withGap(note.gap, note) }
@@ -76,29 +67,15 @@ function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLoo
   const start = limited(words, 12, 16)
   // Few rows may be larger than the place has its words, so that it isn't left half empty.
   const large = Math.max(start, sizeByRows(table))
-  const sizes = { start, roomy: roomySize(context.theme, start, words), large, flat: 12, least: 10 }
+  const sizes = { start, roomy: roomySize(start, words), large, flat: 12, least: 10 }
   const [sized, fits] = squeezeTable(table, box, sizes, context)
   if (!fits) context.warn('the table has too many rows for its place — keep the rows that matter, or split it')
   const below = topDrawnBelow({ ...box, h: sized.h }, context.drawnOn ?? [])
   const most = limited(below - 20 - withGap(note.gap, note) - box.y, sized.h, box.h)
-  const [usual, own] = [
-    withHigherRows(sized, Math.min(0.78 * box.h, most)),
-    withRowsOfHouse(sized, context.theme, most),
-  ]
-  const tall = own.h > usual.h ? own : usual
-  const inPlace = { ...withFiguresAtEnds(tall), x: box.x, y: box.y, fills: look.mark }
-  const level = look.box.y + 0.74 * words - (tall.rows[0]?.h ?? 0) / 2
-  const placed = isBareBesideWords(inPlace, look, context) ? { ...inPlace, y: Math.min(box.y, level) } : inPlace
+  const tall = withHigherRows(sized, Math.min(0.78 * box.h, most))
+  const placed = { ...withFiguresAtEnds(tall), x: box.x, y: box.y, fills: look.mark }
   const under = remarkUnderTable(remark, place.w, context, placed.size)
   return [placed, under.at(box.x, bottomOf(placed) + under.gap)]
-}
-
-/** Without a ground or a line over them, the names of its columns stand level with the first words beside it. */
-function isBareBesideWords(table: TableElement, { outer }: PlaceLook, { design, theme }: LayoutContext): boolean {
-  const { fill, above, cells } = tableRowLook(table, 0, theme)
-  const isBeside = ({ kind, outer: other }: PlaceLook) =>
-    kind === 'content' && other.x !== outer.x && Math.abs(other.y - outer.y) < 4
-  return !fill && !above && !cells.some(cell => cell.fill) && !design?.filled && !!design?.places.some(isBeside)
 }
 
 function visualIn(

@@ -13,7 +13,6 @@ import {
 } from '../../../../shared/office/template.fixture'
 import type { BulletItem } from '../../../../shared/slides/deck'
 import { type LaidSlide, type TextElement, type TextPara, usualPage } from '../../../../shared/slides/elements'
-import type { TableLook } from '../../../../shared/slides/house/table-look'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
@@ -392,28 +391,6 @@ test('html that goes past its place is told to be a picture, if it has words', (
   const context = { m, warn, theme: pickDeckTheme({}), page: usualPage, html } as unknown as LayoutContext
   for (const one of pages) placeVisual({ html: one }, look, context)
   expect(told).toEqual([expect.stringMatching(/400 × 300 px \("Owls" goes 30 px past its right edge\).* is a picture/)])
-})
-
-test('the names of columns stand level with the words beside their table, unless something is drawn behind them', () => {
-  const [table, words] = [0, 400].map(x => {
-    const box = { x, y: 100, w: 380, h: 300 }
-    return { kind: 'content', outer: box, box, levels: [{ size: 20 }] } as unknown as PlaceLook
-  }) as [PlaceLook, PlaceLook]
-  const m = {
-    text: () => ({ h: 20 }),
-    width: () => 40,
-    words: () => ({ paras: [], w: 0, h: 0, line: 0 }),
-  }
-  const startWith = (own: TableLook, ...places: PlaceLook[]) => {
-    const theme = { ...pickDeckTheme({}), table: own }
-    const context = { m: { ...m, theme }, theme, page: usualPage, design: { places } } as unknown as LayoutContext
-    const content = { table: { header: ['Owl', 'Hunts'], rows: [['Barn owl', 'at night']] } }
-    const [placed] = layers(placeVisual(content, table, context))
-    return placed?.t === 'table' ? placed.y : undefined
-  }
-  expect(startWith({ lines: {} }, table, words)).toBeLessThan(100)
-  expect(startWith({ lines: {} }, table)).toBe(100)
-  expect(startWith({ lines: {}, head: '#102040' }, table, words)).toBe(100)
 })
 
 test('the rows of a table leave air over what the model has drawn below them, and grow past a frame', () => {

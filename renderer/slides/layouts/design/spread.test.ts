@@ -55,8 +55,8 @@ test('a few points are as large and as far apart as on the slides of the house, 
       return { ...level, ...(isMarked && { mark }) }
     })
     const look = { kind: 'content' as const, name: '', mark: {}, box, outer: box, levels, sample: '', isFirstOverRest }
-    const there = { ...context, page: { x: 0, y: 0, w: 960, h: 540 }, theme: { ...context.theme, lists } }
-    return spreadWords([placeWords({ bullets }, look, there)], there).get(look)
+    const there = { ...context, page: { x: 0, y: 0, w: 960, h: 540 } }
+    return spreadWords([placeWords({ bullets }, look, there)], there, Infinity, lists).get(look)
   }
   const points = ['Open at seven', 'Closed on Mondays', 'Free for children']
   expect(spreadIn(points, [true], { size: 20, apart: 0.4 })).toMatchObject({ scale: 1.25, apart: 0.35 })

@@ -37,7 +37,7 @@ export function spreadWords(
   words: PlacedWords[],
   context: LayoutContext,
   most = Infinity,
-  lists = context.theme.lists,
+  lists?: { size: number; apart: number },
 ): ReadonlyMap<PlaceLook, Spread> {
   const { m, page } = context
   const mostApart = lists?.apart ?? usualApart
@@ -82,7 +82,7 @@ export function spreadWords(
     one.look.kind === 'title' ? sizeOf(one) - 4 : sizeOf(one) >= size ? sizeOf(one) : [],
   )
   const own = body.map(({ look: { levels } }) => levels[0]?.size ?? size)
-  // A house without lists has none to go by. Under a bold head, points are as large as that instead.
+  // Under a bold head, points are as large as that.
   const ofPoints = lists && lists.size * Math.min(...body.map(overPoints))
   const usual = ofPoints ?? (body.every(hasPointsUnderHead) ? 0 : smallest)
   const largest = Math.min(24, most, ...caps, Math.max(usual, Math.min(...own)))
@@ -116,8 +116,7 @@ const isRemark = ({ at, look: { box } }: PlacedWords, { page }: LayoutContext) =
   box.w < 0.3 * page.w && !at(0).paras.some(({ inherited }) => inherited?.mark)
 
 /**
- * Only the second level has marks, and the first is a bold head over them: no text that its points belong to. Where a
- * house has such itself, it says how large both are.
+ * Only the second level has marks, and the first is a bold head over them: no text that its points belong to.
  */
 function hasPointsUnderHead({ at, look: { levels, isFirstOverRest } }: PlacedWords): boolean {
   const [head, ...points] = at(0).paras

@@ -157,16 +157,11 @@ function isLargest([title, ...others]: PlaceLook[]): boolean {
   return others.every(look => look.kind === 'figure' || sizeOf(look) <= sizeOf(title))
 }
 
-/**
- * In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. Quotes stand
- * in the field that the house has for them, where that can be drawn.
- */
+/** In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. */
 function isTyped(content: PlaceContent, { kind, marks }: PlaceLook, context: OnDesign): content is ColumnContent {
   const isOnSlide = !!context.design.filled
   const takesWords = kind !== 'room' && !marks && !(isOnSlide && ['picture', 'chart', 'table'].includes(kind))
-  if ('layout' in content || !takesWords) return false
-  const isInField = !!content.isQuote && !!context.theme.quote && kind === 'content' && !isOnSlide
-  return !isInField && !!(content.text || content.bullets)
+  return !('layout' in content) && takesWords && !!(content.text || content.bullets)
 }
 
 export const isLike = (look: PlaceLook) => (other: PlaceLook) =>

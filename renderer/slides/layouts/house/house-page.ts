@@ -1,9 +1,8 @@
 import type { SlideSpec } from '../../../../shared/slides/deck'
 import type { DeckDesigns, DesignFrame } from '../../../../shared/slides/template-designs'
-import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template-frames'
+import type { TemplateFrames } from '../../../../shared/slides/template-frames'
 import type { ImportedSlide, LayoutContext } from '../context'
 import { inHouseStyle } from '../free/house-style'
-import { onHuedPage } from '../free/hued-page'
 import { asHouseEnd } from './house-ends'
 import { onPageForWords } from './house-quotes'
 import { asHouseSection, asSentence } from './house-sections'
@@ -12,8 +11,6 @@ export interface HousePage {
   slide: SlideSpec
   /** What has been read out of a slide written in HTML. */
   html?: ImportedSlide
-  /** The company's page that it has to stand on. */
-  frame?: TemplateFrame
 }
 
 /** A slide as the company's own people would make it, which may be in another layout than the model's. */
@@ -23,14 +20,12 @@ export function asHousePage(
   { template, designs }: { template: TemplateFrames; designs?: DeckDesigns },
   context: Pick<LayoutContext, 'm' | 'theme' | 'page' | 'isLeftwards' | 'languages'>,
 ): HousePage {
-  const { page, m } = context
-  const onHue = onHuedPage(written, template, page, m)
   const usual = designOf(written.slide, designs)?.frame ?? template.content
-  const { slide: styled, html } = inHouseStyle(onHue ?? written, usual, page)
+  const { slide: styled, html } = inHouseStyle(written, usual, context.page)
   const said = designs && onPageForWords(asSentence(styled, template, designs), designs, template, context)
   const opened = designs && asHouseSection(styled, at.cover, template, designs)
   const slide = said ?? opened ?? asHouseEnd(styled, at, template, designOf(styled, designs))
-  return { slide, html, frame: onHue?.frame }
+  return { slide, html }
 }
 
 /** The template's design that the slide has chosen itself. */

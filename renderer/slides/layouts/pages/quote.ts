@@ -1,11 +1,9 @@
-import { contrast } from '../../../../shared/slides/colors'
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { Box, TextPara } from '../../../../shared/slides/elements'
+import type { Box } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
-import type { QuoteLook } from '../../../../shared/slides/house/form-looks'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
-import { type DeckTheme, wordsOn } from '../../../../shared/slides/themes'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { headingLetters, largeTitle, reserve, shrink } from '../pieces/fit'
 import { limited, middleAcross, narrowed, withGap } from '../pieces/geometry'
@@ -13,8 +11,7 @@ import { inLargeWords, onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
 import { beginsWithMark, inQuotes, withoutOwnMarks } from '../pieces/quotation'
-import { ovalBubble, speechBubble } from '../pieces/ready-made'
-import { bar, layers, rect } from '../pieces/shapes'
+import { bar, layers } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 import { templateTitleSlide } from './template-title'
@@ -32,11 +29,9 @@ const markW = 58
 const barW = 26
 
 export const layoutQuote: Layout<'quote'> = (slide, context) => {
-  const { m, theme, frame } = context
+  const { m, frame } = context
   const { background } = slide
   if (frame?.role === 'quote' && frame.title) return quoteInTemplate(slide, frame.title, context)
-  if (theme.quote && !background) return quoteInField(slide, theme.quote, context)
-
   const page = pageFor(slide, context)
   const { title, area, room, align, ink, isAsTitled } = page
   const { words, isMarked } = markedWords(slide.quote, page, context)
@@ -44,7 +39,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const { x, w } = placeOf(wide, isMarked, page, context)
   const quote = m.text(wide.paras, w, wide)
   const speaker = slide.author && `— ${slide.author}`
-  const author = inStyleOf(page, m.text(plain(speaker, align), align ? room.w : w, { size: 18, line: 25 }))
+  const author = m.text(plain(speaker, align), align ? room.w : w, { size: 18, line: 25 })
   const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
   const mark = { ...heading, face: quoteMarkFace, size: 96, line: 100, w: 54, h: 90, paras: plain('“') }
   // Without a title, they are in the middle of the page rather than of the room below one.
@@ -81,8 +76,6 @@ interface QuotePage {
   align?: 'c'
   isAsTitled: boolean
   ink: Pick<DeckTheme, 'text' | 'muted' | 'accent'>
-  /** How a company writes quotes. */
-  own?: DeckTheme['quoteWords']
 }
 
 function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
@@ -91,7 +84,6 @@ function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
     const area = { ...page, x: 120, w: page.w - 240 }
     return { area, room: narrowed(area, 900), isAtEdge: false, isAsTitled: false, ink: onPhoto }
   }
-  const own = theme.quoteWords
   const title = slide.title ? slideTitle(slide.title, context) : undefined
   const area = frame || title ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
   const { align = 'l', turn } = frame?.title ?? {}
@@ -106,42 +98,30 @@ function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
     isLed,
     align: isCentred ? 'c' : undefined,
     isAsTitled: isCentred || isAtEdge,
-    ink: own ? { ...theme, text: own.color, muted: own.color } : inLargeWords(theme, frame),
-    own,
+    ink: inLargeWords(theme, frame),
   }
 }
 
 /** Either one large mark stands before the words, or they have those of their language. */
-function markedWords(quote: string, { own, isAsTitled }: QuotePage, context: LayoutContext) {
+function markedWords(quote: string, { isAsTitled }: QuotePage, context: LayoutContext) {
   const bare = withoutOwnMarks(quote)
   // Readers of „Czech“ or «French» would take a large “ for a mistake.
   const isUsual = /^[“「]/.test(inQuotes(bare, context))
-  const isMarked = !own && !isAsTitled && !beginsWithMark(bare) && isUsual
+  const isMarked = !isAsTitled && !beginsWithMark(bare) && isUsual
   const quoted = isMarked ? bare : inQuotes(quote, context)
   // In large letters, half a word stands out.
   return { isMarked, words: quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') }
 }
 
-function inStyleOf({ own }: QuotePage, block: TextBlock): TextBlock {
-  return own?.italic ? inItalics(block) : block
-}
-
-function inItalics(block: TextBlock): TextBlock {
-  const slanted = ({ runs, ...para }: TextPara) => ({ ...para, runs: runs.map(run => ({ ...run, italic: true })) })
-  return { ...block, paras: block.paras.map(slanted) }
-}
-
 /** As large as they can be in the whole width. */
 function typeset(words: string, page: QuotePage, context: LayoutContext): TextBlock {
-  const { m, theme, frame } = context
-  const { title, area, room, align, isAtEdge, ink, own } = page
+  const { m, frame } = context
+  const { title, area, room, align, isAtEdge, ink } = page
   const most = title ? 0 : largeTitle(context)
-  // Thin letters would be foreign where all text is bold.
-  const font = own?.font ?? (theme.isAllBold ? 'body' : 'head')
-  const look = { font, stress: ink.accent, align }
+  const look = { font: 'head' as const, stress: ink.accent, align }
   const [block] = shrink(
     { from: Math.max(title ? 32 : frame ? 44 : 36, most), to: 18 },
-    size => inStyleOf(page, m.words(words, room.w, { ...spaced(size, isAtEdge ? 1.3 : 1.45), ...look })),
+    size => m.words(words, room.w, { ...spaced(size, isAtEdge ? 1.3 : 1.45), ...look }),
     block => {
       const { h, size, line } = block
       // One short line alone on a page is meant to be large.
@@ -168,61 +148,6 @@ function placeOf(
   const shift = frame && isMarked ? markW / 2 : 0
   const w = room.w - inset
   return { x: room.x + inset + shift, w: isLine ? Math.max(w, 1.06 * narrow) : w }
-}
-
-/** As a company's people draw what somebody said. */
-function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutContext): Placed {
-  const { m, theme } = context
-  const { title, author } = slide
-  const heading = title ? slideTitle(title, context) : undefined
-  const area = areaUnder(heading, context)
-  const { hasTail, isOval, mark, fill, stroke, strokeW, radius, size: own, isBold, isItalic, font, align } = look
-  const ink = contrast(look.ink, fill) >= 2.5 ? look.ink : wordsOn(fill)
-  const room = narrowed(area, 800)
-  // In an oval, a block of words has less than three quarters of its height and its width.
-  const [wider, higher, around] = isOval ? [1.36, 1.48, 24] : [1, 1, 72]
-  const [tail, over] = [hasTail ? 40 : 0, Math.max(0, -(mark?.down ?? 0))]
-  const said = m.text(speakerIn(author, look), 0.8 * room.w, look.onField ? spaced(14, 1.35) : { size: 18, line: 25 })
-  // What stands in the field beside the words: a mark over them, and who said it.
-  const above = mark && mark.down >= 0 ? Math.max(0, mark.down + 0.6 * mark.size - around / 2) : 0
-  const below = look.onField ? withGap(18, said) : 0
-  const free = area.h - over - tail - (below ? 0 : withGap(18, said))
-  const [widest, most] = [(room.w - around) / wider, (free - around - above - below) / higher]
-  const words = mark ? withoutOwnMarks(slide.quote) : inQuotes(slide.quote, context)
-  const [wide] = shrink(
-    { from: limited(own, 24, 36), to: 16 },
-    size => {
-      const block = m.words(words, widest, { ...spaced(size, 1.35), bold: isBold, font, align })
-      return isItalic ? inItalics(block) : block
-    },
-    ({ h, line }) => h <= Math.min(most, 4 * line + 1),
-  )
-  // A tail is as broad as its bubble: under a long one it would be squashed. Lines need room to end where one would pause.
-  const inner = hasTail ? limited(1.2 * narrowestFor(wide, m), Math.min(widest, 0.5 * room.w), widest) : widest
-  const quote = m.text(wide.paras, inner, wide)
-  const [w, h] = [wider * inner + around, Math.max(higher * quote.h + around, Math.min(most, 150)) + above + below]
-  const y = area.y + over + (context.top === undefined ? 0.4 * Math.max(0, free - h) : 0)
-  const box = { x: room.x + (room.w - w) / 2, y, w, h }
-  const bubble = isOval ? ovalBubble(box, tail) : speechBubble(box, radius, tail)
-  const at = { x: box.x + (w - inner) / 2, y: y + above + (h - above - below - quote.h) / 2 }
-  const sign = mark && m.text(plain(mark.text), 1.5 * mark.size, { ...spaced(mark.size, 1.2), bold: mark.bold })
-  const els = layers(
-    heading?.els,
-    { ...(hasTail ? bubble : rect(box, fill, { radius })), fill, stroke, strokeW, name: 'Quote Field' },
-    mark && sign && textAt('Mark', sign, box.x + mark.right, y + mark.down, mark.color),
-    textAt('Quote', { ...quote, valign: 'middle' }, at.x, at.y, ink),
-    look.onField
-      ? textAt('Author', said, at.x, at.y + quote.h + 18, look.onField)
-      : textAt('Author', said, box.x + (hasTail ? 0.16 * box.w : 0), y + h + tail + 14, theme.text),
-  )
-  return { els }
-}
-
-/** Some houses have the name alone in the first line, in bold. */
-function speakerIn(author: string | undefined, { isNameFirst }: QuoteLook): TextPara[] {
-  const [, name, rest] = /^([^,\n]+)(?:,\s+|\n)(\S.*)$/su.exec(author?.trim() ?? '') ?? []
-  if (!isNameFirst || !name || !rest) return plain(author)
-  return [{ runs: [{ text: name, bold: true }] }, ...plain(rest)]
 }
 
 function areaUnder(title: SlideTitle | undefined, { frame, contentFrame, top }: LayoutContext): Box {

@@ -4,7 +4,6 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import { deckThemes } from '../../../../shared/slides/themes'
 import { shareWidth } from './column-widths'
 import type { TextMeasurer } from './measurer'
-import { fitTable, withFiguresAtEnds } from './table-size'
 
 /** All letters are half as wide as they are high. */
 const m = {
@@ -45,22 +44,6 @@ test('a sentence stays on one line where the other columns leave it the room', (
   const [wide, narrow] = [700, 500].map(w => shareWidth(rows, 16, w, m, true).cols[1])
   expect(wide).toBeGreaterThan(8 * sentence.length + 20)
   expect(narrow).toBeLessThan(8 * sentence.length)
-})
-
-test('figures in the middle of their columns, as a house has them, stay in columns of one width', () => {
-  const theme = { ...deckThemes.clarity, table: { centred: 'figures' } }
-  const header = ['Visitors', 'Spring', 'Summer', 'Autumn']
-  const table = {
-    header,
-    rows: [
-      ['Children', '120', '340', '180'],
-      ['Others', '95', '210', '160'],
-    ],
-  }
-  const sizes = { start: 16, flat: 12, least: 10 }
-  const measurer = { ...m, theme, text: () => ({ h: 22 }) } as unknown as TextMeasurer
-  const [, ...figures] = withFiguresAtEnds(fitTable(table, { w: 880, h: 400 }, sizes, measurer)).cols
-  expect(new Set(figures).size).toBe(1)
 })
 
 test('a column of Chinese has room for what other programs leave free beside figures', () => {

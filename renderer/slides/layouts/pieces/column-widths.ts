@@ -20,7 +20,7 @@ export interface SharedWidth extends Record<'natural' | 'calm' | 'narrowest', nu
 /** `isWhole`: no sentence goes on below while other columns have room to spare. What is compared rather stays alike. */
 export function shareWidth(rows: Row[], size: number, w: number, m: TextMeasurer, isWhole = false): SharedWidth {
   const own = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
-  const table = { cols: own.map(({ natural }) => natural), rows, centred: m.theme.table?.centred }
+  const table = { cols: own.map(({ natural }) => natural), rows }
   const looks = columnLooks(table)
   const compared = comparesColumns(table)
   const areWhole = isWhole && !compared && sum(own.map(({ whole }) => whole + gapAfterFigures * size)) <= w
@@ -74,24 +74,23 @@ export const isLikeLast = (looks: ColumnLook[], column: number) =>
   column > 1 && looks[column]?.align !== 'l' && looks[column]?.align === looks[column - 1]?.align
 
 function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
-  const cells = rows.map(row => runsOfCell(row, column, m))
+  const cells = rows.map(row => runsOfCell(row, column))
   const pieces = cells.flatMap(runs => {
-    const look = { bold: runs[0]?.bold, face: runs[0]?.face, mono: runs.some(run => run.mono) }
+    const look = { bold: runs[0]?.bold, mono: runs.some(run => run.mono) }
     return piecesOfCell(runs).map(text => [{ ...look, text }])
   })
   // Where the typeface is missing, another and wider one may take its place.
-  const widest = (lines: TextPara['runs'][], own = size) =>
+  const widest = (lines: TextPara['runs'][]) =>
     m.width(
       lines.map(runs => ({ runs: runs.map(run => ({ ...run, text: withAirBetweenScripts(run.text) })) })),
-      { size: own },
+      { size },
     ) /
       reserve +
     besideWords
   const isHead = (_: unknown, i: number) => !!rows[i]?.header
   const [heads, others] = [cells.filter(isHead), cells.filter((cell, i) => !isHead(cell, i))]
   const ofOthers = widest(others)
-  const headSize = size * (m.theme.table?.headShare ?? 1)
-  const whole = Math.max(48, widest(heads, headSize), ofOthers)
+  const whole = Math.max(48, widest(heads), ofOthers)
   const natural = Math.min(whole, 360)
   const narrowest = limited(widest(pieces), 24, natural)
   return { whole, natural, narrowest, calm: limited(ofOthers, narrowest, natural) }

@@ -69,14 +69,11 @@ export class TextMeasurer {
   }
 
   /**
-   * Where all words are bold, new ones are, too. Where titles are never bold, headings have the typeface of the text, and so
-   * have large figures if that is bold: else these are as light as titles.
+   * Where titles are never bold, headings have the typeface of the text, and large figures are as light as titles.
    */
   private asInHouse<Style extends Pick<TextStyle, 'size' | 'font' | 'bold'>>(style: Style): Style {
-    if (this.theme.isAllBold && style.font !== 'head') return { ...style, bold: true }
     if (!this.theme.isHeadLight || style.font !== 'head' || !style.bold) return style
-    const isLight = style.size >= 28 && !this.theme.isAllBold
-    return { ...style, ...(isLight ? { bold: false } : { font: 'body' }) }
+    return { ...style, ...(style.size >= 28 ? { bold: false } : { font: 'body' }) }
   }
 
   private sizeOf(html: string, width: string): Size {

@@ -1,4 +1,3 @@
-import { contrast } from '../../../../shared/slides/colors'
 import type { Align, Crop, FigureContent } from '../../../../shared/slides/deck'
 import type {
   Box,
@@ -117,13 +116,9 @@ export function captionBlock(
   largest = 14,
 ): Caption {
   const { m, theme, page } = context
-  const { color = theme.muted, italic } = theme.chart?.note ?? {}
   const blockAt = (size: number) =>
-    m.words(text, w, { ...spaced(largestSize(size, page, context), 1.44), stress: theme.text, align, italic })
+    m.words(text, w, { ...spaced(largestSize(size, page, context), 1.44), stress: theme.text, align })
   const large = blockAt(Math.min(14, largest))
   const block = large.h <= large.line + 1 ? large : blockAt(Math.min(12.5, largest))
-  return {
-    ...block,
-    at: (x, y) => textAt('Caption', block, x, y, contrast(color, theme.bg) >= 3 ? color : theme.muted),
-  }
+  return { ...block, at: (x, y) => textAt('Caption', block, x, y, theme.muted) }
 }

@@ -1,48 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
-import { deckThemes } from '../../../../shared/slides/themes'
 import { sayingWhat, withUnitOnce } from './measured'
-import { seriesThatCounts, withBothSeries, withPickedBar } from './picked-bar'
-
-const house = { ...deckThemes.clarity, chart: { quiet: '#F6BA32', picked: '#C8242F' } }
-
-test.each<[string, string, number[], Partial<ChartSpec>, string | undefined]>([
-  ['the title names', 'SISAK leads', [31, 24, 18], {}, 'Sisak'],
-  [
-    'is the last and highest of some years',
-    'More each year',
-    [12, 18, 24],
-    { labels: ['2024', '2025', '2026'] },
-    '2026',
-  ],
-  ['the model chose', 'SISAK leads', [31, 24, 18], { highlight: 'Zadar' }, 'Zadar'],
-  ['nothing speaks for', 'Three towns', [12, 18, 24], {}, undefined],
-  ['only words beside it name', 'Three towns|Only 18 in Pula', [31, 24, 18], {}, undefined],
-  ['nothing speaks for among several', 'Sisak and Zadar lead', [31, 24, 18], {}, undefined],
-  ['no title names alone', 'Falls and ice hurt most', [13, 9], { labels: ['Falls from height', 'Ice'] }, undefined],
-  ['no title says as a word', 'Sisakers lead', [31, 24, 18], {}, undefined],
-  ['a line lacks', 'Sisak leads', [12, 18, 24], { type: 'line' }, undefined],
-])('in a house that marks one bar, it is the one that %s', (_, title, values, more, picked) => {
-  const labels = ['Sisak', 'Zadar', 'Pula']
-  const chart: ChartSpec = { type: 'bar', labels, series: [{ name: 'Guests', values }], ...more }
-  const words = title
-    .split('|')
-    .map((text, i) => ({ t: 'text', name: i === 0 ? 'Title' : 'Text', paras: [{ runs: [{ text }] }] }) as SlideElement)
-  expect(withPickedBar(chart, words, house).highlight).toBe(picked)
-  expect(withPickedBar(chart, words, deckThemes.clarity).highlight).toBe(more.highlight)
-})
-
-test('in a new template, two series have its first colours, and of three the picked one keeps its own', () => {
-  const chartOf = (...names: string[]): ChartSpec => {
-    const series = names.map(name => ({ name, values: [1, 2] }))
-    return { type: 'bar', labels: ['May', 'June'], series, highlight: 'Web' }
-  }
-  const isNew = { ...deckThemes.clarity, chart: { isNew: true } }
-  expect(withBothSeries(chartOf('Web', 'Phone'), isNew).highlight).toBeUndefined()
-  expect(withBothSeries(chartOf('Web', 'Phone', 'Shop'), isNew).highlight).toBe('Web')
-  expect(withBothSeries(chartOf('Web', 'Phone'), house).highlight).toBe('Web')
-})
+import { seriesThatCounts } from './picked-bar'
 
 test.each<[string, string[], string | undefined]>([
   ['Waiting grew on weekday evenings', ['Weekday, 5 to 8 pm', 'Saturday'], 'Weekday, 5 to 8 pm'],

@@ -1,43 +1,6 @@
-import { bareLetters } from '../../../../shared/basics/values'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
-import { namesMonth } from '../../../../shared/slides/months'
-import type { DeckTheme } from '../../../../shared/slides/themes'
-import { marksOneBar } from '../../charts/chart-colors'
 import { isTitle, wordsIn } from './measured'
-
-/** In a new template, two series have its first two colours, as PowerPoint gives them: none of them steps back. */
-export function withBothSeries(chart: ChartSpec, { chart: own }: DeckTheme): ChartSpec {
-  const isPair = chart.type !== 'line' && chart.series.length === 2
-  const isOfSeries = chart.series.some(({ name }) => name === chart.highlight)
-  return own?.isNew && isPair && isOfSeries ? { ...chart, highlight: undefined } : chart
-}
-
-/**
- * A house that has a colour for the one bar that counts has it on the only one that the slide's title names or, of a course
- * of time, on the last where that is the highest. Elsewhere nobody said which one counts.
- */
-export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: DeckTheme): ChartSpec {
-  const { type, series, labels, highlight } = chart
-  const [{ values = [] } = {}, ...others] = series
-  if (type === 'line' || others.length > 0 || highlight !== undefined || !marksOneBar(theme)) return chart
-  const title = wordsIn(slide.filter(isTitle))
-  const whole = labels.filter(label => bareLetters(label).length > 2 && saysWhole(title, label))
-  // A title speaks of "falls", and the bar is called "Falls from height".
-  const named = new Set([...whole, ...partlyNamed(labels, slide)])
-  const last = values.length > 1 ? (values.at(-1) ?? 0) : 0
-  const isHighest = values.slice(0, -1).every(value => (value ?? 0) < last)
-  const isOfTime = type === 'bar' && labels.every(label => /\d/.test(label) || namesMonth(label))
-  const picked = whole.length > 0 && named.size === 1 ? whole[0] : isHighest && isOfTime ? labels.at(-1) : undefined
-  return picked === undefined ? chart : { ...chart, highlight: picked }
-}
-
-/** "Harbourmasters" are no "Harbour". Scripts without capitals, such as Chinese, may have no gaps between words. */
-function saysWhole(text: string, name: string): boolean {
-  if (/\p{Lo}/u.test(name)) return bareLetters(text).includes(bareLetters(name))
-  const wordByWord = (said: string) => ` ${said} `.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, ' ')
-  return wordByWord(text).includes(wordByWord(name))
-}
 
 /** The one of several series that the slide is about: that which its title names or, of several times, the last. */
 export function seriesThatCounts({ series, highlight }: ChartSpec, slide: SlideElement[]): string | undefined {

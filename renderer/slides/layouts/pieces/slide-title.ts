@@ -1,8 +1,7 @@
 import type { Box, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
-import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
+import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
-import { wordsBox } from '../../look/looked'
 import type { LayoutContext } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
 import { uprightTitle } from '../values/upright-words'
@@ -101,7 +100,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   const asTyped = titleAsTyped(text, context)
   if (asTyped && frame?.body)
     return {
-      els: layers(frame.plate ? { ...frame.plate } : boxAround(asTyped, context), asTyped),
+      els: layers(frame.plate && { ...frame.plate }, asTyped),
       bottom: clearOf(asTyped, frame.body, context) - 24,
     }
   const own = (place.turn ?? 0) % 90 === 0 ? onLongerTag(text, place, context) : onSlant(text, place, context)
@@ -133,27 +132,13 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   // Below its content, a title takes no room from where that begins.
   const takesMore = box !== own && !!frame?.body && box.y < frame.body.y
   return {
-    els: layers(frame?.plate ? { ...frame.plate } : (restOfTag(own) ?? (title && boxAround(title, context))), title),
+    els: layers(frame?.plate ? { ...frame.plate } : restOfTag(own), title),
     bottom: frame?.body ? Math.max(top - 24, takesMore ? bottomOf(box) - 6 : 0) : bottomOf(box) + 2,
   }
 }
 
 /** Smaller ones are no larger than the points below them, and nobody sees what is the title. */
 const leastTitle = (own: number, isAslant: boolean) => (isAslant ? 0.6 * own : Math.min(20, 0.75 * own))
-
-/** Where a company has its short titles in boxes. */
-function boxAround(title: TextElement, { theme, m, page }: LayoutContext): Layer {
-  const { titleBox } = theme
-  const said = title.paras.map(({ runs }) => runsText(runs)).join(' ')
-  const { x, y, w, h } = wordsBox(title, m, theme)
-  const isLine = h < 1.5 * title.line && !title.turn && !title.downwards
-  if (!titleBox || !isLine || said.trim().length > titleBox.letters) return undefined
-  const { fill, beside, above, ...look } = titleBox
-  const [across, down] = [beside * title.size, above * title.size]
-  const box = { x: x - across, y: y - down, w: w + 2 * across, h: h + 2 * down }
-  if (!liesInside(box, page, -8)) return undefined
-  return rect(box, fill, { radius: look.radius, stroke: look.stroke, strokeW: look.strokeW, name: 'Title Box' })
-}
 
 /**
  * Where content begins: at the top of its place, unless the words of a large title above would nearly touch it, or the second

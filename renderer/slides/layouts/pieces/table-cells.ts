@@ -1,7 +1,5 @@
 import type { TableRow, TextPara } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
-import { faceInTable } from '../../../../shared/slides/tables'
-import type { TextMeasurer } from './measurer'
 import { wordsOfText } from './text'
 
 export type Row = Omit<TableRow, 'h'>
@@ -20,10 +18,6 @@ export interface ColumnNeeds {
 /** What a column has free beside its words. */
 export const besideWords = 22
 
-/** What begins a row, where a house has that in bold letters. */
-const isBoldName = ({ header }: Row, column: number, { theme }: TextMeasurer) =>
-  column === 0 && !header && !!theme.table?.hasBoldNames
-
 /** Between which its line may break: a date or an amount is whole. */
 export function piecesOfCell(runs: TextPara['runs']): string[] {
   const text = runsText(runs)
@@ -31,9 +25,7 @@ export function piecesOfCell(runs: TextPara['runs']): string[] {
 }
 
 /** The words of a cell as they are drawn. */
-export function runsOfCell(row: Row, column: number, m: TextMeasurer): TextPara['runs'] {
+export function runsOfCell(row: Row, column: number): TextPara['runs'] {
   const cell = row.cells[column] ?? ''
-  const bold = row.header || row.hi || row.isSum || isBoldName(row, column, m) || cell.includes('**')
-  const face = faceInTable(m.theme, m.theme.table, !!row.header, column === 0)
-  return stressRuns(cell, undefined, { bold, ...(face && { face }) })
+  return stressRuns(cell, undefined, { bold: row.header || row.hi || row.isSum || cell.includes('**') })
 }

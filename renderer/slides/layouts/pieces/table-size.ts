@@ -1,8 +1,6 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
-import type { Box, Size, TableElement, TableRow } from '../../../../shared/slides/elements'
-import type { TableLook } from '../../../../shared/slides/house/table-look'
+import type { Size, TableElement, TableRow } from '../../../../shared/slides/elements'
 import { columnLooks, comparesColumns } from '../../../../shared/slides/table-columns'
-import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { gapAfterFigures, isLikeLast, shareWidth } from './column-widths'
 import { type Fitted, shrinkToFloor, smallestSize } from './fit'
@@ -80,10 +78,9 @@ const airyRows = [0.48, 0.42, 0.36, 0.3]
 /** The least size of words that everybody in a room can read. */
 export const readable = 12
 
-/** Few rows have larger letters: as the house's own tables have them, or else its texts, if these aren't small. `scale`: the page's. */
-export function roomySize({ table }: DeckTheme, start: number, words = start, scale = 1): number {
-  return table?.size ? limited(table.size, start, 28 * scale) : limited(Math.max(words, 18 * scale), start, 22 * scale)
-}
+/** Few rows have larger letters: as large as the company's texts, if these aren't small. `scale`: the page's. */
+export const roomySize = (start: number, words = start, scale = 1): number =>
+  limited(Math.max(words, 18 * scale), start, 22 * scale)
 
 /** In letters as large as the model asks for, if these have room at all: rows stand closer rather than getting smaller. */
 export function tableInSize(
@@ -125,29 +122,9 @@ export function squeezeTable(
 const tooManyColumns =
   'its table has more columns than its width has room for, so that words are broken in them — use shorter words, or fewer columns'
 
-/** Words in a place begin a little further in than that does, and a house's tables may begin where they do. */
-export function withEdgesOfHouse<Room extends Pick<Box, 'x' | 'w'>>(room: Room, { table }: DeckTheme): Room {
-  const settled = (at: number, own = at) => (Math.abs(own - at) < 16 ? own : at)
-  const x = settled(room.x, table?.edges?.left)
-  return { ...room, x, w: settled(room.x + room.w, table?.edges?.right) - x }
-}
-
-/** As high as in the house's own tables, as far as there is room for that. */
-export function withRowsOfHouse(table: SizedTable, { table: own }: DeckTheme, most: number): SizedTable {
-  const { rows, size } = table
-  const least = Math.min(size * Math.min(own?.pitch ?? 0, 5), (0.9 * most) / rows.length)
-  return withLeastHeight(table, least, own, most)
-}
-
-/** The names of columns are lower than the rows below, where a house has them so. None if that is too high. */
-export function withLeastHeight(
-  table: SizedTable,
-  least: number,
-  own: TableLook | undefined,
-  most: number,
-): SizedTable {
-  const leastOf = ({ header }: TableRow) => least * (header ? (own?.headHeight ?? 1) : 1)
-  const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, leastOf(row)) }))
+/** None is lower than that, unless the table would be too high then. */
+export function withLeastHeight(table: SizedTable, least: number, most: number): SizedTable {
+  const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
   const h = sum(rows.map(row => row.h))
   return h <= most ? { ...table, rows, h } : table
 }
@@ -212,11 +189,9 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
   const { cols, spare, natural, calm, narrowest } = shareWidth(rows, size, w, m, isWhole)
   const pad = Math.round(size * padding)
   const usual = spaced(size, 1.38)
-  const ofHeads = { ...usual, size: size * (m.theme.table?.headShare ?? 1) }
   const measured = rows.map(row => {
-    const style = row.header ? ofHeads : usual
     const cells = cols.map((width, i) => {
-      return m.text([{ runs: runsOfCell(row, i, m) }], Math.max(10, width - 20), style)
+      return m.text([{ runs: runsOfCell(row, i) }], Math.max(10, width - 20), usual)
     })
     return { ...row, h: tallest(cells) + 2 * pad }
   })
@@ -229,7 +204,6 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     rows: measured,
     size,
     pad,
-    centred: m.theme.table?.centred,
   }
   // The names of things that are compared may take a second one.
   const compared = comparesColumns({ cols, rows })

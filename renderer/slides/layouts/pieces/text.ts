@@ -29,30 +29,8 @@ export interface TextBlock extends TextStyle, Size {
 
 export const heading = { font: 'head', bold: true } as const
 
-/** The heading of a column or a part, as the template has its own. */
-export const subheadStyle = ({ subhead }: DeckTheme): Pick<TextStyle, 'font' | 'bold'> =>
-  subhead ? { font: subhead.font, bold: subhead.bold } : heading
-
-export const subheadColor = ({ subhead, isAccentForFigures, text, accent }: DeckTheme) =>
-  subhead?.color ?? (isAccentForFigures ? text : accent)
-
-/** Of one of so many things side by side on the page itself, where a house has a colour for each. */
-export const inkInTurn = (i: number, count: number, { inksInTurn: inks = [], isOpen }: DeckTheme) =>
-  isOpen && count > 1 && count <= inks.length ? inks[i] : undefined
-
-/** Underlined, where the template's people have it so. */
-export function subheadAt(
-  name: string,
-  block: TextBlock,
-  x: number,
-  y: number,
-  theme: DeckTheme,
-  color = subheadColor(theme),
-) {
-  const { underline } = theme.subhead ?? {}
-  const underlined = ({ runs, ...para }: TextPara) => ({ ...para, runs: runs.map(run => ({ ...run, underline })) })
-  return textAt(name, underline ? { ...block, paras: block.paras.map(underlined) } : block, x, y, color)
-}
+/** Of the heading of a column or a part. */
+export const subheadColor = ({ isAccentForFigures, text, accent }: DeckTheme) => (isAccentForFigures ? text : accent)
 
 /** A size with its lines `pitch` times as far apart. */
 export function spaced(size: number, pitch: number): TextStyle {

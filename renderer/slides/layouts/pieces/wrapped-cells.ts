@@ -62,7 +62,7 @@ const known = new WeakMap<Row[], number[][][]>()
 function wordsIn(rows: Row[], m: TextMeasurer): number[][][] {
   const size = 40
   const widthsIn = (row: Row, column: number) => {
-    const runs = runsOfCell(row, column, m)
+    const runs = runsOfCell(row, column)
     const widthOf = (text: string) => m.width([{ runs: [{ ...runs[0], text }] }], { size }) / reserve / size
     return piecesOfCell(runs).map(widthOf)
   }

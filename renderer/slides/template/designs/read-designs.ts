@@ -13,7 +13,6 @@ import { nameTalkAtFoot, wordsAtFoot } from '../old-slides/words/old-words'
 import { withStressedParts } from '../old-slides/words/stressed-parts'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/words/typefaces'
 import { paletteOf } from '../palette'
-import { panelLook } from '../panels'
 import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../placeholders'
 import { movedTo } from '../settle/body-room'
 import { settle } from '../settle/settle'
@@ -72,7 +71,7 @@ export async function readPlainFrame(
   { content: usual, habits }: Pick<TemplateFrames, 'content' | 'habits'>,
   page: Box,
   draw: DrawGround,
-): Promise<Pick<DesignFrame, 'frame' | 'panels'> | undefined> {
+): Promise<TemplateFrame | undefined> {
   const sheet = sheetOf(design, parts)
   const layouts = sheet ? readLayouts(sheet, parts.size, page) : []
   const layout = layouts.find(({ part }) => part === design.part)
@@ -89,18 +88,7 @@ export async function readPlainFrame(
   const written = allAsWritten(layout.looksWith(parts.media), habits?.faces)
   const looks = looksIn(settled, isInner(layout) ? withTitleLike(habits?.titles, written, ground) : written, ground)
   const line = usual.looks?.subtitle
-  return {
-    frame: { ...settled, looks: line?.isLoose && !looks?.subtitle ? { ...looks, subtitle: line } : looks },
-    panels: panelsOf(layouts, ground),
-  }
-}
-
-function panelsOf(layouts: TemplateLayout[], ground: Ground): DesignFrame['panels'] {
-  return panelLook(
-    layouts.map(({ deco, plates }) => [...deco, ...plates]),
-    ground.page,
-    ground.main(ground.page),
-  )
+  return { ...settled, looks: line?.isLoose && !looks?.subtitle ? { ...looks, subtitle: line } : looks }
 }
 
 /** The master that its layout belongs to, with all others of that. */
@@ -199,9 +187,8 @@ async function onOwnLayout(
   const isDated = layout.type === 'title' || content?.date?.words !== undefined
   const logos = logosOn(covers, standing.under, layout, layouts)
   const frame = { ...(await frameOf(layout, standing, places, draw)), logos }
-  const panels = panelsOf(layouts, ground)
   const namesTalk = nameTalkAtFoot(parts)
-  const design = { frame, panels, places }
+  const design = { frame, places }
   if (layout.line?.around) return { ...design, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { ...design, usualFeet: isInner(layout) ? missingFeet({ places }, content, ground) : undefined }

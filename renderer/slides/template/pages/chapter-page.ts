@@ -1,10 +1,8 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template-frames'
+import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, grown, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
-import { isForQuotes } from '../layout-roles'
-import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { frameOf } from '../old-slides/example-frames'
 import { saidIn } from '../old-slides/old-deck'
@@ -13,34 +11,27 @@ import { drawnOn, hiding } from '../old-slides/untitled'
 import { isOneOfNames } from '../old-slides/words/old-words'
 import { filledWith } from '../settle/settle'
 import type { House } from './house'
-import { inMiddle, isForLogo } from './pages-beside'
+import { inMiddle } from './pages-beside'
 
 /**
- * Where a company has no page for sections, or one that is as white as all others, they open on a page in a colour of its
- * own, with its logo: on one that it has, or on its cover without the pictures. The whole cover again would look like a new
- * talk.
+ * Where a company has no page for sections, or one that is as white as all others, they open on its cover without the
+ * pictures, with its logo. The whole cover again would look like a new talk.
  */
 export function chapterPage(
   { cover, section }: { cover?: TemplateFrame; section?: TemplateFrame },
   usual: TemplateFrame,
-  hued: HuedPage[],
   house: House,
   ground: Ground,
 ): TemplateFrame | undefined {
-  if (!cover?.title || cover.title.turn || (section && !addsNothing(section, usual))) return undefined
-  const isDrawn = !!section && !isBare(section, ground.page)
   const { page } = ground
+  if (!cover?.title || cover.title.turn) return undefined
+  if (section && !(addsNothing(section, usual) && isBare(section, page))) return undefined
   const color = ground.main(seenBox(cover.title))
-  const [own] = hued
-    .toSorted((a, b) => colorDistance(a.color, color) - colorDistance(b.color, color))
-    .map(one => one.frame(one.atEdge))
-    .filter(({ part, copy }) => part !== cover.part && (!!copy || isForSections(house.layoutOf(part))))
   // A bare page would be less than a tone of the cover's photograph, and the cover itself more.
   const paper = { color, isFine: !!section || ground.readable(color, seenBox(cover.title), 1.2) < 0.1 }
-  const colored = own ?? (isDrawn ? undefined : withoutPictures(cover, paper, usual, house, ground))
+  const colored = withoutPictures(cover, paper, usual, house, ground)
   if (!colored) return undefined
-  const isAbove = !!own && !!usual.title && usual.title.w > 0.5 * page.w
-  const x = Math.min((isAbove ? usual.title : cover.title)?.x ?? 0, 0.12 * page.w)
+  const x = Math.min(cover.title.x, 0.12 * page.w)
   const title = { ...cover.title, x, w: page.w - 2 * x }
   return { ...colored, role: 'section', isForLack: true, ...inMiddle(title, page) }
 }
@@ -52,8 +43,6 @@ export function withTitleInMiddle(section: TemplateFrame, page: Box): TemplateFr
   const x = Math.min(title.x, 0.12 * page.w)
   return { ...section, ...inMiddle({ ...title, x, w: page.w - 2 * x }, page) }
 }
-
-const isForSections = (layout: TemplateLayout) => isForLogo(layout) && !isForQuotes(layout)
 
 const addsNothing = ({ under }: TemplateFrame, usual: TemplateFrame) =>
   under.every(one => usual.under.some(other => JSON.stringify(other) === JSON.stringify(one)))

@@ -27,8 +27,6 @@ export async function colorsIn(
   usual: TemplateFrame,
   cover: TemplateFrame,
   draw: DrawGround,
-  /** The colour over the columns of its tables. */
-  tableHead?: string,
 ): Promise<(layout: TemplateLayout) => Palette> {
   const chosen = layoutOf(usual.part)
   const ofMaster = layouts.filter(({ master }) => master === chosen.master)
@@ -48,8 +46,7 @@ export async function colorsIn(
   return layout => {
     const own = paletteOf(layout)
     const isOffice = isOfficeBlue(own.accents[0]) || isOldOffice(own)
-    // Who has tables in Office's blue, and draws in no other colour, has chosen that.
-    const isMuted = isOffice && isDesigned && tableHead !== own.accents[0]
+    const isMuted = isOffice && isDesigned
     const shown =
       !colored.has(layout.master) && (isOffice || isLeftover(own.accents, drawn, seen, paper))
         ? withDrawn(own, drawn, seen, paper, isMuted ? mutedColors(layouts, slides, own, paper) : [], grey, filled)

@@ -1,6 +1,5 @@
 import type { Size, SlideElement } from '../../../../../shared/slides/elements'
-import type { Plate } from '../../../../../shared/slides/house/box-looks'
-import type { FrameLabel } from '../../../../../shared/slides/template-frames'
+import type { FrameLabel, Plate } from '../../../../../shared/slides/template-frames'
 import { parsePathData } from '../../../layouts/values/path-data'
 import type { SlidePiece } from '../example-slide'
 import type { SlideWord } from '../slide-word'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LayoutContext } from '../context'
-import { inBestRows, withoutHole } from './house-steps'
+import { inBestRows, withoutHole } from './boxed-steps'
 import type { Tried } from './step-shapes'
 
 const context = { wordsThere: 20 } as LayoutContext
