@@ -158,13 +158,13 @@ test('a stop ends an animation; the next one outlives a reload and gets its subt
 })
 
 test('a letter for a user without a folder outlives a kill, gets their name, and opens beside the chat', async () => {
-  const letter = { name: 'Letter.pdf', content: '<p>Yours, [name]</p>' }
+  const letter = { path: 'Letter.pdf', content: '<p>Yours, [name]</p>' }
   await ask('Make it a pdf then', call('make_file', letter), '#say The letter.')
   await answered('The letter.')
   await endAndStart('SIGKILL')
   await program.page.locator('.made-file .att-open').click()
-  const signed = { from: 'w1', edits: [{ find: '[name]', replace: 'Zoë' }] }
-  await ask('Put my name in', call('make_file', signed), call('make_file', { from: 'w2' }), '#say Signed.')
+  const signed = { file: 'w1', edits: [{ find: '[name]', replace: 'Zoë' }] }
+  await ask('Put my name in', call('make_file', signed), call('make_file', { file: 'w2' }), '#say Signed.')
   await answered('Signed.')
   expect(lastResult()).toContain('Yours, Zoë')
   await program.page.locator('.made-file .active').and(program.page.locator('.made-file .att-file').last()).waitFor()

@@ -239,11 +239,11 @@ test('what was made in an earlier chat, or before a message was edited, is given
 
   const edits = [{ find: 'Sunday', replace: 'Monday' }]
   const calls = [
-    { from: 'earlier/invite.html', name: 'invite.html' },
-    { from: 'earlier/invite.html', edits },
-    { from: 'w1', name: 'invite.html' },
-    { from: 'incognito/invite.html', name: 'invite.html' },
-    { from: 'invite.html', edits },
+    { file: 'earlier/invite.html', path: 'invite.html' },
+    { file: 'earlier/invite.html', edits },
+    { file: 'w1', path: 'invite.html' },
+    { file: 'incognito/invite.html', path: 'invite.html' },
+    { file: 'invite.html', edits },
   ].map(args => `#call make_file ${JSON.stringify(args)}`)
   const events = await chat.ask(`${calls.join(' ')} #then #say Here.`, { memory: true, needs: ['files'] })
   const made = events.flatMap(event => (event.type === 'tool_end' ? [event.meta as FileToolMeta] : []))

@@ -109,7 +109,7 @@ const filesTold = (files: string[]) => (files.length > 0 ? `, files: ${files.joi
 
 const wayToFiles = (files: string[]) =>
   files.length > 0
-    ? '\n\nThese files can be used and given to the user again, as "<id of that conversation>/<file name>": `from` of make_file (with a name), `file` of write_file.'
+    ? '\n\nThese files can be used and given to the user again, as "<id of that conversation>/<file name>": `file` of make_file (with a path) or write_file.'
     : ''
 
 function describeHits(hits: ChatSearchHit[], more = ''): string {

@@ -161,7 +161,7 @@ function keepResult(value: string, turn: Turn): string {
   const call =
     turn.roots.length > 0
       ? `write_file {path: "${name}", file: "result"}`
-      : `make_file {name: "${name}", from: "result"}`
+      : `make_file {path: "${name}", file: "result"}`
   return `\n\nFor a file of all ${count} lines: ${call}, in this turn.`
 }
 

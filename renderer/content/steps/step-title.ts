@@ -51,7 +51,7 @@ const titles: Record<ToolName | OwnStep, (call: Call) => string> = {
   calculate: () => translate('计算'),
   write_file: changing,
   edit_file: changing,
-  make_file: ({ card, text }) => translate('制作 {0}', card<FileToolMeta>('file')?.name || text('name')),
+  make_file: ({ card, text }) => translate('制作 {0}', card<FileToolMeta>('file')?.name || text('path')),
   move_file: ({ file }) => translate('移动 {0}', file('from')),
   delete_file: ({ file }) => translate('删除 {0}', file('path')),
   create_directory: ({ file }) => translate('新建文件夹 {0}', file('path')),

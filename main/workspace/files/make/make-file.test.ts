@@ -1,12 +1,14 @@
 import { readFileSync } from 'node:fs'
+import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { xlsxText } from '../../../../renderer/documents/sheets/xlsx'
+import { docxText } from '../../../../renderer/documents/word/text'
 import type { MadeFile } from '../../../../shared/chat/chat'
 import type { FileToolMeta } from '../../../../shared/tools/tool-cards'
 import { AttachmentStore, storeFile } from '../../../shell'
 import { writeWorkbook } from '../../sheets/write-workbook'
 import { Workspace } from '../../workspace.fixture'
-import { makeFile } from './make-file'
+import { makeFile, makeFileToolDef } from './make-file'
 
 /** A chat without a folder. */
 function chat() {
@@ -23,17 +25,17 @@ function chat() {
 
 test('a letter is written, read, changed and taken into another format, and each version stays', async () => {
   const { make, read, files } = chat()
-  const letter = await make({ name: 'letters/To the café?.html', content: '<p>Dear [name], dear [name]</p>' })
+  const letter = await make({ path: 'letters/To the café?.html', content: '<p>Dear [name], dear [name]</p>' })
   expect(letter.meta).toMatchObject({ kind: 'file', id: 'w1', name: 'To the café .html', bytes: 31 })
-  expect((await make({ from: 'w1' })).text).toContain('Dear [name]')
-  await make({ from: 'w1', edits: [{ find: '[name]', replace: 'Zoë' }] })
-  expect((await make({ from: 'w2', name: 'letter.doc' })).meta).toMatchObject({ id: 'w3', name: 'letter.doc' })
+  expect((await make({ file: 'w1' })).text).toContain('Dear [name]')
+  await make({ file: 'w1', edits: [{ find: '[name]', replace: 'Zoë' }] })
+  expect((await make({ file: 'w2', path: 'letter.doc' })).meta).toMatchObject({ id: 'w3', name: 'letter.doc' })
   expect(read('w1')).toBe('<p>Dear [name], dear [name]</p>')
   expect(read('w3')).toBe('\ufeff<p>Dear Zoë, dear Zoë</p>') // else Word takes it for the system's old encoding
-  const missed = await make({ from: 'w2', edits: [{ find: '[name]', replace: 'Ann' }] })
+  const missed = await make({ file: 'w2', edits: [{ find: '[name]', replace: 'Ann' }] })
   expect(missed).toMatchObject({ ok: false, text: expect.stringContaining('Dear Zoë') })
   expect(files).toHaveLength(3)
-  const hidden = await make({ name: `bill\u202efdp.pdf${' '.repeat(99)}.html`, content: '<p>Pay' }) // seen as "billlmth.pdf"
+  const hidden = await make({ path: `bill\u202efdp.pdf${' '.repeat(99)}.html`, content: '<p>Pay' }) // seen as "billlmth.pdf"
   expect(hidden.meta).toMatchObject({ name: 'bill fdp.pdf .html' })
 })
 
@@ -47,11 +49,27 @@ test('an attached Word file is given back with the mistakes gone, and can be cha
   })
   context.extract = async path => `read from ${readFileSync(path).length} bytes`
   const edits = (find: string, replace: string) => ({ edits: [{ find, replace }] })
-  expect((await make({ from: 'essay.docx', ...edits('Second', 'Next') })).meta).toMatchObject({ name: 'essay.docx' })
-  expect((await make({ from: 'w1', ...edits('Next', 'Last') })).ok).toBe(true)
-  for (const id of ['essay.docx', 'w2']) expect((await make({ from: id })).text).toMatch(/read from \d+ bytes/)
-  expect((await make({ from: 'essay.docx', ...edits('nowhere in it', '') })).ok).toBe(false)
+  expect((await make({ file: 'essay.docx', ...edits('Second', 'Next') })).meta).toMatchObject({ name: 'essay.docx' })
+  expect((await make({ file: 'w1', ...edits('Next', 'Last') })).ok).toBe(true)
+  for (const id of ['essay.docx', 'w2']) expect((await make({ file: id })).text).toMatch(/read from \d+ bytes/)
+  expect((await make({ file: 'essay.docx', ...edits('nowhere in it', '') })).ok).toBe(false)
   expect(files).toHaveLength(2)
+})
+
+test('an attached file is changed as what it is, and then becomes what it is to be; what it can not become is told', async () => {
+  const { make, bytesOf, context } = chat()
+  const [essay, pdf] = [readFileSync('tests/documents/report.docx'), Buffer.from('%PDF-1.4')]
+  context.fileOfChat = async id => {
+    const bytes = { 'essay.docx': essay, 'bill.pdf': pdf }[id]
+    return bytes ? { bytes, ext: id.slice(-4).replace('.', ''), name: id } : null
+  }
+  const edits = [{ find: 'Second', replace: 'Next' }]
+  const { ok } = await make({ file: 'essay.docx', path: 'essay.zip', edits })
+  const packed = unzipSync(bytesOf('w1'))
+  expect([ok, docxText(packed['essay.docx'] ?? essay)]).toEqual([true, docxText(essay).replaceAll('Second', 'Next')])
+  const told = await make({ file: 'bill.pdf', path: 'bill.docx' })
+  expect(told).toMatchObject({ ok: false, text: expect.stringContaining('path') })
+  expect(makeFileToolDef.function.parameters.properties).toHaveProperty('path')
 })
 
 test('a letter that the user has changed in Word since is read and changed as it stands now', async () => {
@@ -64,9 +82,9 @@ test('a letter that the user has changed in Word since is read and changed as it
     await storeFile({ attachments }, 'a.html', Buffer.from('<p>As made')),
   ]
   for (const bytes of [letter.length, 9]) files.push({ id: `w${files.length + 1}`, name: 'a.docx', src, bytes, source })
-  expect((await make({ from: 'w1' })).text).toContain('As made')
-  expect((await make({ from: 'w2' })).text).toContain('as it stands')
-  expect((await make({ from: 'w2', edits: [{ find: 'Second', replace: 'Next' }] })).ok).toBe(true)
+  expect((await make({ file: 'w1' })).text).toContain('As made')
+  expect((await make({ file: 'w2' })).text).toContain('as it stands')
+  expect((await make({ file: 'w2', edits: [{ find: 'Second', replace: 'Next' }] })).ok).toBe(true)
 })
 
 test('what new formulas come to in an attached Excel file is told, and that its dates are texts', async () => {
@@ -76,7 +94,7 @@ test('what new formulas come to in an attached Excel file is told, and that its 
   context.fileOfChat = async () => ({ bytes: sales, ext: 'xlsx', name: 'sales.xlsx' })
   context.extract = async path => xlsxText(readFileSync(path))
   const sums = '--- Sums ---\n=SUM(Sheet1!B:B)\t=SUMIFS(Sheet1!B:B,Sheet1!A:A,">="&DATE(2026,1,1))'
-  const { text } = await make({ from: 'sales.xlsx', edits: [{ find: '2026\t4', replace: `2026\t4\n\n${sums}` }] })
+  const { text } = await make({ file: 'sales.xlsx', edits: [{ find: '2026\t4', replace: `2026\t4\n\n${sums}` }] })
   expect(text).toMatch(/Sheet1!A are texts.*Sums!A1 =.* → 7; Sums!B1 =.* → 0\.$/)
 })
 
@@ -84,17 +102,17 @@ test('what is attached to a mail is given out', async () => {
   const { make, read, context } = chat()
   const mail = 'Content-Disposition: attachment; filename=a.csv\n\ntea,3'
   context.fileOfChat = async id => (id === 'offer.eml' ? { bytes: Buffer.from(mail), ext: 'eml' } : null)
-  expect((await make({ from: 'offer.eml/a.csv' })).meta).toMatchObject({ id: 'w1', name: 'a.csv' })
+  expect((await make({ file: 'offer.eml/a.csv' })).meta).toMatchObject({ id: 'w1', name: 'a.csv' })
   expect(read('w1')).toBe('tea,3')
 })
 
 test.each([
-  [{ name: 'letter.odt', content: '<p>Hello</p>' }, '.docx'],
-  [{ name: 'letter', content: 'Hello' }, 'letter.pdf'],
-  [{ name: 'letter.pdf', content: 'Hello' }, 'HTML'],
-  [{ name: 'letter.pdf' }, 'content'],
-  [{ from: import.meta.filename, name: 'stolen.ts' }, import.meta.filename],
-  [{ from: 'w7', name: 'old.pdf' }, 'w7'],
+  [{ path: 'letter.odt', content: '<p>Hello</p>' }, '.docx'],
+  [{ path: 'letter', content: 'Hello' }, 'letter.pdf'],
+  [{ path: 'letter.pdf', content: 'Hello' }, 'HTML'],
+  [{ path: 'letter.pdf' }, 'content'],
+  [{ file: import.meta.filename, path: 'stolen.ts' }, import.meta.filename],
+  [{ file: 'w7', path: 'old.pdf' }, 'w7'],
 ])('%j is refused with what to do instead, and nothing is made', async (args, hint) => {
   const { make, files } = chat()
   const { ok, text, meta } = await make(args)

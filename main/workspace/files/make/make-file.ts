@@ -32,9 +32,9 @@ export const makeFileToolDef = functionTool(
   'make_file',
   'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id; <img src="qr:…"> draws a QR code), CSV for .xlsx (a line "--- 工作表：Name ---" begins each sheet, lines like `A2:C9 if $C2>5 {color: red}` style it), dates as .ics for their calendar.',
   {
-    name: text('With its ending.'),
+    path: text('Its name, with the ending.'),
     content: text(),
-    from: text(
+    file: text(
       'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits, or given again under a name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1), Word files and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
     ),
     edits: textEdits,
@@ -61,12 +61,13 @@ export async function makeFile(args: Record<string, unknown>, context: MakingCon
 }
 
 async function make(args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
-  const from = valueText(args.from).trim()
+  const from = valueText(args.file).trim()
   const made = context.files.find(({ id }) => id === from)
   const found = from ? await context.fileOfChat(from) : null
-  const own = made?.name ?? found?.name ?? basename(from)
   const edits = editsIn(args)
-  const name = nameIn(args) || (edits.length > 0 ? own.replace(/\.(?:doc|xls|ppt)$/i, '$&x') : own) // the old ones can't be changed
+  const called = made?.name ?? found?.name ?? basename(from)
+  const own = edits.length > 0 ? called.replace(/\.(?:doc|xls|ppt)$/i, '$&x') : called // the old ones can't be changed
+  const name = nameIn(args) || own
   const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
   const isKept =
     args.track === true ||
@@ -88,8 +89,8 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
       return { ok: true, text, meta: { kind: 'file', name: own }, ...(look && { look }) }
     }
   }
-  if (!extname(name)) throw new ToolInputError(translate('name 要带扩展名，比如 letter.pdf'))
-  if (args.content != null || text === null) return write(name, { ...args, file: from }, context)
+  if (!extname(name)) throw new ToolInputError(translate('path 要带扩展名，比如 letter.pdf'))
+  if (args.content != null || text === null) return write(name, args, context, undefined, own)
   if (isCopy && found && extname(name) === extname(own)) return write(name, { file: from }, context, text)
   return write(name, { content: withTextEdits(text, edits) }, context)
 }
@@ -100,8 +101,8 @@ const editsIn = (args: Record<string, unknown>): TextEdit[] =>
     .map(({ find, replace }) => ({ find: valueText(find), replace: valueText(replace) }))
 
 /** What it is called where the user saves it. */
-function nameIn({ name }: Record<string, unknown>): string {
-  return plainName(basename(valueText(name).trim()))
+function nameIn({ path }: Record<string, unknown>): string {
+  return plainName(basename(valueText(path).trim()))
 }
 
 async function textOf(source: string | undefined, { attachments }: MakingContext): Promise<string | null> {
@@ -110,16 +111,19 @@ async function textOf(source: string | undefined, { attachments }: MakingContext
   return bytes && decodeTextBytes(bytes)
 }
 
-/** Has `write_file` make it, in a folder that is there only for this. `source`: what a file that is copied was made of. */
+/**
+ * Has `write_file` make it, in a folder that is there only for this. `source`: what a file that is copied was made of. With
+ * edits, it is changed as what it is (`own`), and only then becomes what it is to be.
+ */
 function write(
   name: string,
   args: Record<string, unknown>,
   context: MakingContext,
   source?: string,
+  own = name,
 ): Promise<ToolResult> {
   const content = args.content == null ? undefined : valueText(args.content)
   return inOwnFolder('', async folder => {
-    const path = join(folder, name)
     const inFolder: FileToolContext = {
       ...context,
       roots: [folder, ...context.roots],
@@ -127,31 +131,35 @@ function write(
       backupDir: join(folder, '.tavrin', 'backups'),
     }
     const edits = content === undefined ? editsIn(args) : []
-    const isPdf = edits.length > 0 && /\.pdf$/i.test(name)
-    const copy = await writeFile({ ...args, path, ...(content !== undefined && { file: '' }) }, inFolder)
-    const { text, meta, look } = isPdf ? await saveEditedPdf(path, edits, inFolder) : copy
-    const old = edits.length > 0 && /\.xlsx$/i.test(name) ? await readFile(path) : null
-    let { pages, words } = meta as FileChangeMeta
-    let [told, cleanings] = [text, '']
+    const becomesOther = edits.length > 0 && extname(own).toLowerCase() !== extname(name).toLowerCase()
+    const path = join(folder, becomesOther ? plainName(own) : name)
+    const isPdf = edits.length > 0 && /\.pdf$/i.test(path)
+    const { pixels, max_kb, ...plain } = args
+    const order = becomesOther ? plain : args
+    const copy = await writeFile({ ...order, path, ...(content !== undefined && { file: '' }) }, inFolder)
+    let made = isPdf ? await saveEditedPdf(path, edits, inFolder) : copy
+    const old = edits.length > 0 && /\.xlsx$/i.test(path) ? await readFile(path) : null
+    let { words, cleaned = '' } = made.meta as FileChangeMeta
     for (const { find, replace } of isPdf ? [] : edits) {
       const edit = { path, old_string: find, new_string: replace, replace_all: true, track: args.track }
-      const edited = await editFile(edit, inFolder)
-      const { cleaned = '', ...now } = edited.meta as FileChangeMeta
+      const now = (await editFile(edit, inFolder)).meta as FileChangeMeta
       words = now.words
-      cleanings += cleaned
-      told = text + wordsTold(words) + cleanings
+      cleaned += now.cleaned ?? ''
     }
+    const formulas = old && (await workOnFile('toldFormulas', [await readFile(path), old], context.signal))
+    if (becomesOther) made = await writeFile({ pixels, max_kb, file: path, path: join(folder, name) }, inFolder)
     context.signal.throwIfAborted()
-    const bytes = await readFile(path)
-    const formulas = old && (await workOnFile('toldFormulas', [bytes, old], context.signal))
-    if (formulas) told += `. ${formulas}.`
+    const { text, meta, look } = made
+    const { pages } = meta as FileChangeMeta
+    const told = [text, !isPdf && edits.length > 0 && wordsTold(words) + cleaned, formulas && `. ${formulas}.`]
+    const bytes = await readFile(join(folder, name))
     const file = await keep(name, bytes, content ?? source, context)
     return {
       ok: true,
       text: translate(
         '{0} 做好了，用户在对话里看得到，可以保存；要打印，就点它卡片上的箭头，用电脑上的程序打开。{1}',
         file.id,
-        told,
+        told.filter(Boolean).join(''),
       ),
       meta: { kind: 'file', ...file, ...(pages && { pages }), ...(words && { words }) },
       ...(look && { look }),
