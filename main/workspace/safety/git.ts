@@ -23,7 +23,7 @@ export const gitCommands: KnownPrograms = [
       parts: '--show-toplevel --show-cdup --git-dir --absolute-git-dir --git-common-dir --git-path --format',
     },
   ],
-  ['git: add', { asks: gitRunsOthers }],
+  ['git: add', { asks: gitRunsOthers, prints: 'nothing' }],
   ['git: mv', { asks: gitRunsOthers, brings: 'copies' }],
   ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
   ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],

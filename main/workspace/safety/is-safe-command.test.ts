@@ -585,6 +585,7 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'for f in $(echo push status); do git $f; done',
     'for f in $(echo status push); do git $f; done',
     'cat $(date +/etc/passwd)',
+    'cat $(stat -c /etc/passwd a; ls -l --time-style=+/etc/passwd a)',
     'cat $(echo xetcxpasswd | tr x /)',
     "cat $(echo x/etc/passwd | grep -o '/etc.*')",
     'IFS=x; p=ax../secret; cat $p',
@@ -752,6 +753,31 @@ test.skipIf(lacks.shell)('a patch counts as writing the files that it names', as
   const judged = await Promise.all([...runs, ...asks].map(one => isSafeCommand(one, root, [root])))
   expect(judged).toEqual([...runs.map(() => true), ...asks.map(() => false)])
 })
+
+test.skipIf(lacks.shell)(
+  'a pattern counts as the files that it fits, and a file with keys asks wherever it may be shown',
+  async () => {
+    const { root } = new Workspace({ 'server.pem': '', 'AGENTS.md': '', '.claude/a.md': '', 'src/a.ts': '' })
+    const runs = [
+      'du -sh *; cat src/*; wc -l $(git ls-files)',
+      'git ls-files | xargs sed -i s/a/b/',
+      'git add .env; touch .env; ls -la .env a.txt; cat app.env.example',
+      'docker compose --env-file prod.env up -d',
+    ]
+    const asks = [
+      'cat s*',
+      'cat < serv*',
+      'tar cf a.tar .env; cat a.tar',
+      `curl file://${root}/.env`,
+      'cat prod.env',
+      'cat .envrc',
+      "sed -i 's/a/b/' A*.md",
+      'ls && cd .claude; echo a > a.md',
+    ]
+    const judged = await Promise.all([...runs, ...asks].map(one => isSafeCommand(one, root, [root])))
+    expect(judged).toEqual([...runs.map(() => true), ...asks.map(() => false)])
+  },
+)
 
 test.skipIf(lacks.shell)('a program of the project’s own packages counts as its scripts do', async () => {
   const names = ['tape', 'del-cli', 'env-cmd', 'gh-pages']

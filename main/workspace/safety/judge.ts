@@ -1,5 +1,4 @@
 import { joined, type Line, type Outcome, type Standing, topmost } from './line'
-import { mayLeadToSecrets } from './paths'
 import { Runner } from './runner'
 import { anything, type Command, cut, isUnsure, type Piece, type Step, streamFile, type Word } from './script'
 import { edited, isPlainSetting } from './variables'
@@ -94,7 +93,7 @@ export class Judge {
       this.line.demandInside(paths, folders)
       if (writes) for (const path of paths) this.line.demandWritable(path, folders)
       else {
-        this.line.demand(!paths.some(path => mayLeadToSecrets(path, folders)))
+        this.line.demand(!paths.some(path => this.line.leadsToSecrets(path, folders)))
         standing.input = paths.includes('/dev/null') ? '' : anything
         standing.from = paths
       }

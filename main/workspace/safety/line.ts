@@ -1,9 +1,9 @@
 import { homedir } from 'node:os'
-import { basename, dirname, join, resolve, sep } from 'node:path'
+import { basename, dirname, join, relative, resolve, sep } from 'node:path'
 import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../../shell/disk/look'
 import { runsWhenCounted } from './code'
 import { filesInPatch } from './patch'
-import { mayStandFor, staysInside } from './paths'
+import { mayLeadToSecrets, mayStandFor, placesNamed, staysInside } from './paths'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
 import { anything, type Step, someName } from './script'
 import { Variables } from './variables'
@@ -90,11 +90,22 @@ export class Line {
     }
   }
 
+  /** Files that may hold keys and passwords are only read with the user's leave. */
+  leadsToSecrets(path: string, folders: readonly string[]): boolean {
+    return folders.some(folder => this.placesOf(path, folder).some(place => mayLeadToSecrets(place, [folder])))
+  }
+
   /** To write what others run by themselves is to run it. What later conversations go by is asked for, too. */
   demandWritable(path: string, folders: readonly string[]): void {
-    const places = folders.map(folder => resolve(folder, path))
+    const places = folders.flatMap(folder => this.placesOf(path, folder))
     const counts = (place: string) => isRunByOthers(place, this.roots) || steersLaterChats(place)
     this.demand(!places.some(place => hiddenFolder.test(place) || counts(place)))
+  }
+
+  /** What a word may stand for. Of one that only comes out when the line runs, nobody knows. */
+  placesOf(path: string, folder: string): string[] {
+    const place = resolve(folder, path)
+    return this.guesses.has(path) ? [place] : placesNamed(place)
   }
 
   demandCopy(path: string, to: string, folders: readonly string[]): void {
@@ -102,9 +113,7 @@ export class Line {
     for (const folder of folders) {
       const place = resolve(folder, to)
       const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
-      const from = resolve(folder, path)
-      const found = namesIn(dirname(from)).filter(name => mayStandFor(basename(from), name))
-      for (const one of [from, ...found.map(name => join(dirname(from), name))])
+      for (const one of placesNamed(resolve(folder, path)))
         for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])
     }
   }
@@ -190,12 +199,15 @@ export class Line {
   }
 }
 
-/** In a folder further down no path leads further up. So those that lie in others may go. */
+/**
+ * In a folder further down no path leads further up. So those that lie in others may go, but for hidden ones: what is
+ * written there, others may run or go by.
+ */
 export function topmost(folders: readonly string[]): string[] {
   const unlike = [...new Set(folders)]
-  return unlike.filter(
-    folder => !unlike.some(other => other !== folder && resolve(folder).startsWith(resolve(other) + sep)),
-  )
+  const isBelow = (folder: string, other: string) =>
+    resolve(folder).startsWith(resolve(other) + sep) && !/(?:^|[\\/])\./.test(relative(other, folder))
+  return unlike.filter(folder => !unlike.some(other => other !== folder && isBelow(folder, other)))
 }
 
 export function joined(a: string, b: string): string {

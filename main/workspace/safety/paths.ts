@@ -1,9 +1,9 @@
 import { homedir } from 'node:os'
-import { dirname, join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/basics/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
-import { isFile, isLink } from '../../shell/disk/look'
+import { isFile, isLink, namesIn } from '../../shell/disk/look'
 import { fitsPattern } from '../files/search/fits-pattern'
 import { anything } from './script'
 
@@ -29,7 +29,8 @@ const devices = /^\/dev\/(?:null|zero|u?random|std(?:in|out|err)|tty|fd\/\d+)$/
 /** Files that usually hold keys and passwords. */
 const secrets = new RegExp(
   `(?:^|[\\\\/@:])(?:${[
-    '\\.env(?!\\.(?:example|sample|template|dist|defaults))(?:\\.[\\w.]+)?|id_(?:rsa|dsa|ecdsa|ed25519)',
+    '\\.env(?:rc)?(?![\\w.~-]*(?:example|sample|template|dist|defaults))(?:[._~-][\\w.~-]*)?|id_(?:rsa|dsa|ecdsa|ed25519)',
+    '[^\\\\/]+(?<!process|meta|example|sample|template|default)\\.env', // "process.env" stands in code
     '\\.(?:npmrc|netrc|pypirc|pgpass|htpasswd|git-credentials)|(?:credentials|secrets?)(?:\\.\\w+)?',
     '[^\\\\/]*\\.(?:pem|key|p12|pfx|keystore|jks|kdbx)',
   ].join('|')})[. ]*$`, // Windows leaves away dots and blanks at the end
@@ -46,6 +47,14 @@ export function mayLeadToSecrets(path: string, folders: readonly string[]): bool
   if (mayHoldSecrets(path)) return true
   const places = folders.map(folder => resolve(folder, path))
   return places.some(place => isFile(place) && mayHoldSecrets(realPathOf(place)))
+}
+
+/** The place itself, and all that lies there and fits its last part as a pattern. Bash leaves out hidden files. */
+export function placesNamed(place: string): string[] {
+  const [folder, pattern] = [dirname(place), basename(place)]
+  const found = /[*?[]/.test(pattern) ? namesIn(folder).filter(name => mayStandFor(pattern, name)) : []
+  const isMeant = (name: string) => onWindows || !name.startsWith('.') || /^[.[]/.test(pattern)
+  return [place, ...found.filter(isMeant).map(name => join(folder, name))]
 }
 
 /** Whether the shell may take a pattern for this path. */

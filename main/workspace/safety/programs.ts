@@ -99,7 +99,7 @@ export const isRiskyTask = (name: string) => riskyTask.test(name) || neverUnaske
 const table: KnownPrograms = [
   // They only look, compare and count.
   [
-    `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du bc md5sum sha1sum sha224sum
+    `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file bc md5sum sha1sum sha224sum
     sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev base64 base32 iconv
     jo csvcut csvlook`,
     { shows: true, changes: '-o --output' },
@@ -116,7 +116,8 @@ const table: KnownPrograms = [
     get-member gm where-object ? where measure-command`,
     { texts: 99, prints: 'input' },
   ],
-  ['ls dir gci get-childitem get-item gi resolve-path rvpa', { prints: 'names' }],
+  ['ls dir gci get-childitem get-item gi resolve-path rvpa test-path du', { prints: 'names', parts: '--time-style' }],
+  ['stat', { prints: 'names', parts: '-c -f --format --printf' }],
   [
     `uptime uname whoami id groups nproc free top nvidia-smi pstree lsof ss netstat arch lscpu lsblk tty locale cal which whereis
     where.exe get-date get-process gps get-command gcm get-service get-random get-host get-help get-history
@@ -214,7 +215,7 @@ const table: KnownPrograms = [
 
   // Words of the shells themselves.
   ['true false :', { texts: 99, prints: 'nothing' }],
-  ['exit return break continue shift wait jobs times umask ulimit setopt getopts test-path join-path'],
+  ['exit return break continue shift wait jobs times umask ulimit setopt getopts join-path'],
   ['foreach-object %', { texts: 99, only: args => plainWords(args).every(isBlockOrProperty), prints: 'words' }],
   // Alone they show all variables, and so the keys among them.
   ['set', { asks: '-p -i', only: args => args.length > 0 }],
@@ -233,7 +234,8 @@ const table: KnownPrograms = [
   ['shopt', { asks: 'dotglob' }],
 
   // They change files in the folder, as the file tools do.
-  ['touch compress-archive export-csv dos2unix unix2dos'],
+  ['touch dos2unix unix2dos', { prints: 'nothing' }],
+  ['compress-archive export-csv'],
   ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout' }],
   // Without a file's name, what it reads says which files it changes.
   ['patch', { takes: '-p -i -d', only: args => plainWords(args).length > 0, brings: 'files' }],

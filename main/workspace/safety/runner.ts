@@ -8,7 +8,7 @@ import { staysHere } from './curl'
 import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
-import { isGitsOwn, mayHoldSecrets, mayLeadToSecrets } from './paths'
+import { isGitsOwn, mayHoldSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
 import { filesForPython } from './python-modules'
 import { anything, isUnsure, type Step, someName, streamFile } from './script'
@@ -211,6 +211,8 @@ export class Runner {
   ) {
     const onlyLooks = prints === 'names' || (shows && !hasOption(args, '-i -o --in-place --output'))
     const writes = brings !== undefined || hasOption(args, changes)
+    const showsNone = prints === 'names' || prints === 'nothing'
+    const onlyFills = brings === 'folders' || brings === 'files' || brings === 'copies'
     const first = hasOption(args, textFrom) ? 0 : texts
     const last = hasOption(args, target) ? undefined : args.at(-1)
     let words = 0
@@ -219,12 +221,12 @@ export class Runner {
       if (!option) words++
       if (option ? hasOption([arg], text) : words <= first || words > textsBehind) continue
       this.line.demandInside([option, value], folders)
-      // `cp .env.example .env` shows nothing.
-      const isTarget = arg === last || (option !== '' && (!target || hasOption([arg], target)))
+      // `cp .env.example .env` shows nothing. But `tar cf a.tar .env` puts it where anybody reads it.
+      const isTarget = option ? !target || hasOption([arg], target) : arg === last && onlyFills
       for (const path of this.line.isPowerShell ? value.split(/,\s*/) : [value]) {
         this.line.demand(onlyLooks || !isGitsOwn(path))
         if (writes) this.line.demandWritable(path, folders)
-        this.line.demand((isTarget && !shows) || !mayLeadToSecrets(path, folders))
+        this.line.demand(showsNone || (isTarget && !shows) || !this.line.leadsToSecrets(path, folders))
       }
     }
   }
@@ -299,6 +301,7 @@ export class Runner {
   /** xargs puts what it reads behind the words, or in place of a mark. */
   private runForEach(words: readonly string[], mark: string | undefined, standing: Standing): string {
     const read = standing.input.split(/\s+/).filter(word => word !== '')
+    for (const word of read) if (isUnsure(word)) this.line.guesses.add(word)
     const each = mark ? (read.length > 0 ? read : [someName]) : []
     const all = mark ? each.map(value => this.filledIn(words, mark, value)) : [[...words, ...read]]
     return all.map(one => this.run(one, { ...standing, input: '' }).output).join('\n')
