@@ -6,9 +6,9 @@ import {
 } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import type { ModelChoice } from '../../../shared/models/providers'
-import { updateConversation } from './conversation-cache'
+import { saveBesideRequest, updateConversation } from './conversation-cache'
 
-/** Adds a message and its answer, still empty, and writes them at once. Says where the answer is to go. */
+/** Adds a message and its answer, still empty, and has them written. Says where the answer is to go. */
 export function appendExchange(
   convId: string,
   content: Omit<SentMessage, 'id' | 'role' | 'createdAt'>,
@@ -25,7 +25,8 @@ export function appendExchange(
       updatedAt: sent.createdAt,
       messages: [...conversation.messages, sent, answer],
     }),
-    { meta: true, save: 'now' },
+    { meta: true },
   )
+  saveBesideRequest(convId)
   return { convId, msgId: answer.id, variantId: answer.variants[0].id }
 }

@@ -29,8 +29,10 @@ const saveDelayMs = 1200
 const pauseAfterSave = 10
 const longestSaveDelayMs = 15_000
 
-/** How long the window was held up by each conversation's last save, in ms. */
+/** How long the window was held up by each conversation's last save, or will be by the first, in ms. */
 const saveTimes = new Map<string, number>()
+const slowSaveMs = 300
+const requestGoneMs = 500
 
 /** Conversations with unwritten changes. */
 const pendingSaves = new Map<string, ReturnType<typeof setTimeout>>()
@@ -94,6 +96,22 @@ export function updateVariant(
 export function variantAt({ convId, msgId, variantId }: ReplyTarget): MessageVariant | undefined {
   const message = getStoreState().cache[convId]?.messages.find(({ id }) => id === msgId)
   return message?.role === 'assistant' ? message.variants.find(({ id }) => id === variantId) : undefined
+}
+
+/** In bytes, of a long conversation that was just read. */
+export function noteLength(id: string, length: number): void {
+  saveTimes.set(id, length / 100_000)
+}
+
+/** Saves at once, but a long conversation only when the request that goes out now has gone: it would wait for seconds. */
+export function saveBesideRequest(id: string): void {
+  const isSlow = (saveTimes.get(id) ?? 0) > slowSaveMs
+  if (!isSlow) flushConversation(id)
+  else {
+    dropPendingSave(id)
+    const saving = setTimeout(() => flushConversation(id), requestGoneMs)
+    pendingSaves.set(id, saving)
+  }
 }
 
 /** Changes to come don't put a save off: an answer that streams for minutes is still written all the time. */

@@ -425,6 +425,18 @@ test('a conversation that was slow to read does not come in front of a later cho
   expect(page.getStoreState().currentId).toBeNull()
 })
 
+test('a message does not wait until its long chat is written', async () => {
+  const page = await loadPage()
+  const { id } = await talk(page, 1)
+  const { noteLength } = await import('./conversation-cache')
+  noteLength(id, 100_000_000)
+  await page.sendMessage('now')
+  await pass()
+  expect([requests().length, questions(id)]).toEqual([2, ['q1']])
+  await pass(500)
+  expect(questions(id)).toEqual(['q1', 'now'])
+})
+
 test('the user is told that a chat whose file is damaged can be neither pinned nor renamed', async () => {
   const page = await loadPage()
   practice.main.answers.getConv = () => null

@@ -14,7 +14,7 @@ import { syncAgentsState } from '../turns/background/sync-agents'
 import { settleInterruptedConversation, settleQuestions } from '../turns/events/settle-parts'
 import { loadCrons } from '../turns/schedules/schedules'
 import { allowedOf, defaultUltracode, storedDraftFolders } from './choices'
-import { putConversation, updateConversation } from './conversation-cache'
+import { noteLength, putConversation, updateConversation } from './conversation-cache'
 import { nextTask, readLongJson } from './read-long-json'
 
 const conversationLoads = new Map<string, Promise<void>>()
@@ -35,6 +35,7 @@ async function readConversation(id: string): Promise<void> {
 async function fetchConversation(id: string): Promise<Conversation | null> {
   const answer = await ipcClient.getConv(id)
   if (!(answer instanceof Uint8Array)) return answer
+  noteLength(id, answer.length)
   const read = await readLongJson(answer).catch(() => null)
   await nextTask()
   const conversation = conversationShape(read)
