@@ -4,6 +4,7 @@ import { settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'
 import { AboutPage } from './about/AboutPage'
+import { DataSettingsPage } from './data/DataSettingsPage'
 import { ProxySettingsPage } from './network/ProxySettingsPage'
 import { SearchSettingsPage } from './search/SearchSettingsPage'
 import { WorkspaceSettingsPage } from './workspace/WorkspaceSettingsPage'
@@ -69,6 +70,14 @@ test('a proxy counts once it is applied', () => {
   fill('代理地址', 'http://me:Zug#1/a?@b@proxy:80')
   fireEvent.click(screen.getByText('应用'))
   expect(settings().proxy.url).toBe('http://me:Zug%231%2Fa%3F@b@proxy:80')
+})
+
+test('an import says how many chats came, or that the file has none', async () => {
+  let count = 0
+  fakeBridge({ importData: () => count, listConvs: () => [] })
+  render(<DataSettingsPage />)
+  for (count of [0, 2]) await act(async () => fireEvent.click(screen.getByText('导入')))
+  expect(getStoreState().toasts.map(({ text }) => text)).toEqual(['没有导入：这个文件里没有对话', '已导入 2 个对话'])
 })
 
 test('folders are allowed once each; backups are cleared after a question', async () => {
