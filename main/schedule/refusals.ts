@@ -1,3 +1,4 @@
+import { formatClock } from '../../shared/basics/format'
 import { translate } from '../../shared/texts/translate'
 
 /** Why something is not planned, in the user's language: the user reads it on a card or in the editor, and the model too. */
@@ -10,7 +11,7 @@ export const refusals = {
   noSuchTask: () => error(translate('没有这个定时任务。')),
   noPrompt: () => error(translate('写上到时候要做的事（prompt）。')),
   noTime: () => error(translate('给出 cron 表达式或时间。')),
-  passed: () => error(translate('这个时间已经过了。')),
+  passed: (now: number) => error(translate('这个时间已经过了：现在是 {0}。', formatClock(now))),
   neverMatches: (cron: string) => error(translate('「{0}」永远不会有匹配的时间。', cron)),
   notCron: (cron: string) =>
     error(

@@ -90,7 +90,7 @@ test.each([
   ['Asia/Kathmandu', '08:58:31', '09:00'],
 ])('in %s, a reminder that comes at %s was asked for at %s', (place, comes, asked) => {
   process.env.TZ = place
-  const time = namedTime({ kind: 'reminder', nextAt: at(`2025-03-14 ${comes}`) })
+  const time = namedTime({ kind: 'reminder', cron: '0 9 * * *', nextAt: at(`2025-03-14 ${comes}`) })
   const named = new Date(time).toTimeString().slice(0, 5)
   process.env.TZ = 'America/New_York'
   expect(named).toBe(asked)

@@ -96,9 +96,9 @@ export function describeRepeated({ cron = '', nextAt, expiresAt }: ConversationC
 }
 
 /** The time that was asked for: a reminder for the full or half hour comes a little earlier, so that not all come at once. */
-export function namedTime({ kind, nextAt }: Pick<ConversationCron, 'kind' | 'nextAt'>): number {
+export function namedTime({ kind, cron, nextAt }: Pick<ConversationCron, 'kind' | 'cron' | 'nextAt'>): number {
   const minute = 60_000
-  if (kind !== 'reminder' || nextAt % minute === 0) return nextAt
+  if (kind !== 'reminder' || !cron || nextAt % minute === 0) return nextAt
   const next = Math.ceil(nextAt / minute) * minute
   return new Date(next).getMinutes() % 30 === 0 ? next : next + minute
 }

@@ -286,12 +286,19 @@ function firstTime(timer: { id: string; cron: string; recurring: boolean }, now:
     return refusals.notCron(timer.cron)
   }
   const match = nextCronMatch(timer.cron, now)
-  return match === null ? refusals.neverMatches(timer.cron) : jitterCronTime(timer, match, now)
+  if (match === null) return refusals.neverMatches(timer.cron)
+  return isYearLate(timer, match, now) ? refusals.passed(now) : jitterCronTime(timer, match, now)
+}
+
+/** A reminder's date comes again next year, but one that fitted within the last day was meant for then. */
+function isYearLate({ cron, recurring }: { cron: string; recurring: boolean }, match: number, now: number): boolean {
+  const day = 86_400_000
+  return !recurring && match - now > 300 * day && nextCronMatch(cron, now - day) !== match
 }
 
 function fixedTime(at: number | undefined, now: number): number | string {
   if (at === undefined) return refusals.noTime()
-  return at > now ? at : refusals.passed()
+  return at > now ? at : refusals.passed(now)
 }
 
 /** Null when it does not come again. */

@@ -113,7 +113,7 @@ export function doneUpTo(time: number): Required<Pick<ScheduledTask, 'lastDue' |
 
 function neverRuns({ schedule, limits }: Pick<ScheduledTask, 'schedule' | 'limits'>, now: number): string | false {
   if (schedule.kind === 'manual') return false
-  if (schedule.kind === 'once') return schedule.at <= now && refusals.passed()
+  if (schedule.kind === 'once') return schedule.at <= now && refusals.passed(now)
   const next = nextTaskDue({ enabled: true, schedule, limits }, now)
   return next === null && refusals.neverMatches(describeTask({ schedule, limits }, now))
 }

@@ -8,16 +8,19 @@ import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from '
 const onlyWhileOpen = 'once — lost if Tavrin is closed then, where a scheduled task would be made up'
 
 export function createCron({ crons, convId, args, now, mode }: ScheduleCall): ScheduleAnswer {
-  const recurring = args.recurring !== false
+  const time = asText(args.cron)
+  const [, minutes] = /^\s*in (\d+(?:\.\d+)?) min/i.exec(time) ?? []
+  const recurring = args.recurring !== false && !minutes
   const kind = recurring ? 'cron' : 'reminder'
-  const wish = { cron: asText(args.cron), prompt: asText(args.prompt), title: asText(args.title) }
+  const when = minutes ? { at: now() + Number(minutes) * 60_000 } : { cron: time }
+  const wish = { ...when, prompt: asText(args.prompt), title: asText(args.title) }
   const made = crons.create(convId, { ...wish, recurring, kind, wsMode: mode })
   if (typeof made === 'string') return made
   const { id, cron = '', prompt, title } = made
   const nextAt = namedTime(made)
   const label = recurring ? describeRepeated(made) : describeSchedule({ kind: 'once', at: nextAt }, now())
-  const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : onlyWhileOpen
-  const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), time => (recurring ? nextCronMatch(cron, time) : null))}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
+  const rhythm = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : onlyWhileOpen
+  const text = `Scheduled ${id}: ${rhythm}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), time => (recurring ? nextCronMatch(cron, time) : null))}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
   return { text, id, label, nextAt, prompt, recurring, ...(title && { title }) }
 }
 
@@ -43,7 +46,9 @@ function cronLine({
   const rhythm = cron ? `"${cron}" ${recurring ? 'recurring' : 'once'}` : 'once'
   const what = kind === 'wakeup' ? `the loop's next iteration (${reason})` : rhythm
   const end = expiresAt ? `, ends ${localTime(expiresAt)}` : ''
-  const next = waits ? 'due now, comes when this turn has ended' : `next ${localTime(namedTime({ kind, nextAt }))}`
+  const next = waits
+    ? 'due now, comes when this turn has ended'
+    : `next ${localTime(namedTime({ kind, cron, nextAt }))}`
   return `${id} — ${what}, ${next}${end}: ${ellipsize(prompt, 200)}`
 }
 

@@ -20,7 +20,7 @@ export const cronToolDefs = [
     {
       cron: text(
         [
-          'Standard 5-field cron, local time: minute hour day-of-month month day-of-week (0 or 7 = Sunday). *, numbers, ranges (1-5), steps (*/15), lists (1,15,30), L (last day of the month); no names or W/?. With both day-of-month and day-of-week set, it fires when either matches. For every other week, schedule every week and say in the prompt which weeks count, by a date, and to do nothing in the others.',
+          '"in N minutes" (once, to the second), or standard 5-field cron, local time: minute hour day-of-month month day-of-week (0 or 7 = Sunday). *, numbers, ranges (1-5), steps (*/15), lists (1,15,30), L (last day of the month); no names or W/?. With both day-of-month and day-of-week set, it fires when either matches. For every other week, schedule every week and say in the prompt which weeks count, by a date, and to do nothing in the others.',
           'Examples: "*/5 * * * *" every 5 minutes; "0 9 * * 1-5" weekdays at 9; for a one-time reminder pin minute, hour, day and month ("30 14 15 3 *") and set recurring to false.',
           'Recurring tasks fire a little after their time (up to half the interval, at most 30 minutes); one-shots at :00 or :30 up to 90 s early — pick another minute when timing matters.',
         ].join(' '),

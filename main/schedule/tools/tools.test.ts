@@ -53,12 +53,23 @@ test('a reminder is set, listed and cancelled', async () => {
   expect((await s.call('cron_delete', { id: ` ${id} ` }))?.text).toBe(`Cancelled ${id}.`)
 })
 
+test('a reminder for a time just past is refused, and one "in N minutes" comes to the second', async () => {
+  const s = withTools()
+  s.time += 26_000
+  const create = (cron: string) => s.call('cron_create', { cron, prompt: 'Tea', title: 'Tea', recurring: false })
+  expect(await create('0 8 2 6 *')).toMatchObject({ ok: false, text: 'Error: 这个时间已经过了：现在是 08:00:26。' })
+  expect(await create('0 8 * * *')).toMatchObject({ meta: { nextAt: at('2025-06-03 08:00') } })
+  expect(await create('1 8 1 5 *')).toMatchObject({ meta: { nextAt: at('2026-05-01 08:01') } })
+  const nextAt = at('2025-06-02 08:03:26')
+  expect(await create('in 3 minutes')).toMatchObject({ ok: true, meta: { nextAt, recurring: false } })
+  expect(s.crons.list()[0]?.nextAt).toBe(nextAt)
+})
+
 test('a model is told how far off its time is, and when it comes again', async () => {
   const s = withTools()
   const answer = async (name: string, args: object) => (await s.call(name, { prompt: 'Hand in', ...args }))?.text
   const once = { cron: '20 8 2 6 *', recurring: false }
   expect(await answer('cron_create', once)).toContain('2025-06-02 08:20:00 (local time), in 20 min. It')
-  expect(await answer('cron_create', { cron: '50 7 2 6 *', recurring: false })).toContain('in 365 days')
   const wrong = '; then 2025-06-03 16:00:00, 2025-06-04 16:00:00.'
   expect(await answer('cron_create', { cron: '0 16 1-7,15-21 * 5' })).toContain(wrong)
   const weekly = { name: 'Hours', schedule: { kind: 'weekly', day: 5, time: '16:00' } }

@@ -8,7 +8,7 @@ import { approveAction, approverOf } from '../../workspace'
 import { loopIterationPrompt } from '../crons/loop-command'
 import type { Schedules } from '../setup'
 import { createCron, deleteCron, listCrons, scheduleWakeup } from './cron-calls'
-import type { ScheduleAnswer, ScheduleCall } from './schedule-call'
+import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { approvalOfUpdate, createTask, listTasks, updateTask } from './task-calls'
 import { cronToolDefs, scheduledTaskToolDefs, scheduleWakeupToolDef } from './tool-defs'
 
@@ -67,7 +67,10 @@ function timersPrompt(timers: ConversationCron[]): string {
   const lines = timers
     .filter(({ kind }) => kind !== 'wakeup')
     .sort((a, b) => a.createdAt - b.createdAt)
-    .map(({ id, cron, recurring, prompt }) => `- ${id}: "${cron}" ${recurring ? '' : 'once '}${ellipsize(prompt, 80)}`)
+    .map(
+      ({ id, cron, nextAt, recurring, prompt }) =>
+        `- ${id}: "${cron ?? localTime(nextAt)}" ${recurring ? '' : 'once '}${ellipsize(prompt, 80)}`,
+    )
   if (lines.length === 0) return ''
   const heading = 'Already on a timer in this conversation (cron_delete one that the user has since replaced):'
   return [heading, ...lines].join('\n')
