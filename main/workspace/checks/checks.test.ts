@@ -128,6 +128,14 @@ test('tests that the instructions forbid do not run, but those that they ask for
     '## Tests\n- Use `make check`\n- `npm test` is forbidden': 'make check',
     'Don’t run the tests, they cost money.\n\nRun only:\n```\npytest tests/unit\n```': 'pytest tests/unit',
     '请勿运行 `npm test`。请用 `npm run test:unit`。': 'npm run test:unit',
+    // In doubt they stay alone: what isn't plainly a request may be a warning.
+    'Leave `npm test` to me.': null,
+    '`npm test` drops all tables!': null,
+    'The tests send mails to real customers.': null,
+    '## Don’ts\n\n- `npm test`': null,
+    'テスト: `npm test` は実行しないこと': null,
+    '## Development\n\n```sh\nnpm install\nnpm test  # run all tests\n```\nTests of the cart use its fixtures.':
+      'npm test',
     // These forbid something else.
     'Never push without running the tests. Don’t use mocks in tests.': 'npm test',
     '- `npm run test:all` tests all\n- Do not run `npm run dev`\n- Never skip tests': 'npm run test:all',
@@ -138,8 +146,9 @@ test('tests that the instructions forbid do not run, but those that they ask for
   })
   expect(Object.fromEntries(await Promise.all(found))).toEqual(cases)
   const { root } = new Workspace({ 'go.mod': '' })
-  const said = ['Add a test.', 'Fix it, but don’t run the tests.'].map(words => detectTestCommand(root, words))
-  expect(await Promise.all(said)).toEqual(['go test ./...', null])
+  const said = ['Add a test.', 'The test of the cart doesn’t pass.', 'Fix it, but don’t run the tests.', '跳过测试']
+  const commands = await Promise.all(said.map(words => detectTestCommand(root, words)))
+  expect(commands).toEqual(['go test ./...', 'go test ./...', null, null])
 })
 
 test('commands that check a project are known', () => {

@@ -4,7 +4,7 @@ import { fieldsOf, jsonIn } from '../../../shared/basics/values'
 import { isThere } from '../disk/is-there'
 import { readProjectInstructions } from '../files/project-instructions'
 import { readShort } from './read-short'
-import { neverEnds, pythonRunner, testsInText } from './tests-in-text'
+import { neverEnds, pythonRunner, setsTestsAside, testsInText } from './tests-in-text'
 
 const isWindows = process.platform === 'win32'
 
@@ -13,7 +13,7 @@ const isWindows = process.platform === 'win32'
  * what was `said`, doesn't want them to.
  */
 export async function detectTestCommand(folder: string, said = ''): Promise<string | null> {
-  if ((await testsInText(said.slice(0, longestSaid))).forbidden) return null
+  if (setsTestsAside(said.slice(0, longestSaid))) return null
   const instructions = await readProjectInstructions(folder, [])
   const { command, forbidden } = await testsInText(instructions?.text ?? '')
   if (command || forbidden) return command
