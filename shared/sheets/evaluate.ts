@@ -37,12 +37,25 @@ export interface Place {
   row: number
 }
 
+export interface ArrayPart {
+  /** It goes through whole ranges. */
+  array?: boolean
+  /** Of a formula that fills several cells: how far this one is from the first. */
+  part?: Place | undefined
+}
+
 /** What a formula comes to. Fails with `Unknown` where only Excel can tell. */
-export function evaluate(formula: string | Node, here: Place, cells: Cells, { array = false } = {}): Scalar {
+export function evaluate(
+  formula: string | Node,
+  here: Place,
+  cells: Cells,
+  { array = false, part }: ArrayPart = {},
+): Scalar {
   const node = typeof formula === 'string' ? parseFormula(formula) : formula
   if (!node) throw new Unknown()
   try {
-    const value = new Evaluation(here, cells, array).scalar(node)
+    const evaluation = new Evaluation(here, cells, array)
+    const value = part ? elementAt(evaluation.value(node), part.column, part.row) : evaluation.scalar(node)
     if (typeof value === 'string' && value.length > longestText) return noValue
     return typeof value === 'number' && !Number.isFinite(value) ? noNumber : (value ?? 0)
   } catch (error) {
@@ -201,15 +214,10 @@ export class Evaluation {
     }
     const [width, height] = [sizeOf('width', 'usedWidth'), sizeOf('height', 'usedHeight')]
     if (width * height > mostElements) throw new Unknown()
-    const at = (value: Value, x: number, y: number): Scalar => {
-      if (!isGrid(value)) return value
-      const [left, top] = [value.width > 1 ? x : 0, value.height > 1 ? y : 0]
-      return left < value.width && top < value.height ? value.at(left, top) : notFound
-    }
     const rows = Array.from({ length: height }, (_, y) =>
       Array.from({ length: width }, (_, x) => {
         try {
-          return take(values.map(value => at(value, x, y)))
+          return take(values.map(value => elementAt(value, x, y)))
         } catch (error) {
           if (error instanceof CellError) return error
           throw error
@@ -237,6 +245,13 @@ export class Evaluation {
     if (Number.isNaN(power) || (left === 0 && right <= 0)) throw left === 0 && right < 0 ? overZero : noNumber
     return power
   }
+}
+
+/** One column or row holds for all that are beside it. */
+function elementAt(value: Value, x: number, y: number): Scalar {
+  if (!isGrid(value)) return value
+  const [left, top] = [value.width > 1 ? x : 0, value.height > 1 ? y : 0]
+  return left < value.width && top < value.height ? value.at(left, top) : notFound
 }
 
 /** 0.1 + 0.2 - 0.3 is nothing. */

@@ -1,11 +1,9 @@
-import { type Cells, evaluate } from './evaluate'
+import { type ArrayPart, type Cells, evaluate } from './evaluate'
 import type { Node } from './formula'
 import { type Scalar, Unknown } from './values'
 
-export interface FormulaCell {
+export interface FormulaCell extends ArrayPart {
   formula: string
-  /** It goes through whole ranges. */
-  array?: boolean
 }
 
 export interface SheetCells {

@@ -80,15 +80,16 @@ test('a formula that holds for several cells stays in the others when it changes
   const sheet = { 'xl/a.xml': strToU8(`<worksheet><sheetData>${rows}</sheetData></worksheet>`) }
   const bytes = Buffer.from(zipSync({ ...unzipSync(workbook), ...sheet }))
   const text = xlsxText(bytes)
-  const formulas = async (old: string, next: string) => {
+  const change = async (old: string, next: string) => {
     const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace(old, next))
-    return [...((await changed?.text('xl/a.xml')) ?? '').matchAll(/<f.*?<\/f>/g)].map(([formula]) => formula)
+    const written = (await changed?.text('xl/a.xml')) ?? ''
+    return [...written.matchAll(/<c r="[BC].*?>(.*?)<\/c>/g)].map(([, cell]) => cell)
   }
-  const array = (formula: string) => `<f t="array" ref="C1:C3">${formula}</f>`
-  expect(await formulas('1\t1\t1', '1\t=A1*5\t=A1:A3*7')).toEqual(
-    ['<f>A1*5</f>', array('A1:A3*7'), '<f>A2*2</f>', '<f>A3*2</f>'], // as they stand, row by row
-  )
-  for (const next of ['2\t2\t9', '2\t2\t=A2']) await expect(formulas('2\t2\t2', next)).rejects.toThrow('C1:C3')
+  expect(await change('1\t1\t1', '1\t=A1*5\t=A1:A3*7')).toEqual([
+    ...['<f>A1*5</f><v>5</v>', '<f t="array" ref="C1:C3">A1:A3*7</f><v>7</v>'],
+    ...['<f>A2*2</f><v>2</v>', '<v>14</v>', '<f>A3*2</f><v>3</v>', '<v>21</v>'],
+  ])
+  for (const next of ['2\t2\t9', '2\t2\t=A2']) await expect(change('2\t2\t2', next)).rejects.toThrow('C1:C3')
 })
 
 test('a postcode that is a number is read with its first zero, and stays a number when another is typed', async () => {
@@ -415,6 +416,9 @@ test('words of a cell keep their look when others in it change', async () => {
   expect((await changed?.text('xl/a.xml'))?.split(cell)).toHaveLength(3)
 })
 
+const ticks =
+  '<worksheet><sheetData><row r="1"><c r="A1" t="inlineStr"><is><t>Ann</t></is></c><c r="B1" t="b"><v>1</v></c></row></sheetData></worksheet>'
+
 test('a tick is read and written as one, so that formulas go on counting it', async () => {
   const { file } = await writeWorkbook('Who\tPaid\tSaid\nAnn\tTRUE\tTrue\nBob\tFALSE\tno\nAll\t=COUNTIF(B2:B3,TRUE)')
   const bytes = Buffer.from(await file.bytes())
@@ -423,6 +427,11 @@ test('a tick is read and written as one, so that formulas go on counting it', as
   const ticked = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace('FALSE', 'TRUE'))
   expect(xlsxText((await ticked?.bytes()) ?? bytes)).toContain('Bob\tTRUE\tno\nAll\t2')
   expect(await ticked?.text('xl/worksheets/sheet1.xml')).toMatch(/r="B2"[^>]* t="b"><v>1<.*r="B3"[^>]* t="b"><v>1</s)
+  // Others show theirs in another way, as Excel does by itself.
+  const plain = Buffer.from(zipSync({ ...unzipSync(workbook), 'xl/a.xml': strToU8(ticks) }))
+  const more = xlsxText(plain).replace('Ann\tTRUE', 'Ann\tTRUE\nEve\tFALSE')
+  const added = await (await WorkbookText.open(plain, xlsxText(plain)))?.rewrite(more)
+  expect(await added?.text('xl/a.xml')).toMatch(/"B2" t="b"><v>0</)
 })
 
 test('ten per cent on all amounts change them, and leave no formula that needs itself', async () => {

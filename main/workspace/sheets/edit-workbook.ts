@@ -122,7 +122,9 @@ const noteOnPivots = ' Its pivot tables take in changes of their data when Excel
 function spotsOf(cells: ReadonlySet<Cell>, { sheets }: WorkbookFile): Spot[] {
   return sheets.flatMap(({ name, xml }) =>
     xml.rows.flatMap(row =>
-      row.cells.flatMap(cell => (cells.has(cell) ? { sheet: name, column: cell.column, row: row.number - 1 } : [])),
+      row.cells.flatMap(cell =>
+        cells.has(cell.filledBy ?? cell) ? { sheet: name, column: cell.column, row: row.number - 1 } : [],
+      ),
     ),
   )
 }

@@ -50,6 +50,8 @@ export function writeCell(
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
   refuseSplit(cell, text)
   const { styles } = book
+  const cellAt = (column: number, row: number) =>
+    xml.rows.findLast(one => one.number === row + 1)?.cells.find(one => one.column === column)
   const own = styles.formatOf(styleOf(cell))
   const written =
     (isName || own === '@') && !text.startsWith('=')
@@ -57,7 +59,9 @@ export function writeCell(
       : cellOf(asMeant(text, own), text.startsWith('=') ? book.names : undefined)
   const { format, value, isFormula, isArray }: WrittenCell = written
   if (!isFormula && isTruth(value) && own !== '@') {
-    if (own === 'General' && !cell.inner) setStyle(cell, styles.with(styleOf(cell), { format: truthFormat }))
+    const above = cellAt(cell.column, number - 2)
+    const format = above && /\st="b"/.test(above.attributes) ? styles.formatOf(styleOf(above)) : truthFormat
+    if (own === 'General' && !cell.inner) setStyle(cell, styles.with(styleOf(cell), { format }))
     setType(cell, 'b')
     cell.inner = `<v>${Number(value === truthText(true))}</v>`
     return
@@ -83,7 +87,7 @@ export function writeCell(
   const array = formulaOf(cell)?.array ?? (isArray ? place : undefined)
   cell.inner = formulaXml({ text: value, ...(array && { array }) })
   const formatAt = (column: number, row: number) => {
-    const found = xml.rows.findLast(one => one.number === row + 1)?.cells.find(one => one.column === column)
+    const found = cellAt(column, row)
     return found && styles.formatOf(styleOf(found))
   }
   const looks = node ? formulaFormat(node, formatAt) : undefined

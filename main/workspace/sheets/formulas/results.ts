@@ -1,7 +1,7 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
-import { type Area, piecesOf } from '../../../../shared/sheets/formula'
-import { Reckoner, type SheetCells, sumsPart } from '../../../../shared/sheets/reckon'
+import { type Area, areaOf, piecesOf } from '../../../../shared/sheets/formula'
+import { type FormulaCell, Reckoner, type SheetCells, sumsPart } from '../../../../shared/sheets/reckon'
 import { CellError, type Scalar, truthText } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
@@ -116,15 +116,12 @@ function viewOf(
   for (const { number, cells } of xml.rows) {
     const contents = new Map<number, ReturnType<SheetCells['at']>>()
     for (const cell of cells) {
-      if (!cell.inner) continue
       const formula = formulas.get(cell)
+      if (!cell.inner && !formula) continue
       const key = keyOf({ sheet: name, column: cell.column, row: number - 1 })
       if (formula && sumsPart(formula.text)) subtotals.add(key)
       const isKnown = /<v[\s>]/.test(cell.inner) && !stale.has(key)
-      const content = formula?.array?.includes(':')
-        ? undefined
-        : formula && { formula: formula.text, array: Boolean(formula.array) }
-      contents.set(cell.column, !formula || isKnown ? storedValue(cell, strings) : content)
+      contents.set(cell.column, !formula || isKnown ? storedValue(cell, strings) : toReckon(formula, cell, number - 1))
     }
     rows[number - 1] = contents
   }
@@ -143,6 +140,11 @@ function viewOf(
       return contents?.has(column) ? contents.get(column) : null
     },
   }
+}
+
+function toReckon({ text, array }: CellFormula, { column }: Cell, row: number): FormulaCell {
+  const first = array ? areaOf(array) : undefined
+  return { formula: text, array: Boolean(first), part: first && { column: column - first.left, row: row - first.top } }
 }
 
 function storedValue(cell: Cell, strings: readonly string[]): Scalar {
