@@ -5,7 +5,6 @@ import type { previews } from './previews'
 import type { ReaderOrder } from './reader-thread'
 import type { readers } from './readers'
 
-export type { Entry } from './entries'
 export type { SheetStart } from './previews'
 
 export type Readers = typeof readers

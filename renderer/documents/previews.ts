@@ -3,7 +3,6 @@ import { escapeXml } from '../../shared/office/write-xml'
 import type { CellLook } from '../../shared/sheets/cell-looks'
 import { separatedRows } from '../../shared/tables/read-tables'
 import { translate } from '../../shared/texts/translate'
-import { type Entry, entriesIn } from './entries'
 import { docText } from './old-office/doc'
 import { pptSlides } from './old-office/ppt'
 import { xlsSheets } from './old-office/xls'
@@ -30,8 +29,6 @@ export interface SheetStart {
 export interface WrittenText {
   text: string
   notebook?: string | undefined
-  /** Of a calendar or an address book. */
-  entries?: Entry[]
 }
 
 const shownRows = 2000
@@ -113,6 +110,5 @@ function writtenText(bytes: Uint8Array, extension: string): WrittenText {
   return {
     text: isCut ? decodeText(bytes) : start,
     ...(extension === 'ipynb' && { notebook: notebookText(bytes) }),
-    ...(/^(?:ics|vcf)$/.test(extension) && { entries: entriesIn(start) }),
   }
 }

@@ -6,7 +6,6 @@ import { codeLanguage } from '../content/code/languages'
 import { Markdown } from '../content/markdown/Markdown'
 import { PanelNote } from '../content/panel/PanelNote'
 import { WebPage } from '../content/web/WebPage'
-import type { Entry } from '../documents'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
 import { FileIcon } from '../kit/icons'
 import { CodeView, CutHint, longestText } from './CodeView'
@@ -21,19 +20,12 @@ export function TextPreview(file: FileViewProps) {
   const reading = useDocument('text', file)
   if (!reading) return <PreviewSpinner />
   if (!reading.content) return <PanelNote icon={FileIcon}>{reading.reason ?? translate('文件已损坏')}</PanelNote>
-  const { text, notebook, entries = [] } = reading.content
+  const { text, notebook } = reading.content
   if (notebook !== undefined) return <MarkdownPage text={notebook} />
   if (extension === 'md' || extension === 'markdown') {
     return (
       <PageOrSource text={text} lang="markdown">
         <MarkdownPage text={text} />
-      </PageOrSource>
-    )
-  }
-  if (entries.length > 0) {
-    return (
-      <PageOrSource text={text} lang="plaintext">
-        <EntriesPage entries={entries} />
       </PageOrSource>
     )
   }
@@ -64,22 +56,6 @@ function PageOrSource({ children, text, lang }: { children: ReactNode; text: str
       </PreviewTools>
       {form === 'page' ? children : <CodeView text={text} lang={lang} />}
     </>
-  )
-}
-
-/** Events of a calendar, or people. */
-function EntriesPage({ entries }: { entries: Entry[] }) {
-  return (
-    <div className="pv-scroll">
-      {entries.map(({ title, lines }, i) => (
-        <section key={i} className="doc-page md-page entry-page">
-          <h3>{title}</h3>
-          {lines.map((line, n) => (
-            <p key={n}>{line}</p>
-          ))}
-        </section>
-      ))}
-    </div>
   )
 }
 

@@ -64,33 +64,6 @@ test.each<[string, Uint8Array, string | RegExp]>([
   expect((await screen.findAllByText(seen)).length).toBeGreaterThan(0)
 })
 
-test.each([
-  [
-    'lessons.ics',
-    'BEGIN:VEVENT\r\nDTSTART:20261230T160000\r\nDTEND:20261230T173000\r\nRRULE:FREQ=WEEKLY;BYDAY=WE,-1FR;INTERVAL=2;UNTIL=20270122T235959\r\nSUMMARY:Maths\\, with\r\n  Ann\r\nLOCATION:Room 3\r\nBEGIN:VALARM\r\nDESCRIPTION:no\r\nTRIGGER:-P1DT30M\r\nEND:VALARM\r\nEND:VEVENT',
-    [
-      ...['Maths, with Ann', '2026年12月30日星期三 16:00–17:30', 'Room 3'],
-      ...['每 2 周 · 周三、最后一个周五 · 到2027年1月22日为止', '提前 1 天 30 分钟提醒'],
-    ],
-  ],
-  [
-    'trip.ics',
-    'BEGIN:VEVENT\nSUMMARY:Trip\nDTSTART;VALUE=DATE:20270102\nDTEND;VALUE=DATE:20270104\nRRULE:FREQ=YEARLY;BYSETPOS=1\nEND:VEVENT',
-    ['Trip', '2027年1月2日星期六 – 2027年1月3日星期日', 'FREQ=YEARLY;BYSETPOS=1'],
-  ],
-  [
-    'phone.vcf',
-    'BEGIN:VCARD\nN;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:=E6=9D=8E;=E9=\n=9B=B7;;;\nitem1.TEL;CELL:+86 138 0000\nBDAY:1990-05-01\nEND:VCARD',
-    ['李雷', '+86 138 0000', '生日：1990年5月1日星期二'],
-  ],
-])('%s is shown as what it says, and as its source', async (name, content, seen) => {
-  main.answers.readFile = () => text(content)
-  open(file(name))
-  for (const words of seen) expect(await screen.findByText(words)).toBeTruthy()
-  fireEvent.click(screen.getByText('源码'))
-  expect(await screen.findByText(/BEGIN:/)).toBeTruthy()
-})
-
 test('a letter for Word and a web page are shown as pages that greet no other server, and as their source', async () => {
   const shown: string[] = []
   Object.assign(main.answers, {
