@@ -47,7 +47,6 @@ test.each<[string, Scalar]>([
   ['REPLACE("13812345678",4,4,"****")', '138****5678'],
   ['TEXTJOIN(", ",TRUE,A2:A4)', 'Anna, Bob, 李雷'],
   ['RANK(B2,B2:B6)+LARGE(G2:G6,2)+MEDIAN(G2:G6)', 180],
-  ['SLOPE(B2:B6,G2:G6)+INTERCEPT(B:B,G:G)/RSQ(B2:B6,G2:G6)+FORECAST(80,B2:B6,G2:G6)', 91486.1881299358],
   ['ROUND(PMT(0.05/12,360,300000),2)', -1610.46],
   ['SEARCH("?*b","Anna and Bob")&COUNTIF(A2:A6,"*n?a")&COUNTIF(A2:A6,"a*n*n*a")', '122'],
   ['EOMONTH(B6,0)&" "&EDATE(B6,12)&" "&ISOWEEKNUM(B6)', '31 366 52'], // of an empty cell

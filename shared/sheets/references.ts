@@ -72,6 +72,16 @@ export function changeReferences(formula: string, change: ChangeArea): string {
     .join('')
 }
 
+/** The ranges that a formula speaks of. */
+export function rangesIn(formula: string): Area[] {
+  const found: Area[] = []
+  changeReferences(formula, area => {
+    found.push(area)
+    return area
+  })
+  return found
+}
+
 /** A formula as it reads after it was copied so many columns and rows on. */
 export function copiedFormula(formula: string, right: number, down: number): string {
   return changeReferences(formula, (area, cells) => {

@@ -19,7 +19,6 @@ import {
   type Value,
 } from '../values'
 import { average, conditionFunctions, sum } from './conditions'
-import { lineFunctions } from './fitted-lines'
 import { lookupFunctions } from './lookups'
 import { moneyFunctions } from './money'
 
@@ -209,7 +208,6 @@ export const functionsOfMany: Record<string, FunctionOfMany> = {
     ]),
   ),
   ...conditionFunctions,
-  ...lineFunctions,
   ...lookupFunctions,
   ...moneyFunctions,
   COUNT: (evaluation, inner) =>

@@ -1,5 +1,5 @@
 import { type Area, columnName, lastRow } from '../../../../shared/sheets/formula'
-import { cellsText, changeReferences, copiedFormula } from '../../../../shared/sheets/references'
+import { cellsText, copiedFormula, rangesIn } from '../../../../shared/sheets/references'
 import { CellError, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
@@ -83,14 +83,7 @@ function contentsOf(value: string, { areas, condition }: SheetRule, sheet: Sheet
 /** A formula for a whole column is written for the first row of its list: `=E4*2` is no matter of the titles above row 4. */
 function belowTitles(bounded: Area, { top, bottom }: Area, formula: string): Area {
   if (top > 0 || bottom < lastRow) return bounded
-  const rowsIn = (formula: string) => {
-    const rows: number[] = []
-    changeReferences(formula, area => {
-      rows.push(area.sheet === undefined ? area.top : 0)
-      return area
-    })
-    return rows
-  }
+  const rowsIn = (formula: string) => rangesIn(formula).map(({ sheet, top }) => (sheet === undefined ? top : 0))
   const below = rowsIn(copiedFormula(formula, 0, 1))
   const moving = rowsIn(formula).filter((row, i) => row !== below[i])
   return { ...bounded, top: Math.min(bounded.bottom, Math.max(0, ...moving)) }
@@ -105,11 +98,5 @@ function formulasOn(changed: readonly Area[], sheet: Sheet): Set<Cell> {
 
 /** Whether a formula on the sheet needs cells there that are meant. */
 function speaksOf(formula: string, { name }: Sheet, isMeant: (area: Area) => boolean): boolean {
-  let isFound = false
-  changeReferences(formula, area => {
-    const isHere = area.sheet === undefined || area.sheet.toLowerCase() === name.toLowerCase()
-    isFound ||= isHere && isMeant(area)
-    return area
-  })
-  return isFound
+  return rangesIn(formula).some(area => (area.sheet ?? name).toLowerCase() === name.toLowerCase() && isMeant(area))
 }

@@ -1,4 +1,5 @@
 import { el, wrap } from '../../../../shared/office/write-xml'
+import { attributeOf } from '../../../../shared/office/xml'
 import { columnName } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
@@ -73,41 +74,53 @@ function lettersIn(text: string): number {
   return Math.max(...text.split('\n').map(line => line.replace(/[^\x00-\xff]/g, '00').length))
 }
 
-/** One element may speak of several columns: those beside this one keep what it says. */
+interface Columns {
+  min: number
+  max: number
+  /** What else is said of them. */
+  rest: string
+}
+
+/** One element may speak of several columns. */
+function columnsIn(xml: SheetXml): Columns[] {
+  return [...(xml.element('cols') ?? '').matchAll(/<col(\s[^<>]*?)\/?>/g)].map(([, attributes = '']) => ({
+    min: Number(attributeOf(attributes, 'min')),
+    max: Number(attributeOf(attributes, 'max')),
+    rest: attributes.replace(/\s(?:min|max)="\d+"/g, ''),
+  }))
+}
+
+/** Those beside this one keep what is said of them. */
 export function setWidth(xml: SheetXml, column: number, width: number): void {
   const place = column + 1
-  const old = [...(xml.element('cols') ?? '').matchAll(/<col\s([^<>]*)\/?>/g)].map(([, attributes = '']) => {
-    const [min = 0, max = 0] = ['min', 'max'].map(name =>
-      Number(new RegExp(`(?:^|\\s)${name}="(\\d+)"`).exec(attributes)?.[1]),
-    )
-    return { min, max, rest: attributes.replace(/(?:^|\s)(?:min|max)="\d+"|\/$/g, '').trim() }
-  })
-  const own = old.find(({ min, max }) => min <= place && max >= place)
-  const rest =
-    `${(own?.rest ?? '').replace(/(?:^|\s)(?:width|customWidth|bestFit|hidden)="[^"]*"/g, '')} width="${width}" customWidth="1"`.trim()
-  const others = old.flatMap(one => {
-    if (one !== own) return one
+  const all = columnsIn(xml).flatMap(one => {
+    if (one.min > place || one.max < place) return one
+    const own = one.rest.replace(/\s(?:width|customWidth|bestFit|hidden)="[^"]*"/g, '')
     return [
       { ...one, max: place - 1 },
+      { min: place, max: place, rest: own },
       { ...one, min: place + 1 },
-    ].filter(({ min, max }) => min <= max)
+    ]
   })
-  const all = [...others, { min: place, max: place, rest }].sort((a, b) => a.min - b.min)
-  xml.put('cols', wrap('cols', ...all.map(({ min, max, rest }) => `<col min="${min}" max="${max}" ${rest}/>`)))
+  if (!all.some(({ min }) => min === place)) all.push({ min: place, max: place, rest: '' })
+  const written = all
+    .filter(({ min, max }) => min <= max)
+    .sort((a, b) => a.min - b.min)
+    .map(({ min, max, rest }) => {
+      return `<col min="${min}" max="${max}"${rest}${min === place ? ` width="${width}" customWidth="1"` : ''}/>`
+    })
+  xml.put('cols', wrap('cols', ...written))
 }
 
 /** Columns that were there before are as wide as someone wanted them, but a number that doesn't fit can't be read. */
 export function makeRoom({ xml }: Sheet, cell: Cell, { styles, strings }: WorkbookFile): void {
   const stored = storedText(cell, strings)
   if (!stored || !isNumberCell(cell)) return
-  const at = (attributes: string, name: string) =>
-    Number(new RegExp(`\\b${name}="([\\d.]+)"`).exec(attributes)?.[1] ?? 0)
-  const columns = [...(xml.element('cols') ?? '').matchAll(/<col\s[^<>]*>/g)].map(([column]) => column)
-  const own = columns.find(column => at(column, 'min') <= cell.column + 1 && at(column, 'max') > cell.column) ?? ''
-  if (/\shidden="(?:1|true)"/.test(own)) return
-  const width = at(own, 'width') || at(xml.element('sheetFormatPr') ?? '', 'defaultColWidth') || 8.43
+  const { rest = '' } = columnsIn(xml).find(({ min, max }) => min <= cell.column + 1 && max > cell.column) ?? {}
+  const usual = attributeOf(xml.element('sheetFormatPr')?.slice(14) ?? '', 'defaultColWidth') ?? 8.43
   const format = styles.formatOf(styleOf(cell))
   const text = format === 'General' ? String(Math.trunc(Number(stored))) : formatNumber(Number(stored), format) // decimals give way
   const needed = lettersIn(text ?? stored) + 2
-  if (needed > width) setWidth(xml, cell.column, needed)
+  const isHidden = /\shidden="(?:1|true)"/.test(rest)
+  if (!isHidden && needed > Number(attributeOf(rest, 'width') ?? usual)) setWidth(xml, cell.column, needed)
 }

@@ -1,5 +1,5 @@
-import { type Area, areaOf, columnName, piecesOf } from '../../../../shared/sheets/formula'
-import { changeReferences, copiedFormula, movedArea } from '../../../../shared/sheets/references'
+import { columnName } from '../../../../shared/sheets/formula'
+import { changeReferences, copiedFormula, movedArea, rangesIn } from '../../../../shared/sheets/references'
 import { linesBetween } from '../../../../shared/sheets/sheet-text'
 import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
@@ -57,10 +57,8 @@ const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
 export function sumsUp(row: readonly string[], place: number): boolean {
   const isOfOwnColumn = (text: string, column: number) =>
     text.startsWith('=') &&
-    piecesOf(text.slice(1))?.some(piece => {
-      if (piece.kind !== 'area' || piece.sheet) return false
-      const { left, top, right, bottom } = areaOf(piece.cells)
-      return left <= column && column <= right && top < bottom && bottom < place
+    rangesIn(text.slice(1)).some(({ sheet, left, top, right, bottom }) => {
+      return !sheet && left <= column && column <= right && top < bottom && bottom < place
     })
   return isTotal(row) || (row.some(isOfOwnColumn) && !row.some(isNumber))
 }
@@ -174,15 +172,14 @@ export class RowWriter {
     const columns = reckoning.filter(isOpen)
     this.copyFormulas(columns, before, source, made.slice(0, more))
     // A running balance goes through the new rows.
-    for (const [row, other] of above && below && more > 0
-      ? ([
-          [above, below],
-          [below, above],
-        ] as const)
-      : []) {
-      const isCut = (column: number) => runsOn.includes(column) && this.needs(row, column, other)
-      this.copyFormulas(columns.filter(isCut), before, source, [row])
-    }
+    if (!above || !below || more === 0) return
+    const isCut = (column: number) => this.needs(above, column, below) || this.needs(below, column, above)
+    this.copyFormulas(
+      columns.filter(column => runsOn.includes(column) && isCut(column)),
+      before,
+      source,
+      [above, below],
+    )
   }
 
   /** A formula only makes place for another one. */
@@ -219,12 +216,8 @@ export class RowWriter {
   /** Whether the formula of a row speaks of another row. */
   private needs(row: Row, column: number, other: Row): boolean {
     const cell = row.cells.find(cell => cell.column === column)
-    let isFound = false
-    changeReferences((cell && formulaOf(cell)?.text) ?? '', area => {
-      isFound ||= !area.sheet && area.top === other.number - 1 && area.bottom === area.top
-      return area
-    })
-    return isFound
+    const areas = rangesIn((cell && formulaOf(cell)?.text) ?? '')
+    return areas.some(({ sheet, top, bottom }) => !sheet && top === other.number - 1 && bottom === top)
   }
 
   /** Where both rows reckon in the same way. */
@@ -247,11 +240,7 @@ export class RowWriter {
       const [old, now] = [before, source].map(({ cells }) => cells.find(cell => cell.column === column))
       const formula = now && formulaOf(now)
       if (!old || !formula) continue
-      const areas: Area[] = []
-      changeReferences(formulaOf(old)?.text ?? '', area => {
-        areas.push(area)
-        return area
-      })
+      const areas = rangesIn(formulaOf(old)?.text ?? '')
       const text = changeReferences(formula.text, (area, cells) => {
         const own = areas.shift()
         return own && !/\$\d/.test(cells) ? own : area

@@ -1,5 +1,5 @@
 import { type Area, areaOf, columnName } from '../../../../shared/sheets/formula'
-import { cellsText, changeReferences } from '../../../../shared/sheets/references'
+import { cellsText, changeReferences, rangesIn } from '../../../../shared/sheets/references'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { formulaOf, rewordFormula } from '../formulas/cell-formulas'
@@ -30,12 +30,11 @@ export async function sortRows(
   for (const row of order) {
     for (const cell of row.cells) {
       if (beside.has(cell.column)) continue
-      changeReferences(formulaOf(cell)?.text ?? '', area => {
+      for (const area of rangesIn(formulaOf(cell)?.text ?? '')) {
         const isWhole = area.top <= first - 1 && area.bottom >= last - 1
         const isHere = !area.sheet || area.sheet === sheet.name
         if (isHere && isWithin(area) && !isWhole && !isOwn(area, row)) staying.add(cell.column)
-        return area
-      })
+      }
     }
   }
   for (const column of staying) {
