@@ -108,6 +108,17 @@ Rug | 5 €
   expect((await visit(html)).outline).toBe(lines)
 })
 
+test('words that stand in no box are told, and a long text is cut by the room that there is', async () => {
+  const { tab, outline } = await visit('Saved.<br>Your order is <b>on its way</b>.<button>Back</button>')
+  expect(outline).toMatch(/^Saved\. Your order is \.\non its way\n\[1\] button "Back"$/)
+  const words = 'Nobody stops reading here. '.repeat(100).trim()
+  await tab.page.run(`document.body.innerHTML = ${JSON.stringify(`<p>${words}</p><table><td>${words}</table>`)}`)
+  const lengths = async (budget: number) =>
+    (await askPage(tab, 'snapshot', budget)).text.match(/Nobody.*/g)?.map(({ length }) => length)
+  expect(await lengths(12_000)).toEqual([2699, 2699])
+  expect(await lengths(1000)).toEqual([1000])
+})
+
 test('numbers stay with their elements, are never given again, and begin anew with the next page', async () => {
   const { tab, act, web } = await visit('<button id="a">A</button><button>B</button>')
   await tab.page.run('a.outerHTML = "<button>C</button>"')

@@ -1,3 +1,4 @@
+import { ellipsize } from '../../../shared/basics/values'
 import { controlLine } from './control-line'
 import {
   actionable,
@@ -26,6 +27,8 @@ const cells = 'td, th, [role=cell], [role=gridcell], [role=columnheader], [role=
 const struckOut = 's, del, strike'
 const onlySeparators = /^[\s|·•,，、/›»:：*]*$/
 const deepestIndent = 6
+/** So much of a text is told even where the budget ends. */
+const leastText = 300
 /** Some pages keep all that the user does in their address. */
 const longestAddress = 2000
 /** A frame that is smaller shows nothing: it counts visitors. */
@@ -34,7 +37,8 @@ const leastFrame = 20
 export function snapshot(budget: number): PageSnapshot {
   const root: HTMLElement | null = document.body ?? document.documentElement
   const outline = new Outline()
-  if (root) outline.tell(piecesIn(root), 0) // a page that has only begun to arrive has none
+  // A page that has only begun to arrive has none. Its own words are told like those of any box.
+  if (root) outline.tell([{ element: root, role: '', isControl: false, pieces: piecesIn(root), holdsMore: true }], 0)
   const text = `${headLines().join('\n')}\n\n${outline.written(budget).join('\n')}`
   return { text, refs: outline.refs, url: location.href, title: document.title }
 }
@@ -42,7 +46,7 @@ export function snapshot(budget: number): PageSnapshot {
 interface Line {
   /** How far it is from the screen: below 0 above it, 0 on it. */
   distance: number
-  write(): string
+  write(room: number): string
   text?: string
 }
 
@@ -56,7 +60,7 @@ class Outline {
 
   private tellOne(piece: Piece, depth: number): void {
     const { element, role, isControl, pieces, holdsMore } = piece
-    const add = (write: () => string) => this.add(element, depth, write)
+    const add = (write: Line['write']) => this.add(element, depth, write)
     if (isControl) {
       const ref = refOf(element)
       this.refs++
@@ -77,11 +81,11 @@ class Outline {
       if (text) add(() => `${'#'.repeat(level)} ${text}`)
       if (holdsMore) this.tell(pieces, depth) // the results of a search are links in headings
     } else if (element.matches(textBlocks) && !holdsMore) {
-      this.addText(piece.element, depth, clip(markedText(element), 300))
+      this.addText(element, depth, wholeOf(markedText(element)))
     } else if (element.matches(rows)) {
       this.tellRow(cellsIn(pieces), depth)
     } else {
-      this.addText(element, depth, clip(ownText(element), 240))
+      this.addText(element, depth, wholeOf(ownText(element)))
       this.tell(pieces, element.matches(groups) || element.shadowRoot ? depth + 1 : depth)
     }
   }
@@ -100,7 +104,7 @@ class Outline {
         this.tellOne(piece, depth)
         continue
       }
-      const text = clip(markedText(element) || pictureIn(element), 300)
+      const text = wholeOf(markedText(element) || pictureIn(element))
       if (element.matches(gridCells)) {
         this.refs++
         texts.push(`[${refOf(element)}] ${text}`.trim())
@@ -111,13 +115,17 @@ class Outline {
   }
 
   private addText(element: HTMLElement, depth: number, text: string): void {
-    if (!onlySeparators.test(text)) this.add(element, depth, () => (element.closest(struckOut) ? `~~${text}~~` : text))
+    if (onlySeparators.test(text)) return
+    this.add(element, depth, room => {
+      const told = ellipsize(text, Math.max(room, leastText))
+      return element.closest(struckOut) ? `~~${told}~~` : told
+    })
   }
 
-  private add(element: HTMLElement, depth: number, write: () => string): void {
+  private add(element: HTMLElement, depth: number, write: Line['write']): void {
     const { top, bottom } = element.getBoundingClientRect()
     const distance = bottom < 0 ? bottom : Math.max(0, top - innerHeight)
-    this.lines.push({ distance, write: () => '  '.repeat(Math.min(depth, deepestIndent)) + write() })
+    this.lines.push({ distance, write: room => '  '.repeat(Math.min(depth, deepestIndent)) + write(room) })
   }
 
   /** All that is on the screen, then what is nearest to it. A line that finds no room is never written. */
@@ -125,7 +133,7 @@ class Outline {
     let length = 0
     for (const line of [...this.lines].sort((a, b) => hurry(a) - hurry(b))) {
       if (length > budget) break
-      line.text = line.write()
+      line.text = line.write(budget - length)
       length += line.text.length + 1
     }
     return [...this.withGaps()]
@@ -145,6 +153,8 @@ class Outline {
     }
   }
 }
+
+const wholeOf = (text: string) => clip(text, Number.POSITIVE_INFINITY)
 
 /** People read on more often than back. */
 const hurry = ({ distance }: Line) => (distance < 0 ? -3 * distance : distance)
