@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { activeElement, codeEditors, gridCells, pageToWrite, shownText } from './elements'
+import { activeElement, codeEditors, gridCells, holdsMiddleOf, pageToWrite, shownText } from './elements'
 import type { PageAgent } from './records'
 import { elementOf } from './refs'
 
@@ -7,7 +7,7 @@ const ends = { top: -1e9, bottom: 1e9 }
 
 export const prepareType: PageAgent['prepareType'] = (ref, append) => {
   const named = elementOf(ref)
-  const element = named?.matches(gridCells) ? activeElement() : named // a cell has opened its field
+  const element = named?.matches(gridCells) ? fieldOf(named) : named
   if (!(element instanceof HTMLElement)) return false
   if (element.matches(codeEditors)) {
     pressInEditor(append ? 'end' : 'all')
@@ -22,6 +22,12 @@ export const prepareType: PageAgent['prepareType'] = (ref, append) => {
   // The click before has left the caret in the middle of what is there.
   if (append) selection?.modify('move', 'forward', 'documentboundary')
   return true
+}
+
+/** What a cell has opened to be written in, which may lie above it. Null when another one has the keyboard. */
+function fieldOf(cell: Element): Element | null {
+  const field = activeElement()
+  return field && (cell.contains(field) || holdsMiddleOf(field, cell)) ? field : null
 }
 
 /** The page that has the caret: the editor's own, where that stands in a frame. */

@@ -132,7 +132,9 @@ function locationOf(element: HTMLElement): ElementLocation {
     type,
     href: hrefOf(element),
     password: type === 'password',
-    readOnly: element.matches(':is(a, button, input, select, textarea, [role=combobox]):not(:read-write)'),
+    readOnly: element.matches(
+      ':is(a, button, input, select, textarea, [role=combobox], [role=slider]):not(:read-write)',
+    ),
     isCell: element.matches(gridCells),
     form: formFacts(element),
     covered: '',

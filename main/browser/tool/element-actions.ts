@@ -87,7 +87,7 @@ export const type: Action = async call => {
   const { tab, args, signal } = call
   const text = asText(args.text)
   const clears = args.text === '' && args.append !== true
-  const field = await findField(call, text)
+  const field = await findField(call)
   const form = field.tag === 'input' && lookUp(pickerForms, field.type)
   let written = field
   if (form && (text || clears)) await fill(call, text.trim(), form)
@@ -114,13 +114,13 @@ async function write(tab: BrowserCall['tab'], text: string): Promise<void> {
   if (!(await askPage(tab, 'paste', text))) await tab.insertText(text)
 }
 
-async function findField({ tab, args, show }: BrowserCall, text: string): Promise<ElementLocation> {
+async function findField({ tab, args, show }: BrowserCall): Promise<ElementLocation> {
   const ref = refIn(args)
   const field = await askPage(tab, 'locate', ref)
   if (!field) throw missing(args, takeSnapshot)
   show({ target: field.name })
   refusePassword(field, `[${ref}]`)
-  show({ text: ellipsize(text, 60) })
+  show({ text: ellipsize(asText(args.text), 60) })
   if (field.covered) throw covered(`[${ref}] is covered by "${field.covered}" — deal with that first.`)
   return field
 }
@@ -137,14 +137,14 @@ async function focusField(call: BrowserCall, field: ElementLocation): Promise<El
   const ref = refIn(args)
   const place = takesText(field) ? field : await allowedClick(call, field)
   await tab.clickAt(place)
-  if (field.isCell) await tab.clickAt(place, 2)
+  if (field.isCell) await tab.clickAt(await findField(call), 2) // the first click may have moved the rows
   await sleep(120, null, { signal })
   if (!(await askPage(tab, 'prepareType', ref, args.append === true))) throw missing(args, takeSnapshot)
   const focused = await askPage(tab, 'focused') // the page may have handed the keyboard on
   refusePassword(focused, `[${ref}]`)
   const written = focused ?? field
   if (!written.readOnly && (!field.isCell || takesText(written))) return written
-  const instead = 'for a dropdown use select, for a file ask_user'
+  const instead = 'for a dropdown use select, for a slider press its arrow keys, for a file ask_user'
   throw new ActionFailure(`[${ref}] "${field.name}" takes no typed text (${instead}).`, translate('这里不能输入'))
 }
 

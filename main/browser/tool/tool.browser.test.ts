@@ -160,13 +160,35 @@ describe.concurrent('typing', () => {
     expect(await tab.page.run('cell.textContent')).toBe('Zoë B.')
   })
 
+  test('a cell is written in where it stands after the click that opens it has moved the rows', async () => {
+    const { tab, act } = await visit(`<table role="grid" id="grid">${['Ann', 'Bob', 'Cem']
+      .map(name => `<tr><td role="gridcell" tabindex="-1" style="height: 30px">${name}`)
+      .join('')}</table><script>
+      const bar = '<tr><td style="height: 30px">1 row chosen'
+      grid.addEventListener('click', () => grid.rows.length > 3 || grid.insertAdjacentHTML('afterbegin', bar))
+      grid.ondblclick = ({ target }) => {
+        target.innerHTML = '<input>'
+        target.firstChild.onkeydown = ({ key }) => key === 'Enter' && target.replaceChildren(target.firstChild.value)
+        target.firstChild.focus()
+      }</script>`)
+    expect((await act('type', { ref: 2, text: 'Zoë' })).text).toMatch(/^Typed "Zoë" into .*Enter/)
+    expect(await tab.page.run('[...grid.rows].map(row => row.innerText.trim())')).toEqual([
+      '1 row chosen',
+      'Ann',
+      'Zoë',
+      'Cem',
+    ])
+  })
+
   test('a field with a picker takes a whole value; what takes none says so', async () => {
     const { tab, act } = await visit(`<input type="date" oninput="heard = this.value"><input type="range" max="10">
-      <input disabled><input type="file"><select><option>A</select><div role="combobox" tabindex="0">A</div>`)
+      <input disabled><input type="file"><select><option>A</select><div role="combobox" tabindex="0">A</div>
+      <div role="slider" tabindex="0" aria-valuenow="5">Price</div>`)
     expect((await act('type', { ref: 1, text: '2026-03-04' })).text).toMatch(/^Typed .*type=date value="2026-03-04"/s)
     expect(await tab.page.run('heard')).toBe('2026-03-04')
     for (const ref of [1, 2]) expect((await act('type', { ref, text: '70 %' })).text).toMatch(/^Error: .* a value like/)
-    for (const ref of [3, 4, 5, 6]) expect((await act('type', { ref, text: 'a' })).text).toMatch(/takes no typed text/)
+    for (const ref of [3, 4, 5, 6, 7])
+      expect((await act('type', { ref, text: 'a' })).text).toMatch(/takes no typed text/)
   })
 
   test('never goes into a password box, nor into what takes the place of a field', async () => {
