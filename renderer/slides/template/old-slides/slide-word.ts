@@ -51,8 +51,6 @@ export interface SlideWord {
   lead?: string
   /** Its first line, where that has a colour of its own. */
   heading?: string
-  /** What the style of a drawn shape gives them where they name none. */
-  inkOfShape?: string
   /** What the slide itself fills their placeholder with. */
   fill?: string
 }
@@ -128,7 +126,6 @@ function slideWord(
       ink,
       lead,
       heading: isHeaded ? children(first, 'r').map(textOf).join('').trim() : undefined,
-      inkOfShape: colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c,
       fill: placeholder && colorChild(child(shape, 'spPr', 'solidFill'), context.pal)?.c,
     },
   ]
