@@ -5,6 +5,7 @@ import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { roomForHtml } from './deck/room-for-html'
 import { showDrawing } from './drawings/show-drawing'
+import { templatePages } from './own-pages/list-pages'
 import { fillPdfForm } from './pdf/change/fill-form'
 import { joinPdfParts } from './pdf/change/join-parts'
 import { stampPdfPages } from './pdf/change/stamp'
@@ -16,6 +17,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   layout: layOut,
   show: showSlide,
   room: roomForHtml,
+  'template:pages': templatePages,
   standing: showStandingPage,
   pages: showPages,
   draw: showDrawing,

@@ -1,6 +1,7 @@
 import type { DeckSpec, DrawingKind, ThemeName } from './deck'
 import type { Box, LayoutResult, Size, TextElement } from './elements'
 import type { TemplateParts } from './template'
+import type { TemplatePage } from './template-pages'
 
 /** What the slides window does for the main process. After `show` and `draw` its page is photographed. */
 export interface SlidesJobs {
@@ -10,6 +11,8 @@ export interface SlidesJobs {
   show(job: { index: number; parts?: boolean }): ShownSlide
   /** Where html may stand on a page with a title, in points, and the colour of that. Null: nowhere. */
   room(job: { template: TemplateParts }): (Box & { titles?: string }) | null
+  /** What new slides can be made of. */
+  'template:pages'(job: { template: TemplateParts }): TemplatePage[]
   /** One of the template's own slides, by its path, as its people left it. */
   standing(job: { template: TemplateParts; slide: string }): void
   /** All slides below each other, to be printed. */

@@ -1,12 +1,9 @@
 import type { JobPayload } from '../../../shared/slides/jobs'
 import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
-import { pageLike, type TemplateParts } from '../../../shared/slides/template'
+import { pageLike, type TemplateParts, type TemplateSlide } from '../../../shared/slides/template'
 import { deckThemes } from '../../../shared/slides/themes'
 import { settleStage } from '../stage/settle'
 import { elementHtml, pageHtml } from '../stage/stage'
-import { sheetOf } from '../template'
-import { inheritedFrom, showPlaces, withOwnBoxes } from '../template/designs/inherited-looks'
-import { readBackground } from '../template/drawing/background'
 import { colorChild } from '../template/drawing/colors'
 import { fillChild } from '../template/drawing/paint'
 import { frameBox, groupMapping, type Mapping, nodeBox, slideMapping } from '../template/drawing/placement'
@@ -14,32 +11,29 @@ import { roomInShape } from '../template/drawing/room-in-shape'
 import { nodeElements } from '../template/drawing/shapes'
 import { pageColors } from '../template/drawing/text'
 import { type PartContext, paletteOfChart } from '../template/drawing/theme'
-import { readLayouts, underlay } from '../template/layouts'
 import {
   attribute,
   child,
   children,
   descendants,
-  flag,
+  firstOf,
   rootOf,
   rootOfSlide,
   withoutAlternatives,
 } from '../template/nodes'
-import { tableStyle } from '../template/old-slides/tables/tables'
-import { type Placeholder, placeholderOf, placeholdersOf } from '../template/placeholders'
+import { placeholderOf } from '../template/placeholders'
 import { standingChart } from './chart/chart'
 import { readChart } from './chart/read-chart'
+import { inheritedFrom, showPlace } from './inherited'
+import { countPage, openSheet, type Sheet } from './sheet'
 import { standingTable } from './table'
+import { tableStyle } from './table-style'
 import { type Inheritance, standingWords } from './words'
 
-type Slide = TemplateParts['slides'][number]
-
-interface Painter {
-  slide: Slide
-  template: TemplateParts
-  /** The places of its layout and of its master. */
-  above: Placeholder[][]
-  html(element: Parameters<typeof elementHtml>[0]): string
+/** A slide to be drawn from its XML. */
+export interface StandingSlide extends Sheet {
+  slide: Pick<TemplateSlide, 'charts' | 'chartParts' | 'diagrams' | 'rels'>
+  template: Pick<TemplateParts, 'size' | 'tableStyles' | 'media'>
 }
 
 export async function showStandingPage(job: JobPayload<'standing'>): Promise<void> {
@@ -49,79 +43,87 @@ export async function showStandingPage(job: JobPayload<'standing'>): Promise<voi
 /** One of the template's own slides, as its people left it. */
 export function standingPage({ template, slide: part }: JobPayload<'standing'>): string {
   const slide = template.slides.find(one => one.part === part)
-  const sheet = slide && sheetOf({ name: '', part: slide.layout, places: [] }, template)
-  const page = pageLike(template.size)
-  const layout = sheet && readLayouts(sheet, template.size, page).find(({ part }) => part === slide.layout)
   const root = slide && rootOfSlide(slide)
-  const cSld = child(root, 'cSld')
-  const drawn = child(cSld, 'spTree')
-  if (!sheet || !layout || !drawn) throw new Error(`no slide ${part}`)
-  const own = layout.sheets.find(one => one.part === layout.part)
-  const above = [placeholdersOf(own?.tree), placeholdersOf(child(rootOf(sheet.master.xml), 'cSld', 'spTree'))]
-  const context = { ...layout.context, rels: slide.rels }
-  const stage = { theme: deckThemes.clarity, page, templateMedia: template.media, partsOnly: false }
-  const html: Painter['html'] = element => elementHtml(element, stage, 0)
-  const ground = underlay(
-    readBackground(cSld, context) ?? layout.bg,
-    flag(root, 'showMasterSp') === false ? [] : layout.deco,
-  )
-  const tree = withOwnBoxes(drawn, above)
-  for (const field of descendants(tree, 'fld'))
-    if (attribute(field, 'type') === 'slidenum')
-      child(field, 't')?.replaceChildren(`${template.slides.indexOf(slide) + 1}`)
-  const painted = paintAll(children(tree), slideMapping(context.k), context, {
-    slide,
-    template,
-    above,
-    html,
-  })
-  return pageHtml([...ground.map(html), ...painted], stage)
+  const number = slide ? template.slides.indexOf(slide) + 1 : 0
+  const sheet = slide && openSheet(template, { ...slide, root }, number)
+  const tree = child(root, 'cSld', 'spTree')
+  if (!sheet || !tree) throw new Error(`no slide ${part}`)
+  countPage(tree, number)
+  return drawnPage(tree, { ...sheet, slide, template })
 }
 
-function paintAll(nodes: Element[], mapping: Mapping, context: PartContext, painter: Painter): string[] {
+/** The shapes of a slide on all that lies under them. */
+export function drawnPage(tree: Element, page: StandingSlide): string {
+  const stage = stageOf(page)
+  const painted = paintAll(children(tree), slideMapping(page.context.k), page.context, page)
+  return pageHtml([...page.under.map(element => elementHtml(element, stage, 0)), ...painted], stage)
+}
+
+const stageOf = ({ template: { size, media } }: StandingSlide) => ({
+  theme: deckThemes.clarity,
+  page: pageLike(size),
+  templateMedia: media,
+  partsOnly: false,
+})
+
+function paintAll(nodes: Element[], mapping: Mapping, context: PartContext, page: StandingSlide): string[] {
   return nodes.flatMap(withoutAlternatives).flatMap(node => {
     if (node.localName === 'grpSp') {
       const groupFill = fillChild(child(node, 'grpSpPr')) ?? context.groupFill
-      return paintAll(children(node), groupMapping(node, mapping), { ...context, groupFill }, painter)
+      return paintAll(children(node), groupMapping(node, mapping), { ...context, groupFill }, page)
     }
-    if (node.localName === 'graphicFrame') return frameHtml(node, mapping, context, painter)
-    return [...shapeHtml(node, mapping, context, painter), wordsHtml(node, mapping, context, painter)]
+    if (node.localName === 'graphicFrame') return frameHtml(node, mapping, context, page)
+    return [...shapeHtml(node, mapping, context, page), wordsHtml(node, mapping, context, page)]
   })
 }
 
-function shapeHtml(node: Element, mapping: Mapping, context: PartContext, { above, html }: Painter): string[] {
+function shapeHtml(node: Element, mapping: Mapping, context: PartContext, page: StandingSlide): string[] {
   const holder = node.ownerDocument.createElement('spTree')
   const shape = node.cloneNode(true) as Element
   holder.append(shape)
-  showPlaces(holder, above)
+  showPlace(shape, page.above)
   child(shape, 'txBody')?.remove()
-  return nodeElements(shape, mapping, context).map(html)
+  return nodeElements(shape, mapping, context).map(element => elementHtml(element, stageOf(page), 0))
 }
 
-function wordsHtml(node: Element, mapping: Mapping, context: PartContext, { above, template }: Painter): string {
-  const place = placeholderOf(node)
-  const box = nodeBox(node, mapping)
+export function wordsHtml(
+  node: Element,
+  mapping: Mapping,
+  context: PartContext,
+  { above, template }: StandingSlide,
+): string {
+  const from = inheritanceOf(node, context, above)
+  const box = firstOf(from.shapes, shape => nodeBox(shape, mapping))
   if (!box || !child(node, 'txBody')) return ''
-  const inherited = place ? inheritedFrom(place, above) : []
-  const shapes = [node, ...inherited]
+  const room = roomInShape(box, child(node, 'spPr', 'prstGeom'))
+  return standingWords(node, room, box.rot, from, context, template.media)
+}
+
+/** From where the words of a shape have what they don't say themselves. */
+export function inheritanceOf(
+  node: Element,
+  context: PartContext,
+  above: Sheet['above'],
+): Inheritance & { shapes: Element[] } {
+  const place = placeholderOf(node)
+  const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
   const kind = titleTypes.includes(place?.type ?? '')
     ? 'title'
     : place && !footTypes.includes(place.type)
       ? 'body'
       : 'other'
-  const from: Inheritance = {
+  return {
+    shapes,
     bodies: shapes.map(shape => child(shape, 'txBody', 'bodyPr')),
     near: level => shapes.map(shape => child(shape, 'txBody', 'lstStyle', level)),
     far: level => [child(context.textStyles, `${kind}Style`, level)],
     color: colorChild(child(node, 'style', 'fontRef'), context.pal)?.c,
   }
-  const room = roomInShape(box, child(node, 'spPr', 'prstGeom'))
-  return standingWords(node, room, box.rot, from, context, template.media)
 }
 
 /** A table, a chart or a diagram. */
-function frameHtml(node: Element, mapping: Mapping, context: PartContext, painter: Painter): string[] {
-  const { slide, template } = painter
+function frameHtml(node: Element, mapping: Mapping, context: PartContext, page: StandingSlide): string[] {
+  const { slide, template } = page
   const box = frameBox(node, mapping)
   const [table] = descendants(node, 'tbl')
   const id = child(table, 'tblPr', 'tableStyleId')?.textContent?.trim()
@@ -129,16 +131,19 @@ function frameHtml(node: Element, mapping: Mapping, context: PartContext, painte
     return [standingTable(table, box, tableStyle(rootOf(template.tableStyles ?? ''), id), context, template.media)]
   const [reference] = descendants(node, 'chart')
   if (reference) return chartHtml(partOf(reference, slide), box, context, slide)
-  if (descendants(node, 'relIds').length === 0) return []
-  const diagrams = descendants(rootOfSlide(slide) as Element, 'relIds')
-  const order = diagrams.findIndex(one => attribute(one, 'r:dm') === attribute(descendants(node, 'relIds')[0], 'r:dm'))
-  const tree = child(rootOf(slide.diagrams?.[order] ?? ''), 'spTree')
+  const [diagram] = descendants(node, 'relIds')
+  const drawn = diagram && slide.diagrams?.[diagramsOf(slide).indexOf(attribute(diagram, 'r:dm') ?? '')]
+  const tree = child(rootOf(drawn ?? ''), 'spTree')
   const { x, y } = frameBox(node, place => place)
   const inFrame: Mapping = place => mapping({ ...place, x: place.x + x, y: place.y + y })
-  return paintAll(children(tree), inFrame, context, painter)
+  return paintAll(children(tree), inFrame, context, page)
 }
 
-function partOf(reference: Element, { rels }: Slide): string {
+/** Their data, by relationship id. */
+const diagramsOf = ({ rels }: StandingSlide['slide']) =>
+  Object.keys(rels).filter(id => /\/diagrams\/data/.test(rels[id] ?? ''))
+
+function partOf(reference: Element, { rels }: StandingSlide['slide']): string {
   const id = [...reference.attributes].find(({ name }) => name.endsWith(':id'))?.value ?? ''
   return rels[id] ?? ''
 }
@@ -147,7 +152,7 @@ function chartHtml(
   part: string,
   box: Parameters<typeof standingChart>[1],
   context: PartContext,
-  slide: Slide,
+  slide: StandingSlide['slide'],
 ): string[] {
   const root = rootOf(slide.charts?.[slide.chartParts?.indexOf(part) ?? -1] ?? '')
   const pal = root ? paletteOfChart(root, context.pal) : context.pal

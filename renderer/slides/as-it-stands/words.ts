@@ -2,20 +2,17 @@ import { lookUp } from '../../../shared/basics/look-up'
 import type { Box } from '../../../shared/slides/elements'
 import { sansFont } from '../../../shared/slides/fonts'
 import { namedMarkFont } from '../../../shared/slides/paragraphs'
-import type { LevelLook } from '../../../shared/slides/template-designs'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { withFaces } from '../deck/template-theme'
-import { tabOf } from '../layouts/design/place-paragraphs'
 import { counted } from '../layouts/values/numerals'
 import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '../markup'
 import { usualPitch } from '../stage/lowered'
-import { withTab } from '../stage/tabs'
-import { readLevel } from '../template/designs/place-look'
-import { asLevel } from '../template/designs/slide-words'
+import { type TabStop, withTab } from '../stage/tabs'
 import { schemeColor } from '../template/drawing/colors'
 import { anchorOf, colorOf, insideInsets, pageColors, textOf } from '../template/drawing/text'
 import type { PartContext } from '../template/drawing/theme'
 import { attribute, child, children, firstOf, type Node, share, whole } from '../template/nodes'
+import { asLevel, type LevelLook, readLevel } from './levels'
 
 /** From where words have what they don't say themselves. */
 export interface Inheritance {
@@ -84,7 +81,7 @@ export function paragraphsOf(
   const fit = firstOf(from.bodies, body => child(body, 'normAutofit'))
   const setting = { ...from, context, media, scale: share(fit, 'fontScale') || 1 }
   const paragraphs = children(child(shape, 'txBody'), 'p')
-  const looks = paragraphs.map(paragraph => lookOf(shape, paragraph, children(paragraph, 'r', 'fld')[0], setting))
+  const looks = paragraphs.map(paragraph => lookOf(paragraph, children(paragraph, 'r', 'fld')[0], setting))
   const closer = 1 - share(fit, 'lnSpcReduction')
   let count = 0
   const written = paragraphs.map((paragraph, i) => {
@@ -92,7 +89,7 @@ export function paragraphsOf(
     count = look.mark?.counting ? count + 1 : 0
     const runs = children(paragraph, 'r', 'fld', 'br').map(run => ({
       text: run.localName === 'br' ? '\n' : textOf(run),
-      look: run.localName === 'br' ? undefined : lookOf(shape, paragraph, run, setting),
+      look: run.localName === 'br' ? undefined : lookOf(paragraph, run, setting),
       raised: whole(child(run, 'rPr'), 'baseline') ?? 0,
     }))
     const tab = tabOf(look, look.indent)
@@ -120,11 +117,15 @@ export function paragraphsOf(
   return { html: isEmpty ? '' : written.join(''), align: looks[0]?.align ?? 'l' }
 }
 
+/** From where its lines begin to where they go on after a tab, or end. */
+const tabOf = ({ tabAt, endsAtTab }: LevelLook, start: number): TabStop =>
+  tabAt > start ? { tab: tabAt - start, ...(endsAtTab && { endsAtTab }) } : {}
+
 /** What a run looks like, and its paragraph. */
-function lookOf(shape: Element, paragraph: Element, run: Node, setting: Setting): LevelLook {
+function lookOf(paragraph: Element, run: Node, setting: Setting): LevelLook {
   const { near, far, color, bold, context, media, scale } = setting
   const name = `lvl${1 + (whole(child(paragraph, 'pPr'), 'lvl') ?? 0)}pPr`
-  const own = [asLevel(shape, { paragraph, run: run ?? endOf(paragraph) }), ...near(name)]
+  const own = [asLevel(paragraph, run ?? endOf(paragraph)), ...near(name)]
   const levels = [...own, ...far(name)]
   const look = readLevel(
     levels.map(level => ({ level, rels: context.rels })),
@@ -142,6 +143,10 @@ function lookOf(shape: Element, paragraph: Element, run: Node, setting: Setting)
     underline: look.underline || isLink,
   }
 }
+
+/** In points of our page. */
+export const sizeOfRun = (run: Element, from: Inheritance, context: PartContext) =>
+  lookOf(run.parentElement as Element, run, { ...from, context, media: {}, scale: 1 }).size
 
 /** As a run: what would be written there has its look. */
 function endOf(paragraph: Element): Node {
@@ -186,7 +191,7 @@ function lettersIn({ color, bold, italic, underline, caps, letter, face }: Level
 function markHtml({ mark, markAt, size, color }: LevelLook, count: number): string {
   if (!mark) return ''
   const place = { position: 'absolute', left: markAt, 'font-size': size * mark.scale, color: mark.color ?? color }
-  if (mark.picture) return tag('img', { src: mark.picture.src, style: css({ ...place, height: 0.7 * size }) })
+  if (mark.picture) return tag('img', { src: mark.picture, style: css({ ...place, height: 0.7 * size }) })
   // As English: a Chinese face would draw a dot as large as a letter.
   const style = css({ ...place, 'font-family': namedMarkFont(mark.typeface).css })
   return tag('span', { lang: 'en', style }, escapeHtml(mark.counting ? counted(count, mark.counting) : mark.text))

@@ -10,6 +10,7 @@ import { GroundPainter } from '../look/ground-painter'
 import { lookOver } from '../look/look-over'
 import { tellOfOldTalk } from '../look/old-talk'
 import { css, tag } from '../markup'
+import { fillPages } from '../own-pages/fill-pages'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage, sourceOf } from '../stage/stage'
@@ -41,8 +42,9 @@ export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
   const templateMedia = template?.media ?? {}
   const sizing = mediaSizes(media, address => sourceOf(address, { templateMedia }))
   const [sizes, drawings] = await Promise.all([sizing, drawDiagrams(media.mermaid, theme), warmMathFonts()])
+  const filled = template && fillPages(deck, template, sizes)
   const html = await importHtmlSlides(deck, theme, page, designs)
-  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
+  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs, filled })
   await lookOver(laid, deck, painter)
   if (template) tellOfOldTalk(laid, deck, template)
   tellOfIcons(laid, deck, faults)

@@ -6,9 +6,11 @@ import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, DesignFrame } from '../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import type { FilledSlide } from '../own-pages/fill-page'
 import { chooseFrame, contentFrameOf, headedByTalk } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
 import { Turns } from './design/turns'
+import { filledSlide } from './filled-slide'
 import { isDrawnByHand } from './free/drawn-by-hand'
 import { withOneFoot } from './house/house-feet'
 import { asHousePage, designOf, type HousePage } from './house/house-page'
@@ -38,6 +40,8 @@ export interface LayoutOptions {
   html: ReadonlyMap<number, ImportedSlide>
   template?: TemplateFrames
   designs?: DeckDesigns
+  /** The slides that are made of the template's own pages, by their place in the deck. */
+  filled?: ReadonlyMap<number, FilledSlide>
   today?: Date
 }
 
@@ -46,7 +50,7 @@ export function layoutDeck(
   deck: DeckSpec,
   theme: DeckTheme,
   sizes: LayoutContext['sizes'],
-  { page, drawings, html, template, designs, today = new Date() }: LayoutOptions,
+  { page, drawings, html, template, designs, filled, today = new Date() }: LayoutOptions,
 ): LayoutResult {
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
@@ -101,6 +105,7 @@ export function layoutDeck(
       const notes: string[] = []
       const copies = frame?.copy ? [frame.copy] : []
       const tellIn = (list: string[]) => (text: string) => list.push(`slide ${i + 1} (${written.layout}): ${text}`)
+      const made = filled?.get(i)
       const inFrame = {
         frame: clearOfLine(design || !down ? frame : frame && withHeadingLower(frame, down), slide),
         contentFrame: contentFrameOf(slide, frame, page),
@@ -112,7 +117,10 @@ export function layoutDeck(
         warn: tellIn(warnings),
         explain: tellIn(notes),
       }
-      const laid = wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame })
+      if (made) copies.push(made.page.copy)
+      const laid = made
+        ? filledSlide(made, slide, { ...shared, ...own, ...inFrame })
+        : wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame })
       return { frame, warnings: lacksRoom(warnings) ?? warnings, notes, copies, laid }
     }
     const date = design?.date && { ...design.date.box, words: template?.content.date?.words ?? design.date.sample }

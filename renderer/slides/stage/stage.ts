@@ -71,7 +71,8 @@ export function renderStage(slide: LaidSlide, stage: StageOptions): string {
   // Commas of Taiwan stand at another place than those of China, and Turkish has capitals of its own.
   const said = languagesIn([slide]).main
   const main = said.startsWith('zh-') ? (stage.chinese ?? said) : said
-  return pageHtml(elements, stage, hasOtherLetters.test(main) ? undefined : main)
+  const under = slide.filled && !stage.partsOnly ? [slide.filled.html] : []
+  return pageHtml([...under, ...elements], stage, hasOtherLetters.test(main) ? undefined : main)
 }
 
 export function elementHtml(element: SlideElement, stage: StageOptions, index: number): string {

@@ -1,0 +1,170 @@
+import type { BulletItem, PlaceContent, SlideOf } from '../../../shared/slides/deck'
+import type { Box, Size } from '../../../shared/slides/elements'
+import { footTypes } from '../../../shared/slides/own-layouts'
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { FilledPage, PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
+import { countPage } from '../as-it-stands/sheet'
+import { drawnPage } from '../as-it-stands/standing-page'
+import { linesIn } from '../template/drawing/text'
+import { attribute, child, children, descendants, flag, rootOfSlide } from '../template/nodes'
+import { placeholderOf } from '../template/placeholders'
+import { makeSmaller, measureWords, scaleToFit } from './fit-words'
+import { make, type OpenPage, openPage, shapesIn } from './page-tree'
+import { linesOf, writeLines } from './write-lines'
+
+/** What a slide has besides its own words. */
+export interface PageFacts {
+  number: number
+  footer: string
+  date: string
+  /** The sizes of pictures by address, and where a browser finds them. */
+  sizes: ReadonlyMap<string, Size>
+  sourceOf(address: string): string
+}
+
+export interface FilledSlide {
+  page: FilledPage
+  /** The path of its layout. */
+  part: string
+  /** Charts, tables and the like, which are drawn over the page where the old ones were. */
+  drawn: { box: Box; content: PlaceContent }[]
+}
+
+/** Makes a new slide of a page: what stood in its places gives way to what the slide says. */
+export function fillPage(
+  template: TemplateParts,
+  source: TemplatePage,
+  slide: SlideOf<'design'>,
+  facts: PageFacts,
+): FilledSlide | undefined {
+  const page = openPage(template, source, facts.number)
+  if (!page) return undefined
+  const shapes = shapesIn(page.tree)
+  const rest = source.places.filter(({ kind }) => kind !== 'title')
+  const drawn: FilledSlide['drawn'] = []
+  const written: { shape: Element; place: PagePlace; scale: number }[] = []
+  for (const place of source.places) {
+    const shape = shapes[place.order]
+    const content = place.kind === 'title' ? { text: slide.title } : slide.places?.[rest.indexOf(place)]
+    if (!shape) continue
+    const words = content && !('layout' in content) ? wordsOf(content) : undefined
+    const picture = content && 'image' in content ? content.image : undefined
+    if (words && child(shape, 'txBody')) {
+      const old = measureWords(shape, page)
+      writeLines(shape, linesOf(words))
+      written.push({ shape, place, scale: scaleToFit(shape, old, page) })
+    } else if (picture && place.kind === 'picture') showPicture(shape, picture, place.box, page, facts)
+    else {
+      shape.remove()
+      if (content && Object.keys(content).length > 0) drawn.push({ box: place.box, content })
+    }
+  }
+  // What was alike stays alike.
+  for (const { shape, place, scale } of written) {
+    const alike = written.filter(other => isLike(place, other.place)).map(other => other.scale)
+    makeSmaller(shape, Math.min(scale, ...alike), page)
+  }
+  writeFeet(page, facts)
+  return { page: finished(page, source, facts), part: source.layout, drawn }
+}
+
+const isLike = ({ kind, box }: PagePlace, other: PagePlace) =>
+  kind === other.kind && Math.abs(box.w - other.box.w) < 4 && Math.abs(box.h - other.box.h) < 4
+
+function wordsOf(content: PlaceContent): BulletItem[] | undefined {
+  if ('layout' in content) return undefined
+  const { bullets, text } = content
+  return bullets ?? (text ? [text] : undefined)
+}
+
+/** The footer, the day and the number. */
+function writeFeet({ tree, context }: OpenPage, { number, footer, date }: PageFacts): void {
+  countPage(tree, number)
+  for (const shape of shapesIn(tree)) {
+    const { type = '' } = placeholderOf(shape) ?? {}
+    const words = type === 'ftr' ? footer : type === 'dt' ? date : undefined
+    if (words) writeLines(shape, linesOf([words]))
+    else if (words === '') shape.remove()
+    else if (!footTypes.includes(type) && isTypedNumber(shape, context.page.h / context.k))
+      writeLines(shape, linesOf([`${number}`]))
+  }
+}
+
+/** Some type the numbers of their slides by hand. `height`: of the page, in EMU. */
+export function isTypedNumber(shape: Element, height: number): boolean {
+  const top = Number(attribute(child(shape, 'spPr', 'xfrm', 'off'), 'y') ?? 0)
+  const said = linesIn(child(shape, 'txBody')).join('').trim()
+  return top > 0.88 * height && /^\d{1,3}$/.test(said)
+}
+
+/** In the frame of the old one, of which it fills all. */
+function showPicture(shape: Element, address: string, box: Box, page: OpenPage, facts: PageFacts): void {
+  const picture = shape.localName === 'pic' ? shape : asPicture(shape)
+  const fill = child(picture, 'blipFill')
+  const blip = child(fill, 'blip')
+  if (!fill || !blip) return
+  blip.setAttributeNS(relationships, 'r:embed', address)
+  child(blip, 'extLst')?.remove()
+  child(fill, 'srcRect')?.remove()
+  const { w, h } = facts.sizes.get(address) ?? box
+  const [wide, high] = [(w / h) * (box.h / box.w), (h / w) * (box.w / box.h)]
+  const cut = (by: number) => `${Math.round(50_000 * (1 - 1 / Math.max(1, by)))}`
+  blip.after(make(fill, 'a:srcRect', { l: cut(wide), r: cut(wide), t: cut(high), b: cut(high) }))
+  page.context.rels = { ...page.context.rels, [address]: address }
+  page.template = { ...page.template, media: { ...page.template.media, [address]: facts.sourceOf(address) } }
+}
+
+const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+
+/** An empty place for one becomes one. */
+function asPicture(shape: Element): Element {
+  const about = child(shape, 'nvSpPr')
+  const mark = child(about, 'nvPr')
+  const name = child(about, 'cNvPr')
+  const settings = child(shape, 'spPr')
+  const parts = [name, make(shape, 'p:cNvPicPr'), mark].flatMap(one => one ?? [])
+  const fill = make(
+    shape,
+    'p:blipFill',
+    {},
+    make(shape, 'a:blip'),
+    make(shape, 'a:stretch', {}, make(shape, 'a:fillRect')),
+  )
+  const picture = make(
+    shape,
+    'p:pic',
+    {},
+    make(shape, 'p:nvPicPr', {}, ...parts),
+    fill,
+    ...(settings ? [settings] : []),
+  )
+  shape.replaceWith(picture)
+  return picture
+}
+
+function finished(page: OpenPage, { part }: TemplatePage, { number }: PageFacts): FilledPage {
+  const { tree, background, template } = page
+  // What somebody wrote about the old pictures.
+  for (const about of descendants(tree, 'cNvPr')) for (const name of ['descr', 'title']) about.removeAttribute(name)
+  const write = (node: Element) => new XMLSerializer().serializeToString(node)
+  const xml = children(tree)
+    .filter(({ localName }) => !/^(?:nvGrpSpPr|grpSpPr|extLst)$/.test(localName))
+    .map(write)
+    .join('')
+  const own = (template as TemplateParts).slides.find(slide => slide.part === part)
+  const hidesLayout = flag(own && rootOfSlide(own), 'showMasterSp') === false
+  return {
+    copy: {
+      id: `page ${number}`,
+      slide: part,
+      xml,
+      bg: background && write(background),
+      ...(hidesLayout && { instead: [] }),
+    },
+    html: drawnPage(tree, page),
+    words: shapesIn(tree).flatMap(shape => {
+      const measured = child(shape, 'txBody') && measureWords(shape, page)
+      return measured ? { ...measured, text: linesIn(child(shape, 'txBody')).join('\n') } : []
+    }),
+  }
+}

@@ -1,0 +1,71 @@
+import type { Size } from '../../../shared/slides/elements'
+import type { PageWords } from '../../../shared/slides/template-pages'
+import { inheritanceOf, wordsHtml } from '../as-it-stands/standing-page'
+import { sizeOfRun } from '../as-it-stands/words'
+import { mappingAround } from '../template/drawing/placement'
+import { child, children, descendants } from '../template/nodes'
+import { make, type OpenPage } from './page-tree'
+
+/** The words of a shape as the slides window has them. */
+export interface MeasuredWords extends Omit<PageWords, 'text'> {
+  /** What they take, and what they have, before the shape is turned. */
+  taken: Size
+  given: Size
+}
+
+export function measureWords(shape: Element, page: OpenPage): MeasuredWords | undefined {
+  const holder = document.createElement('div')
+  holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
+  holder.innerHTML = wordsHtml(shape, mappingAround(shape, page.context.k), page.context, page)
+  document.body.append(holder)
+  const outer = holder.firstElementChild as HTMLElement | null
+  const inner = outer?.firstElementChild as HTMLElement | null
+  const measured = outer && inner && measure(outer, inner)
+  holder.remove()
+  return measured ?? undefined
+}
+
+function measure(outer: HTMLElement, inner: HTMLElement): MeasuredWords {
+  const spans = [...inner.querySelectorAll('span')].map(({ style }) => style)
+  const boxOf = ({ x, y, width: w, height: h }: DOMRect) => ({ x, y, w, h })
+  return {
+    box: boxOf(inner.getBoundingClientRect()),
+    room: boxOf(outer.getBoundingClientRect()),
+    size: Math.min(...spans.map(({ fontSize }) => Number.parseFloat(fontSize) || Infinity)),
+    color: spans[0]?.color ?? '',
+    taken: { w: inner.scrollWidth, h: inner.scrollHeight },
+    given: { w: outer.offsetWidth, h: outer.offsetHeight },
+  }
+}
+
+/** Smaller words are too small for a slide. */
+const least = 0.5
+
+/** How much smaller the words of a shape have to be to fit. `old`: its old ones took their room in any case. */
+export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: OpenPage): number {
+  const body = child(shape, 'txBody', 'bodyPr')
+  if (!body) return 1
+  for (const fit of children(body, 'normAutofit', 'noAutofit')) fit.remove()
+  const fit = make(body, 'a:normAutofit')
+  body.append(fit)
+  const isFitting = (scale: number) => {
+    fit.setAttribute('fontScale', `${Math.round(100_000 * scale)}`)
+    const now = measureWords(shape, page)
+    if (!now) return true
+    const { taken, given } = now
+    return taken.h <= Math.max(given.h, old?.taken.h ?? 0) + 1 && taken.w <= Math.max(given.w, old?.taken.w ?? 0) + 1
+  }
+  const scales = Array.from({ length: 11 }, (_, i) => 1 - 0.05 * i)
+  const scale = scales.find(isFitting) ?? least
+  fit.remove()
+  return scale
+}
+
+/** Written as sizes: PowerPoint makes nothing smaller before somebody types there. */
+export function makeSmaller(shape: Element, scale: number, { context, above }: OpenPage): void {
+  if (scale === 1) return
+  const from = inheritanceOf(shape, context, above)
+  const sizes = descendants(shape, 'r').map(run => ({ run, size: sizeOfRun(run, from, context) }))
+  for (const { run, size } of sizes)
+    child(run, 'rPr')?.setAttribute('sz', `${100 * Math.floor((scale * size) / (12_700 * context.k))}`)
+}

@@ -1,0 +1,91 @@
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { TemplatePage } from '../../../shared/slides/template-pages'
+import { openSheet } from '../as-it-stands/sheet'
+import type { StandingSlide } from '../as-it-stands/standing-page'
+import { attribute, child, children, rootOfSlide, withoutAlternatives } from '../template/nodes'
+import { placeholderOf } from '../template/placeholders'
+
+/** A page of the template, opened to be read or filled. */
+export interface OpenPage extends StandingSlide {
+  /** Its own shapes, which may be changed. */
+  tree: Element
+  /** The slide's own, as XML. */
+  background?: Element
+}
+
+type Source = Pick<TemplatePage, 'part' | 'layout'>
+
+/** `number`: that of the slide that it becomes. */
+export function openPage(template: TemplateParts, { part, layout }: Source, number: number): OpenPage | undefined {
+  const own = template.slides.find(one => one.part === part)
+  const root = own && rootOfSlide(own)
+  const slide = own ?? { rels: {} }
+  const sheet = openSheet(template, { layout, rels: slide.rels, root }, number)
+  const tree = own ? child(root, 'cSld', 'spTree') : sheet && emptyPlaces(sheet.above[0] ?? [])
+  if (!sheet || !tree) return undefined
+  const copy = tree.cloneNode(true) as Element
+  settleAlternatives(copy)
+  return { ...sheet, slide, template, tree: copy, background: child(root, 'cSld', 'bg') }
+}
+
+/** The file has what is drawn of them, and nothing else. */
+function settleAlternatives(tree: Element): void {
+  for (const node of children(tree)) {
+    if (node.localName === 'AlternateContent') node.replaceWith(...withoutAlternatives(node))
+    else if (node.localName === 'grpSp') settleAlternatives(node)
+  }
+}
+
+const namespaces = {
+  a: 'http://schemas.openxmlformats.org/drawingml/2006/main',
+  p: 'http://schemas.openxmlformats.org/presentationml/2006/main',
+}
+
+export function make(owner: Element, name: string, attributes: Record<string, string> = {}, ...inner: Element[]) {
+  const made = owner.ownerDocument.createElementNS(namespaces[name[0] as keyof typeof namespaces], name)
+  for (const [key, value] of Object.entries(attributes)) made.setAttribute(key, value)
+  made.append(...inner)
+  return made
+}
+
+/** New shapes in a layout's places, which have all else from there. */
+function emptyPlaces(places: StandingSlide['above'][number]): Element | undefined {
+  const owner = places[0]?.sp
+  if (!owner) return undefined
+  const shapes = places.map(({ sp }, i) => {
+    const mark = make(owner, 'p:ph')
+    const own = placeholderOf(sp)?.sp
+    const old = child(own, 'nvSpPr', 'nvPr', 'ph')
+    for (const name of ['type', 'idx', 'sz', 'orient']) {
+      const said = attribute(old, name)
+      if (said) mark.setAttribute(name, said)
+    }
+    const name = attribute(child(sp, 'nvSpPr', 'cNvPr'), 'name') ?? ''
+    const fixed = make(owner, 'p:cNvSpPr', {}, make(owner, 'a:spLocks', { noGrp: '1' }))
+    const about = make(owner, 'p:nvSpPr', {}, make(owner, 'p:cNvPr', { id: `${i + 2}`, name }), fixed)
+    about.append(make(owner, 'p:nvPr', {}, mark))
+    const words = children(child(sp, 'txBody'), 'p').map(one => withoutLook(one))
+    const body = make(owner, 'p:txBody', {}, make(owner, 'a:bodyPr'), make(owner, 'a:lstStyle'), ...words)
+    return make(owner, 'p:sp', {}, about, make(owner, 'p:spPr'), body)
+  })
+  return make(owner, 'p:spTree', {}, ...shapes)
+}
+
+/** A paragraph with only its words and its level. */
+function withoutLook(paragraph: Element): Element {
+  const copy = paragraph.cloneNode(true) as Element
+  for (const look of children(copy, 'pPr', 'endParaRPr')) {
+    const level = attribute(look, 'lvl')
+    if (look.localName === 'pPr' && level) look.replaceWith(make(copy, 'a:pPr', { lvl: level }))
+    else look.remove()
+  }
+  for (const run of children(copy, 'r', 'fld')) child(run, 'rPr')?.remove()
+  return copy
+}
+
+/** What is drawn on a page, also within groups, in that order. */
+export function shapesIn(tree: Element): Element[] {
+  return children(tree, 'sp', 'pic', 'graphicFrame', 'cxnSp', 'grpSp').flatMap(node =>
+    node.localName === 'grpSp' ? shapesIn(node) : node,
+  )
+}
