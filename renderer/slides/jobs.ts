@@ -1,11 +1,11 @@
 import { lookUp } from '../../shared/basics/look-up'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/slides/jobs'
-import { showStandingPage } from './as-it-stands/standing-page'
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { roomForHtml } from './deck/room-for-html'
 import { showDrawing } from './drawings/show-drawing'
 import { templatePages } from './own-pages/list-pages'
+import { showOwnPage } from './own-pages/show-page'
 import { fillPdfForm } from './pdf/change/fill-form'
 import { joinPdfParts } from './pdf/change/join-parts'
 import { stampPdfPages } from './pdf/change/stamp'
@@ -18,7 +18,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   show: showSlide,
   room: roomForHtml,
   'template:pages': templatePages,
-  standing: showStandingPage,
+  standing: showOwnPage,
   pages: showPages,
   draw: showDrawing,
   convert: convertToPng,

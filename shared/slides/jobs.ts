@@ -13,8 +13,8 @@ export interface SlidesJobs {
   room(job: { template: TemplateParts }): (Box & { titles?: string }) | null
   /** What new slides can be made of. */
   'template:pages'(job: { template: TemplateParts }): TemplatePage[]
-  /** One of the template's own slides, by its path, as its people left it. */
-  standing(job: { template: TemplateParts; slide: string }): void
+  /** One of the template's own pages as its people left it. */
+  standing(job: { template: TemplateParts; page: TemplatePage }): void
   /** All slides below each other, to be printed. */
   pages(job: { title: string }): void
   draw(job: Drawing): { rect: PageRect; size: Size }

@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs'
-import { lookUp } from '../../../shared/basics/look-up'
 import type { MediaIndex, MediaItem } from '../../../shared/media/media-item'
 import { type DeckSpec, piecesOf } from '../../../shared/slides/deck'
 import type { AttachmentStore } from '../../shell'
@@ -27,12 +26,6 @@ export function mediaCheck(index: MediaIndex, attachments: Pick<AttachmentStore,
   return function wantMedia(value, label, kind, errors) {
     const written = textField(value, 400)
     const item = index.find(written)
-    if (!item && /^p\d+$/i.test(written)) {
-      errors.push(
-        `${label}: "${written}" is the template's own and shows only where its slides have it: leave it out here ("" in a place that keeps its own, an {svg} that you draw in any other)`,
-      )
-      return written
-    }
     if (item?.kind !== kind) {
       errors.push(`${label}: "${written}" is not a ${kindWords[kind]} in this conversation (${choicesOf(index, kind)})`)
       return written
@@ -51,21 +44,13 @@ function choicesOf(index: MediaIndex, kind: 'image' | 'video'): string {
   return `there are none${kind === 'image' ? ' — make one with generate_image or draw_figure, or use another layout' : ''}`
 }
 
-/**
- * The copy of a deck that is drawn, with addresses in place of ids, and the media that it uses, in the order met. `own`: the
- * paths of the template's pictures.
- */
-export function withAddresses(
-  deck: DeckSpec,
-  index: MediaIndex,
-  own: Record<string, string> = {},
-): { deck: DeckSpec; used: MediaItem[] } {
+/** The copy of a deck that is drawn, with addresses in place of ids, and the media that it uses, in the order met. */
+export function withAddresses(deck: DeckSpec, index: MediaIndex): { deck: DeckSpec; used: MediaItem[] } {
   const used = new Set<MediaItem>()
   function addressOf(id: string): string {
     const item = index.find(id)
     if (item) used.add(item)
-    const part = lookUp(own, id)
-    return item?.ref ?? (part ? `tpl:${part}` : id)
+    return item?.ref ?? id
   }
   function replace(holder: object | undefined, ...names: string[]): void {
     const fields = (holder ?? {}) as Fields

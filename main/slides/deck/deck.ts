@@ -74,7 +74,7 @@ async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, error
   if (written.length === 0)
     return fail(errors, 'give the slides (an array), or from + edits to change a deck made before')
   checkCount(written.length, errors)
-  const list = new SlideList(sources.media, await pageOf(look, sources))
+  const list = new SlideList(sources.media, await sources.pageIn(look.template))
   for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i), i + 1)
   const { slides, left, remarks } = list
   const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
@@ -101,7 +101,7 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
     )
   }
 
-  const list = new SlideList(sources.media, await pageOf({ ...deck, ...look }, sources))
+  const list = new SlideList(sources.media, await sources.pageIn({ ...deck, ...look }.template))
   if (whole.length > 0) for (const [i, slide] of whole.entries()) list.add(slide, asWritten(i))
   else applyEdits(edits, { id, slides: deck.slides }, list)
   const { slides, left, changed, remarks } = list
@@ -114,10 +114,6 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
     asked,
     nothing: !changesAnyway && changed.length === 0,
   }
-}
-
-async function pageOf({ template, footer, title }: DeckLook, { pageIn }: DeckSources): Promise<DeckPage> {
-  return { ...(await pageIn(template)), foot: footer || title }
 }
 
 async function earlierDeck(from: unknown, { decks, readDeck }: DeckSources, errors: string[]) {

@@ -182,12 +182,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     subtitle: textOf(slide, 300, 'subtitle', 'text', 'message'),
     contact: ['contact', 'email', 'phone', 'website'].flatMap(name => linesText(slide[name], 300) || []).join(' · '),
   }),
-  design(slide, place) {
-    const { html, elements, ...rest } = slide
-    const drawn = drawnOn(slide, place)
-    const own = normalizeDesign(drawn ? rest : slide, place, placedLayout, !!drawn)
-    return own && { ...own, ...drawn }
-  },
+  design: (slide, place) => normalizeDesign(slide, place, placedLayout),
   canvas(slide, place) {
     const written = listOf(present(slide, 'elements', 'shapes', 'objects'))
     if (written.length > mostElements) place.fault(`at most ${mostElements} elements (got ${written.length})`)
@@ -201,17 +196,6 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     checkHtmlMedia(html, place)
     return { html: html.trim() && html, footer: footerOf(slide) }
   },
-}
-
-/** What the model draws itself on one of the template's designs. */
-function drawnOn(slide: Fields, place: Place): Partial<LayoutFields['html' | 'canvas']> | undefined {
-  const word = layoutNamed(textField(slide.layout, 40))
-  const layout =
-    word === 'canvas' || word === 'html' ? word : slide.html ? 'html' : slide.elements ? 'canvas' : undefined
-  const own = layout && layoutReaders[layout](slide, place)
-  if (!own) return undefined
-  tellLacks(layout, own, place)
-  return compact(own)
 }
 
 /** What is to stand in a place of a design, if it is one of our layouts, and more than a plain chart or the like. */

@@ -1,23 +1,12 @@
-import { lookUp } from '../../../shared/basics/look-up'
 import { type Size, usualPage } from '../../../shared/slides/elements'
-import type { NamedDesign } from '../../../shared/slides/template-designs'
+import type { TemplatePage } from '../../../shared/slides/template-pages'
 
 /** Checks that a value names a usable picture or video, else adds to `errors`. Answers the id to store. */
 export type MediaCheck = (value: unknown, label: string, kind: 'image' | 'video', errors: string[]) => string
 
-/** Of a deck. In a template there are designs to choose by name. */
+/** Of a deck. In a template there are pages to choose by name. */
 export interface DeckPage extends Size {
-  designs?: NamedDesign[]
-  /** These stay on the template's cover and its last page. */
-  houseNames?: string[]
-  /** The template's slides say their point in a line under the title, for which no layout has a place. */
-  hasLine?: boolean
-  /** The name of the layout on which the template's own slides end. */
-  closing?: string
-  /** Stands at the foot of the slides, whatever they say. */
-  foot?: string
-  /** Paths of the template's pictures that new slides may show, by the names that the model was told. */
-  pictures?: Record<string, string>
+  pages?: TemplatePage[]
 }
 
 /** What the model is told of a slide that was made. */
@@ -69,7 +58,6 @@ export class Place {
   }
 
   picture(value: unknown): string | undefined {
-    if (typeof value === 'string' && lookUp(this.page.pictures ?? {}, value)) return value
     return value ? this.media(value, this.label, 'image', this.errors) : undefined
   }
 

@@ -6,12 +6,10 @@ import {
   slideLayouts,
   slideTransitions,
 } from '../../../shared/slides/deck'
-import { inUsualLayout, withoutHole, withSourceInPlace } from './better-layout'
-import { isInDesign, layoutToPlace } from './design'
+import { inUsualLayout, pageNamed } from './design'
 import { compact, type Fields, letterSize, listOf, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
-import { onOwnEnd } from './own-ends'
 import { parseColor } from './paint'
 import { type DeckPage, type MediaCheck, Place, type Remark } from './place'
 
@@ -24,34 +22,28 @@ export function normalizeSlide(
   page?: DeckPage,
   remarks?: Remark[],
 ): SlideSpec | null {
-  const [known, remarked] = [errors.length, remarks?.length]
+  const known = errors.length
   const numbered = new Place(`slide ${number}`, errors, media, page, remarks)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
-  const given = withSourceInPlace(fieldsOf(value), page?.designs ?? [])
-  const isDesigned = isInDesign(given, page)
-  const written = isDesigned && !page?.designs?.length ? inUsualLayout(given) : given
-  const word = textOf(written, 40, 'layout', 'type').toLowerCase()
-  const layout = (isDesigned && written === given && 'design') || (layoutNamed(word) ?? guessLayout(written))
+  const given = fieldsOf(value)
+  const word = textOf(given, 40, 'layout', 'type').toLowerCase()
+  const isDrawn = !!given.html || !!given.elements
+  const ownPage = isDrawn ? undefined : pageNamed(given, page?.pages)
+  if (page?.pages && word === 'design' && !ownPage && !isDrawn)
+    numbered.loss(
+      `the template has no page ${JSON.stringify(given.design ?? '')}, so the slide has a usual layout — its pages: ${page.pages.map(({ name }) => JSON.stringify(name)).join(', ')}`,
+    )
+  const written = !ownPage && word === 'design' ? inUsualLayout(given) : given
+  const layout = ownPage ? 'design' : (layoutNamed(textOf(written, 40, 'layout', 'type')) ?? guessLayout(written))
   if (!layout) return numbered.fault(`unknown layout "${word}" — use one of ${slideLayouts.join(', ')}`)
 
   const place = numbered.at(`(${layout})`)
   const own = layoutReaders[layout](written, place)
   if (!own) return null
-  const end = onOwnEnd({ ...written, ...own }, layout, page)
-  if (end) return normalizeSlide(end, number, errors, media, page, remarks)
-  const isDrawn = ['design', 'html', 'canvas'].includes(layout) && ('html' in own || 'elements' in own)
-  const whole = layout === 'design' && !isDrawn && withoutHole({ ...written, ...own }, page?.designs ?? [])
-  if (whole) {
-    const how = whole.slide.layout === 'title' ? 'as layout title has its cover' : 'without that design'
-    place.note(
-      `"${whole.design}" is made around a ${whole.lacks} and you gave none, so the slide is drawn ${how} — to have it, write the slide again with a ${whole.lacks} in that place`,
-    )
-    return normalizeSlide(whole.slide, number, errors, media, page, remarks)
-  }
   const slide = withoutEmpty({
     layout,
     title: textField(written.title, 300),
-    subtitle: page?.designs && underTitles.includes(layout) ? textField(written.subtitle, 200) : '',
+    subtitle: page?.pages && underTitles.includes(layout) ? textField(written.subtitle, 200) : '',
     ...own,
     kicker: boxed.includes(layout)
       ? textOf(written, 300, 'kicker', 'takeaway', ...('caption' in own ? [] : ['caption', 'source']))
@@ -61,32 +53,10 @@ export function normalizeSlide(
     build: written.build === true || undefined,
     transition: oneOf(slideTransitions, written.transition),
   })
-  const isBare = layout === 'design' && holdsOnlyTitle(slide.design, page)
-  const { places, design, ...alone } = written
-  const isHomeless = layout === 'design' && !isDrawn && errors.length === known
-  const other = layoutToPlace(written) ? alone : isBare && hasContent(places) ? inUsualLayout(written) : undefined
-  const [homeless] = (isHomeless && other && unplaced(other, slide)) || []
-  if (other && homeless) {
-    // What was said of its places is no longer so.
-    remarks?.splice(remarked ?? 0)
-    const lost = other === alone ? namesOf(places, page) : []
-    const lacks = isBare
-      ? 'holds nothing but a title'
-      : `has no place for "${ellipsize(homeless[1], 30)}" (${homeless[0]})`
-    const how = `"${slide.design}" ${lacks}, so the slide is drawn without that design`
-    if (lost.length === 0) place.note(how)
-    else
-      place.loss(
-        `${how}, and ${lost.join(', ')} ${lost.length > 1 ? 'are' : 'is'} left out — choose a design with places for all of it, or say the rest on another slide`,
-      )
-    return normalizeSlide(other, number, errors, media, page, remarks)
-  }
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
-  if (letterSize(written) && !['table', 'canvas', 'html', 'design'].includes(layout))
-    place.note(
-      `size has no effect: its letters are as large as the ${page?.designs?.length ? 'layout has them — one of the designs takes a size' : 'design has them'}`,
-    )
+  if (letterSize(written) && !['table', 'canvas', 'html'].includes(layout))
+    place.note(`size has no effect: its letters are as large as the design has them`)
   const isMarked = [written, ...listOf(written.steps)].some(one => isRecord(one) && 'highlight' in one)
   if (isMarked && (layout === 'timeline' || layout === 'pipeline'))
     place.note('highlight has no effect: put **…** around the words to stress')
@@ -94,23 +64,9 @@ export function normalizeSlide(
     place.loss(
       `"${ellipsize(text, 40)}" is ${over} letters too long for its place, and its end was left out — say it in fewer words`,
     )
-  for (const [name, words] of errors.length > known || isDrawn ? [] : unplaced(written, slide)) {
-    const remedy = slide.design
-      ? 'the design has no place for it, but a usual layout may have one'
-      : 'the layout has no place for it'
-    place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: ${remedy}`)
-  }
+  for (const [name, words] of errors.length > known || ownPage ? [] : unplaced(written, slide))
+    place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
   return slide as unknown as SlideSpec // what its type demands has just been asked for
-}
-
-/** What was given for each of these places. One at the foot of a finished slide has what stands there in any case. */
-function namesOf(places: unknown, page?: DeckPage): string[] {
-  return (isRecord(places) ? Object.values(places) : listOf(places)).flatMap(one => {
-    const drawn = isRecord(one) && !('text' in one) && Object.keys(one).find(name => name !== 'layout')
-    if (drawn) return `the ${drawn}`
-    const words = linesWithin(one).find(line => !lettersOf(page?.foot ?? '').includes(lettersOf(line)))
-    return words ? `"${ellipsize(words, 30)}"` : []
-  })
 }
 
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
@@ -118,13 +74,6 @@ const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' 
 
 /** In a template they may have a line there. */
 const underTitles: SlideLayout[] = [...placedLayouts, 'references', 'html', 'canvas']
-
-const holdsOnlyTitle = (name: unknown, page?: DeckPage) =>
-  !!page?.designs?.some(design => design.name === name && design.places.every(({ kind }) => kind === 'title'))
-
-/** More than the few words that somebody may add to a title. */
-const hasContent = (places: unknown) =>
-  listOf(places).some(one => (typeof one === 'object' && !!one) || asText(one).length > 60)
 
 type Unplaced = [name: string, text: string]
 
@@ -169,7 +118,7 @@ const ofMedia = /^(image|picture|photo|video)$/i
 
 /** Fields that hold no words for the page. */
 const unsaid =
-  /^(layout|design|type|kind|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|(font_?)?size|.*colou?r)$/i
+  /^(layout|design|type|kind|footer|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|(font_?)?size|.*colou?r)$/i
 
 /** Fields of an entry that count it, which the layout does itself, or that say how it is drawn. */
 const counting =

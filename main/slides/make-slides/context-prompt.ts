@@ -7,6 +7,7 @@ import { deckableMedia, styleReferences } from '../deck/deck-media'
 import { describeTemplate, loadPptxTemplate } from '../pptx'
 import type { SlidesContext } from '../tool-context'
 import { SeenTemplates } from './seen-templates'
+import { describePages, pagesOf } from './template-pages'
 
 type Sources = Pick<SlidesContext, 'index' | 'decks' | 'templates' | 'attachments' | 'window'>
 
@@ -87,9 +88,10 @@ async function templateSection({ templates, attachments, window }: Sources, with
   if (templates.length === 0) return ''
   const lineOf = async (template: TemplateRef) => {
     try {
-      const loaded = await loadPptxTemplate(template, { attachments, window })
+      const loaded = await loadPptxTemplate(template, { attachments })
       const room = withDecks ? await rooms.see(template, { attachments, window }, 30_000) : null
-      return describeTemplate(template.id, loaded, room)
+      const pages = withDecks ? await pagesOf(template, { attachments, window }) : []
+      return [describeTemplate(template.id, loaded, room), ...describePages(pages)].join('\n')
     } catch (error) {
       return `- ${template.id} "${oneLine(template.name)}" — can't be read (${messageOf(error)})`
     }

@@ -9,14 +9,12 @@ import { Refusal } from '../../../shared/tools/tool-failure'
 import { storeFile } from '../../shell'
 import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
-import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, picturesToShow, writeDeck } from '../pptx'
+import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
 import { withoutCutOff } from '../window/cut-pictures'
 import { drawDeck, printSlides } from '../window/draw-deck'
 import { lightParts } from '../window/pictures'
-import { withAllDrawnAnew } from './drawn-anew'
 import { embedMedia } from './embedded-media'
-import { keptOfOldTalk } from './old-talk-notes'
 
 /** A deck that has been drawn, written and stored. */
 export interface MadeDeck extends NormalizedDeck {
@@ -54,7 +52,7 @@ export async function makeDeck(
     context,
     normalized.edit ? 'with template: "none"' : 'leave out template',
   )
-  const { deck, used } = withAddresses(normalized.deck, index, template && picturesToShow(template.pictures))
+  const { deck, used } = withAddresses(normalized.deck, index)
   const { media, notes, losses } = await embedMedia(used, context)
   const parts = template && (await lightParts(context.window, template.parts))
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
@@ -69,17 +67,14 @@ export async function makeDeck(
     author: deck.author,
     template,
     copies: copied.copies,
-    talk: laid.talk,
   })
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
-  const edit = await withAllDrawnAnew(normalized.edit, shots, context)
   const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
   decks.push({ id, spec, src: file.src, bytes: file.bytes, title, slides: slides.length, theme, previews })
   const misfits = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)]
   return {
     ...normalized,
-    ...(edit && { edit }),
     id,
     file,
     spec,
@@ -90,28 +85,22 @@ export async function makeDeck(
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings: [...normalized.losses, ...losses, ...misfits].slice(0, 30),
-    notes: [
-      ...normalized.notes,
-      ...notes,
-      ...laid.notes,
-      // Said once: no change of the deck can mend it.
-      ...(template && !normalized.edit ? keptOfOldTalk(laid.slides, deck, template) : []),
-    ],
+    notes: [...normalized.notes, ...notes, ...laid.notes],
   }
 }
 
 /** As a PDF. */
 export async function printMade({ deck: written }: NormalizedDeck, context: SlidesContext): Promise<Uint8Array> {
   const template = await templateOf(written, context, 'with template: "none"')
-  const { deck } = withAddresses(written, context.index, template && picturesToShow(template.pictures))
+  const { deck } = withAddresses(written, context.index)
   const parts = template && (await lightParts(context.window, template.parts))
   return printSlides(context.window, deck, { template: parts, signal: context.signal })
 }
 
 /** By its address. */
-export function openTemplate(ref: string, { templates, attachments, window }: SlidesContext): Promise<LoadedTemplate> {
+export function openTemplate(ref: string, { templates, attachments }: SlidesContext): Promise<LoadedTemplate> {
   const name = templates.find(sent => sent.ref === ref.replace(/#.*/, ''))?.name ?? 'template.pptx'
-  return loadPptxTemplate({ ref, name }, { attachments, window })
+  return loadPptxTemplate({ ref, name }, { attachments })
 }
 
 /** `without`: how the model does without it. A new version of a deck keeps the template unless it is taken away. */

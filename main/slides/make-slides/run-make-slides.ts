@@ -10,11 +10,11 @@ import { type NormalizedDeck, normalizeDeck } from '../deck/deck'
 import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
 import type { Fields } from '../deck/fields'
-import { designOfLastPage, picturesToShow, toldDesigns } from '../pptx'
 import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
 import { deckAnswer } from './deck-answer'
 import { type DeckStage, type MadeDeck, makeDeck, openTemplate, printMade } from './made-deck'
 import { lookAtDeck } from './self-check'
+import { pagesOf } from './template-pages'
 
 const slidesStageLabel: Record<DeckStage, () => string> = {
   layout: () => translate('排版@@stage'),
@@ -57,19 +57,13 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
     media,
     readDeck: ({ spec }) => readDeckSpec(attachments, spec),
     async pageIn(template) {
+      if (!template) return usualPage
       // One that can't be read is refused where the deck is made.
-      const opened = template ? await openTemplate(template, context).catch(() => undefined) : undefined
-      const parts = opened?.parts
-      // Nobody asks for the one that quotes take by themselves.
-      const designs = parts ? parts.designs?.filter(({ isForQuotes }) => !isForQuotes) : undefined
-      return parts
+      const opened = await openTemplate(template, context).catch(() => undefined)
+      return opened
         ? {
-            ...pageLike(parts.size),
-            designs,
-            houseNames: parts.houseNames,
-            pictures: picturesToShow(opened.pictures),
-            hasLine: !!(parts.line ?? parts.lineOver),
-            closing: designOfLastPage(toldDesigns(designs ?? []), parts.slides)?.name,
+            ...pageLike(opened.parts.size),
+            pages: await pagesOf({ id: '', ref: template, name: opened.name }, context),
           }
         : usualPage
     },

@@ -11,7 +11,6 @@ export interface DeckWriteInput {
   media: Map<string, DeckMediaEntry>
   author?: string
   /** To be written into. */
-  template?: Pick<LoadedTemplate, 'bytes'> & Partial<Pick<LoadedTemplate, 'gone'>>
+  template?: Pick<LoadedTemplate, 'bytes'>
   copies?: LayoutResult['copies']
-  talk?: LayoutResult['talk']
 }

@@ -1,7 +1,4 @@
 export type { DeckWriteInput } from './deck-write-input'
-export { designOfLastPage, toldDesigns } from './template/designs/describe-designs'
-export { type OwnPage, ownPages } from './template/designs/own-pages'
-export { describeTemplate, loadPptxTemplate, usualFooter } from './template/load-template'
+export { describeTemplate, loadPptxTemplate } from './template/load-template'
 export type { LoadedTemplate } from './template/read-template'
-export { picturesToShow } from './template/slide-pictures'
 export { writeDeck } from './write-deck'

@@ -10,7 +10,6 @@ import {
 import type { PageRect } from '../../../shared/slides/jobs'
 import { movedPath, pathBounds } from '../../../shared/slides/paths'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
-import type { OwnPage } from '../pptx'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
 
 export interface RenderedDeck {
@@ -39,24 +38,25 @@ export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOp
   return window.use(page => renderDeck(page, deck, options), options.signal)
 }
 
+/** What fits into one picture. */
+const mostPages = 16
+
 /**
- * All pages small on one JPEG, each under its name. The browser leaves out pixels, and with them thin strokes, where a
- * photograph has fewer than half of those that the page is drawn with.
+ * The template's own pages small on one JPEG, each under its name. The browser leaves out pixels, and with them thin strokes,
+ * where a photograph has fewer than half of those that the page is drawn with.
  */
-export function drawOverview(window: SlidesWindow, pages: OwnPage[], template: TemplateParts): Promise<Uint8Array> {
-  const slides = pages.flatMap(({ shows }) => (typeof shows === 'string' ? [] : shows))
+export function drawOverview(window: SlidesWindow, template: TemplateParts): Promise<Uint8Array | null> {
   return window.use(async page => {
-    if (slides.length > 0) await page.send('layout', { deck: { title: '', theme: 'clarity', slides }, template })
+    const pages = (await page.send('template:pages', { template })).slice(0, mostPages)
     const { w, h } = pageLike(template.size)
     page.resize({ w, h })
     const area = { x: 0, y: 0, width: w, height: h }
     const images: Uint8Array[] = []
-    for (const { shows } of pages) {
-      if (typeof shows === 'string') await page.send('standing', { template, slide: shows })
-      else await page.send('show', { index: slides.indexOf(shows) })
+    for (const shown of pages) {
+      await page.send('standing', { template, page: shown })
       images.push(await page.photograph({ area, scale: pageScale / 2, jpeg: 90 }))
     }
-    return page.send('overview', { images, labels: pages.map(({ name }) => name) })
+    return images.length > 0 ? page.send('overview', { images, labels: pages.map(({ name }) => name) }) : null
   })
 }
 

@@ -11,6 +11,7 @@ const timeLimits: Record<JobType, number> = {
   layout: 90_000,
   show: 60_000,
   room: 60_000,
+  'template:pages': 60_000,
   standing: 60_000,
   pages: 180_000,
   draw: 60_000,

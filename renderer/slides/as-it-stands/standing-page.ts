@@ -1,8 +1,6 @@
-import type { JobPayload } from '../../../shared/slides/jobs'
 import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
 import { pageLike, type TemplateParts, type TemplateSlide } from '../../../shared/slides/template'
 import { deckThemes } from '../../../shared/slides/themes'
-import { settleStage } from '../stage/settle'
 import { elementHtml, pageHtml } from '../stage/stage'
 import { colorChild } from '../template/drawing/colors'
 import { fillChild } from '../template/drawing/paint'
@@ -25,7 +23,7 @@ import { placeholderOf } from '../template/placeholders'
 import { standingChart } from './chart/chart'
 import { readChart } from './chart/read-chart'
 import { inheritedFrom, showPlace } from './inherited'
-import { countPage, openSheet, type Sheet } from './sheet'
+import type { Sheet } from './sheet'
 import { standingTable } from './table'
 import { tableStyle } from './table-style'
 import { type Inheritance, standingWords } from './words'
@@ -34,22 +32,6 @@ import { type Inheritance, standingWords } from './words'
 export interface StandingSlide extends Sheet {
   slide: Pick<TemplateSlide, 'charts' | 'chartParts' | 'diagrams' | 'rels'>
   template: Pick<TemplateParts, 'size' | 'tableStyles' | 'media'>
-}
-
-export async function showStandingPage(job: JobPayload<'standing'>): Promise<void> {
-  await settleStage(standingPage(job))
-}
-
-/** One of the template's own slides, as its people left it. */
-export function standingPage({ template, slide: part }: JobPayload<'standing'>): string {
-  const slide = template.slides.find(one => one.part === part)
-  const root = slide && rootOfSlide(slide)
-  const number = slide ? template.slides.indexOf(slide) + 1 : 0
-  const sheet = slide && openSheet(template, { ...slide, root }, number)
-  const tree = child(root, 'cSld', 'spTree')
-  if (!sheet || !tree) throw new Error(`no slide ${part}`)
-  countPage(tree, number)
-  return drawnPage(tree, { ...sheet, slide, template })
 }
 
 /** The shapes of a slide on all that lies under them. */

@@ -4,7 +4,6 @@ import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import { openWithObjectPictures } from './object-pictures'
 import { cleaned } from './presentation'
-import { withoutPictures } from './slide-pictures'
 
 const ofLook =
   /^(?:slideMaster|slideLayout|notesMaster|handoutMaster|theme|themeOverride|image|font|presProps|viewProps|tableStyles)$/
@@ -12,25 +11,19 @@ const ofLook =
 /** Links to addresses, macros, tags and the like stay behind, and so does what only they lead to. */
 export const belongsToLook = ({ kind, external }: Link) => ofLook.test(kind) && !external
 
-/** Cleans a part of the look, and all further ones that it leads to. `gone`: paths of pictures that these no longer show. */
-export async function forgetPast(
-  file: OfficePackage,
-  part: string,
-  gone: ReadonlySet<string> = new Set(),
-  seen = new Set<string>(),
-): Promise<void> {
+/** Cleans a part of the look, and all further ones that it leads to. */
+export async function forgetPast(file: OfficePackage, part: string, seen = new Set<string>()): Promise<void> {
   if (seen.has(part) || !/\.xml$/i.test(part) || !file.has(part)) return
   seen.add(part)
   const { xml, links } = await openWithObjectPictures(file, part)
   const kept: Link[] = []
   for (const link of links) if (belongsToLook(link) && !(await isLeftover(file, link))) kept.push(link)
-  const rels = Object.fromEntries(links.map(({ id, part }) => [id, part]))
-  const plain = withoutPast(cleaned(withoutPictures({ part, xml, rels }, gone).xml), links, kept)
+  const plain = withoutPast(cleaned(xml), links, kept)
   // A picture that nothing shows any more may be of the old talk.
   const used = kept.filter(({ kind, id }) => kind !== 'image' || plain.includes(`"${id}"`))
   file.putXml(part, plain)
   if (links.length > 0) file.setRelationships(part, used)
-  for (const link of used) await forgetPast(file, link.part, gone, seen)
+  for (const link of used) await forgetPast(file, link.part, seen)
 }
 
 /** A typeface of which only the letters of the old words were saved. The new ones would lack theirs. */

@@ -11,19 +11,13 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
 import { openWithObjectPictures } from './object-pictures'
-import { forgetOldTalk } from './old-talk'
 import { inListedOrder, mostSlides, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 import { renewFeet } from './renew-feet'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
-export async function writeDeckIntoTemplate(
-  input: DeckWriteInput,
-  template: Buffer,
-  gone?: string[],
-): Promise<OfficePackage> {
+export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
   const file = await OfficePackage.open(template)
   const presentation = await openPresentation(file)
-  await forgetOldTalk(file, presentation, { talk: input.talk })
   const copies = new Map(Object.entries(input.copies ?? {}))
   const links = new Map<string, Link[]>()
   for (const { slide, instead = [] } of copies.values())
@@ -32,7 +26,7 @@ export async function writeDeckIntoTemplate(
   const variants = await languagesOn(file, presentation)
   for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
   for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
-  await forgetPast(file, presentation.part, new Set(gone))
+  await forgetPast(file, presentation.part)
   const theirs = file.names.filter(name => /\.(?:png|jpe?g|svg|emf)$/i.test(name))
 
   const notes = input.slides.filter(notesOf).length

@@ -4,7 +4,6 @@ import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import { emuPerPoint } from '../slide/units'
-import { withoutPastedPrompts } from './pasted-prompts'
 import { toUsualForm } from './strict-form'
 
 /** A part as it was read. */
@@ -72,7 +71,7 @@ export function asInherited(slide: string, { xml }: OpenPart): string {
 }
 
 /** A master, a layout or a slide without what was left in it by mistake, and would show on slides. */
-export const cleaned = (xml: string) => withoutPastedPrompts(withoutSigns(withoutHidden(xml)))
+export const cleaned = (xml: string) => withoutSigns(withoutHidden(xml))
 
 export interface Presentation extends OpenPart {
   size: PageSize

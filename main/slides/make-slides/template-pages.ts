@@ -1,0 +1,27 @@
+import { ellipsize, oneLine } from '../../../shared/basics/values'
+import type { TemplateRef } from '../../../shared/chat/chat'
+import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
+import { SeenTemplates, type TemplateSources } from './seen-templates'
+
+const lists = new SeenTemplates((window, template) => window.queueSlidesJob('template:pages', { template }))
+
+/** None of a template that can't be drawn. */
+export const pagesOf = async (template: TemplateRef, sources: TemplateSources): Promise<TemplatePage[]> =>
+  (await lists.see(template, sources, 60_000)) ?? []
+
+/** For the model: one line for each page, after what to do with them. */
+export function describePages(pages: TemplatePage[]): string[] {
+  return pages.length > 0 ? [howToFill, ...pages.map(lineFor)] : []
+}
+
+const howToFill = `  Its own pages, which look best for all that they fit: {layout: "design", design: the page's name, title, places}. places has what goes into each place after the title, in the order told below. In quotes stands what they say now, and none of it stays; in brackets, about how many letters fit. Fill every place, also the small ones, and take another page where you have more or fewer parts; only what stands at the foot may be "". A text takes words ("\\n" begins a new line) or a list of points, and a picture {image}. In place of a large text, a picture, a chart or a table goes {chart}, {table}, {image}, {svg}, {html}, or another layout without its title: {layout: "timeline", steps}.`
+
+const lineFor = ({ name, places }: TemplatePage) =>
+  `  - ${JSON.stringify(name)}: ${places.map(told).join(' · ') || 'nothing but its picture'}`
+
+function told({ kind, says, letters, box, isFoot }: PagePlace): string {
+  if (kind === 'picture' || kind === 'chart' || kind === 'table')
+    return `${kind} (${Math.round(box.w)} × ${Math.round(box.h)} px)`
+  const words = says && ` ${JSON.stringify(ellipsize(oneLine(says), 40))}`
+  return `${isFoot ? 'foot' : kind}${words} (${letters})`
+}
