@@ -30,7 +30,7 @@ export function normalizeSlide(
   const isDrawn = !!given.html || !!given.elements
   const ownPage = isDrawn ? undefined : pageNamed(given, page?.pages)
   if (page?.pages && word === 'design' && !ownPage && !isDrawn)
-    numbered.loss(
+    numbered.note(
       `the template has no page ${JSON.stringify(given.design ?? '')}, so the slide has a usual layout — its pages: ${page.pages.map(({ name }) => JSON.stringify(name)).join(', ')}`,
     )
   const written = !ownPage && word === 'design' ? inUsualLayout(given) : given

@@ -29,10 +29,7 @@ export class SeenTemplates<Seen> {
   private async open(template: TemplateRef, { window, attachments }: TemplateSources): Promise<Seen | null> {
     try {
       // The window opens meanwhile.
-      const [{ parts }] = await Promise.all([
-        loadPptxTemplate(template, { attachments }),
-        window.use(async () => {}),
-      ])
+      const [{ parts }] = await Promise.all([loadPptxTemplate(template, { attachments }), window.use(async () => {})])
       return await this.look(window, await lightParts(window, parts))
     } catch (error) {
       log("slides: a template's look failed", error)

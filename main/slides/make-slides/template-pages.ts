@@ -11,7 +11,9 @@ export const pagesOf = async (template: TemplateRef, sources: TemplateSources): 
 
 /** For the model: one line for each page, after what to do with them. */
 export function describePages(pages: TemplatePage[]): string[] {
-  return pages.length > 0 ? [howToFill, ...pages.map(lineFor)] : []
+  // The cover is there by its layout's name, too.
+  const told = pages.filter(({ part }, i) => pages.findIndex(other => other.part === part) === i)
+  return told.length > 0 ? [howToFill, ...told.map(lineFor)] : []
 }
 
 const howToFill = `  Its own pages, which look best for all that they fit: {layout: "design", design: the page's name, title, places}. places has what goes into each place after the title, in the order told below. In quotes stands what they say now, and none of it stays; in brackets, about how many letters fit. Fill every place, also the small ones, and take another page where you have more or fewer parts; only what stands at the foot may be "". A text takes words ("\\n" begins a new line) or a list of points, and a picture {image}. In place of a large text, a picture, a chart or a table goes {chart}, {table}, {image}, {svg}, {html}, or another layout without its title: {layout: "timeline", steps}.`

@@ -9,16 +9,7 @@ import { roomInShape } from '../template/drawing/room-in-shape'
 import { nodeElements } from '../template/drawing/shapes'
 import { pageColors } from '../template/drawing/text'
 import { type PartContext, paletteOfChart } from '../template/drawing/theme'
-import {
-  attribute,
-  child,
-  children,
-  descendants,
-  firstOf,
-  rootOf,
-  rootOfSlide,
-  withoutAlternatives,
-} from '../template/nodes'
+import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from '../template/nodes'
 import { placeholderOf } from '../template/placeholders'
 import { standingChart } from './chart/chart'
 import { readChart } from './chart/read-chart'

@@ -1,14 +1,13 @@
 import { type LayoutResult, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
 import { languagesIn } from '../../../shared/slides/language'
-import { pageLike } from '../../../shared/slides/template'
+import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import { type DeckTheme, deckThemes, pickDeckTheme } from '../../../shared/slides/themes'
 import { asTwoRows, renderMermaid, turnedDown } from '../drawings/mermaid'
 import { inTwoRows } from '../drawings/two-rows'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { GroundPainter } from '../look/ground-painter'
 import { lookOver } from '../look/look-over'
-import { tellOfOldTalk } from '../look/old-talk'
 import { css, tag } from '../markup'
 import { fillPages } from '../own-pages/fill-pages'
 import { warmMathFonts } from '../stage/formulas'
@@ -18,11 +17,7 @@ import { takeWordsOff } from '../stage/words-of-charts'
 import { readTemplateFrames } from '../template'
 import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
-import { inFewerParts } from './fewer-parts'
 import { forFile, raised } from './for-file'
-import { tellOfIcons, withNewIcons } from './new-icons'
-import { withNewTalk } from './new-talk'
-import { onOwnForms } from './on-own-forms'
 import { inThemeOf } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
@@ -30,7 +25,10 @@ let current: { laid: LayoutResult; templateMedia: Record<string, string> } | nul
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
 export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
-  const { deck, template, talk, faults } = await withNewIcons(withNewTalk(inFewerParts(onOwnForms(job))))
+  const { template } = job
+  // Where a company's slides say nothing at their foot, the new ones don't, either.
+  const footer = job.deck.footer ?? (template && !hasFeet(template) ? '' : undefined)
+  const deck = { ...job.deck, footer }
   const page = template ? pageLike(template.size) : usualPage
   const painter = new GroundPainter(page, template?.media ?? {})
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
@@ -46,11 +44,12 @@ export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
   const html = await importHtmlSlides(deck, theme, page, designs)
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs, filled })
   await lookOver(laid, deck, painter)
-  if (template) tellOfOldTalk(laid, deck, template)
-  tellOfIcons(laid, deck, faults)
   current = { laid, templateMedia }
-  return { ...forFile(laid), talk }
+  return forFile(laid)
 }
+
+const hasFeet = ({ slides }: TemplateParts) =>
+  slides.length === 0 || slides.some(({ xml }) => xml.includes('type="ftr"'))
 
 function slideHtml(index: number, partsOnly: boolean): string {
   if (!current) throw new Error('no deck laid out')

@@ -8,6 +8,7 @@ import { lowered } from '../stage/lowered'
 export function forFile(laid: LayoutResult): LayoutResult {
   const slides = laid.slides.map(slide => ({
     ...slide,
+    filled: undefined,
     els: slide.els.map(element => raised(element, slide.theme ?? laid.theme)),
   }))
   return { ...laid, slides }

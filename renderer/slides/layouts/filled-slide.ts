@@ -14,7 +14,14 @@ export function filledSlide(
     const there = { top: y, contentFrame: { x, w, bottom: y + h } }
     return layoutSlide(asSlide(layoutFor(content)), { ...context, ...there }).els
   })
-  return { els, part, copy: page.copy.id, filled: page, ...(notes.trim() && { notes: notes.trim() }) }
+  return {
+    els,
+    theme: context.theme,
+    part,
+    copy: page.copy.id,
+    filled: page,
+    ...(notes.trim() && { notes: notes.trim() }),
+  }
 }
 
 /** As a slide of its own would show it. */

@@ -3,9 +3,11 @@ import type { Box } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
 import type { JobPayload } from '../../../shared/slides/jobs'
 import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
+import { isPrompt } from '../../../shared/slides/prompts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
 import { inheritedFrom } from '../as-it-stands/inherited'
+import { bottomOf, overlapOf, spanOf } from '../layouts/pieces/geometry'
 import { frameBox, mappingAround, nodeBox } from '../template/drawing/placement'
 import { linesIn, sizeOf } from '../template/drawing/text'
 import { attribute, child, descendants, firstOf, rootOfSlide } from '../template/nodes'
@@ -19,17 +21,31 @@ export async function templatePages({ template }: JobPayload<'template:pages'>):
 
 export function listPages(template: TemplateParts): TemplatePage[] {
   const shown = timesShown(template)
-  const slides = template.slides.map(({ part, layout }, i) => ({
-    page: readPage(template, { name: `slide ${i + 1}`, part, layout }, shown),
-    isDrawn: i === 0 || isDrawnOn(template.slides[i]?.xml ?? ''),
-  }))
-  const drawn = slides.filter(({ isDrawn }) => isDrawn).flatMap(({ page }) => page ?? [])
-  const isFinished = drawn.length > 1 && drawn.length > slides.length / 2
-  const layouts = isFinished ? [] : layoutsOf(template).flatMap(one => readPage(template, one, shown) ?? [])
-  return [...drawn, ...layouts].filter(
-    ({ places }, i, all) => places.length > 0 && all.findIndex(other => isAlike(other.places, places)) === i,
-  )
+  const read = (one: Omit<TemplatePage, 'places'>) => readPage(template, one, shown) ?? []
+  const { slides } = template
+  const drawn = slides.filter(({ xml }, i) => i === 0 || isDrawnOn(xml))
+  const ofSlides = drawn
+    .flatMap(({ part, layout }) =>
+      read({ name: `slide ${slides.findIndex(one => one.part === part) + 1}`, part, layout }),
+    )
+    .filter(({ places }, i, all) => places.length > 0 && all.findIndex(other => isAlike(other.places, places)) === i)
+  // On a finished deck, layouts that nobody writes on are those that a program came with.
+  const isFinished = slides.length > 3 && drawn.length > slides.length / 2
+  const ofLayouts = layoutsOf(template).flatMap(layout => {
+    const empty = read(layout)
+    const [page] = [empty].flat()
+    const written = slides
+      .filter(one => one.layout === layout.part && !isDrawnOn(one.xml))
+      .flatMap(({ part, xml }) => [read({ ...layout, part })].flat().map(page => ({ page, xml })))
+      .filter(one => kindsOn(one.page) === kindsOn(page))
+      // The one with the least is the plainest.
+      .toSorted((one, other) => one.xml.length - other.xml.length)
+    return written[0]?.page ?? (isFinished ? [] : empty)
+  })
+  return [...ofSlides, ...ofLayouts.filter(({ places }) => places.length > 1)]
 }
+
+const kindsOn = (page: TemplatePage | undefined) => page?.places.map(({ kind }) => kind).join()
 
 /** Its people have put more on it than words in the places of its layout. */
 const isDrawnOn = (xml: string) => {
@@ -71,10 +87,21 @@ function readPage(
 ): TemplatePage | undefined {
   const page = openPage(template, named, 1)
   if (!page) return undefined
-  const found = shapesIn(page.tree).flatMap((shape, order) => placeOf(shape, order, page, shown) ?? [])
+  const shapes = shapesIn(page.tree)
+  // A diagram's words are elsewhere in the file.
+  if (shapes.some(shape => descendants(shape, 'relIds')[0])) return undefined
+  const all = shapes.flatMap((shape, order) => placeOf(shape, order, page, shown) ?? [])
+  const found = all.filter(place => !countsParts(place, all))
   const title = found.find(({ isTitle }) => isTitle) ?? largestOnTop(found)
   const places = inReadingOrder(found.filter(one => one !== title)).map(asPlace)
   return { ...named, places: title ? [{ ...asPlace(title), kind: 'title' }, ...places] : places }
+}
+
+/** Beside 1 and 3, a 2 numbers the parts of its page, and so it does on a new one. */
+function countsParts({ says }: FoundPlace, all: FoundPlace[]): boolean {
+  const numberOf = (text: string) => Number(/^0?(\d)\.?$/.exec(text)?.[1] ?? 0)
+  const numbers = all.map(place => numberOf(place.says))
+  return numberOf(says) > 0 && numbers.includes(1) && numbers.includes(2)
 }
 
 interface FoundPlace extends PagePlace {
@@ -102,14 +129,17 @@ function placeOf(
   if (shape.localName === 'pic') {
     const blip = child(shape, 'blipFill', 'blip')
     const part = context.rels[attribute(blip, 'r:embed') ?? ''] ?? ''
-    // What recurs is the company's, and what fills the page lies under its words.
-    const isOurs = (shown.get(part) ?? 0) < 2 && box.w * box.h < 0.5 * context.page.w * context.page.h
-    return isOurs ? { ...place, kind: 'picture' } : undefined
+    const share = (box.w * box.h) / (context.page.w * context.page.h)
+    // What recurs is the company's, what fills the page lies under its words, and small ones are ornaments.
+    const isOfTalk = (shown.get(part) ?? 0) < 2 && share > 0.02 && share < 0.5
+    return isOfTalk ? { ...place, kind: 'picture' } : undefined
   }
   if (mark && ['pic', 'clipArt', 'media'].includes(mark.type)) return { ...place, kind: 'picture' }
   if (mark && ['chart', 'tbl'].includes(mark.type)) return { ...place, kind: mark.type === 'tbl' ? 'table' : 'chart' }
   const says = linesIn(child(shape, 'txBody')).join('\n').trim()
-  if (!says || descendants(shape, 'fld').some(field => attribute(field, 'type') === 'slidenum')) return undefined
+  // An empty one on a slide was left out there.
+  if ((!says && !page.isLayout) || descendants(shape, 'fld').some(field => attribute(field, 'type') === 'slidenum'))
+    return undefined
   const size = sizeIn(shape, page)
   const isFoot = !mark && box.y > 0.88 * context.page.h && size <= 14
   if (isFoot && /^\d+$/.test(says)) return undefined
@@ -117,7 +147,7 @@ function placeOf(
   return {
     ...place,
     kind: 'text',
-    says,
+    says: isPrompt(says) ? '' : says,
     letters: lettersIn(box, size, says),
     size,
     isTitle,
@@ -148,28 +178,51 @@ function sizeIn(shape: Element, { context, above }: OpenPage): number {
 function lettersIn({ w, h }: Box, size: number, says: string): number {
   const width = (hasChinese(says) ? 1 : 0.5) * size
   const lines = Math.max(1, Math.floor(h / (1.2 * size)))
-  const fitting = Math.floor(Math.max(1, w / width - 2)) * lines
-  const most = Math.max(fitting, says.length)
-  return most < 20 ? most : Math.round(most / 10) * 10
+  // Lists need air.
+  const most = Math.max(Math.floor(w / width - 2) * (lines > 2 ? 0.6 * lines : lines), isPrompt(says) ? 1 : says.length)
+  return most < 20 ? Math.round(most) : Math.round(most / 10) * 10
 }
 
 /** Of a page without a place for one: the highest of its large words. */
 function largestOnTop(places: FoundPlace[]): FoundPlace | undefined {
   const texts = places.filter(({ kind, isFoot }) => kind === 'text' && !isFoot)
   const largest = Math.max(...texts.map(({ size }) => size))
-  return texts.filter(({ size }) => size >= 0.6 * largest).toSorted((one, other) => one.box.y - other.box.y)[0]
+  const [first] = texts.filter(({ size }) => size >= 0.6 * largest).toSorted((one, other) => one.box.y - other.box.y)
+  // One of several headings is none.
+  const isAlone = texts.every(one => one === first || one.size !== first?.size || one.box.w !== first.box.w)
+  return isAlone ? first : undefined
 }
 
-/** Line by line. What stands at the foot comes last. */
+/** Line by line, but a heading comes with what it is for, and the foot at the end. */
 function inReadingOrder(places: FoundPlace[]): FoundPlace[] {
-  const rows: FoundPlace[][] = []
-  const isFoot = (place: FoundPlace) => Number(!!place.isFoot)
-  for (const place of places.toSorted((a, b) => isFoot(a) - isFoot(b) || a.box.y - b.box.y)) {
-    const row = rows.at(-1)
-    const [first] = row ?? []
-    const isBeside = first && first.box.y + 0.5 * Math.min(first.box.h, place.box.h) > place.box.y
-    if (row && isBeside && isFoot(first) === isFoot(place)) row.push(place)
-    else rows.push([place])
+  const body = places.filter(({ isFoot }) => !isFoot).toSorted((one, other) => one.box.y - other.box.y)
+  const parts: FoundPlace[][] = []
+  for (const place of body) {
+    const own = parts.find(part => part.some(one => isHeadOf(one, place)))
+    if (own) own.push(place)
+    else parts.push([place])
   }
-  return rows.flatMap(row => row.toSorted((one, other) => one.box.x - other.box.x))
+  const rows: FoundPlace[][][] = []
+  for (const part of parts) {
+    const row = rows.find(row => row.some(one => areBeside(one, part)))
+    if (row) row.push(part)
+    else rows.push([part])
+  }
+  const across = ([first]: FoundPlace[]) => first?.box.x ?? 0
+  const inOrder = rows.flatMap(row => row.toSorted((one, other) => across(one) - across(other)))
+  return [...inOrder.flat(), ...places.filter(({ isFoot }) => isFoot)]
+}
+
+/** Right over it, and something else than one more of the same. */
+function isHeadOf({ box, size }: FoundPlace, below: FoundPlace): boolean {
+  const gap = below.box.y - bottomOf(box)
+  const isOther = size !== below.size || Math.abs(box.h - below.box.h) > 4
+  return (
+    isOther && Math.abs(gap) < 30 && overlapOf({ ...box, y: 0, h: 1 }, { ...below.box, y: 0, h: 1 }).w > 0.5 * box.w
+  )
+}
+
+function areBeside(one: FoundPlace[], other: FoundPlace[]): boolean {
+  const [a, b] = [one, other].map(part => spanOf(part.map(({ box }) => box)))
+  return !!a && !!b && overlapOf({ ...a, x: 0, w: 1 }, { ...b, x: 0, w: 1 }).h > 0.5 * Math.min(a.h, b.h)
 }

@@ -1,14 +1,17 @@
+import { footTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplatePage } from '../../../shared/slides/template-pages'
 import { openSheet } from '../as-it-stands/sheet'
 import type { StandingSlide } from '../as-it-stands/standing-page'
-import { attribute, child, children, rootOfSlide, withoutAlternatives } from '../template/nodes'
+import { attribute, child, children, placeholderMark, rootOfSlide, withoutAlternatives } from '../template/nodes'
 import { placeholderOf } from '../template/placeholders'
 
 /** A page of the template, opened to be read or filled. */
 export interface OpenPage extends StandingSlide {
   /** Its own shapes, which may be changed. */
   tree: Element
+  /** Or the places of a layout, which nobody has filled. */
+  isLayout: boolean
   /** The slide's own, as XML. */
   background?: Element
 }
@@ -25,7 +28,7 @@ export function openPage(template: TemplateParts, { part, layout }: Source, numb
   if (!sheet || !tree) return undefined
   const copy = tree.cloneNode(true) as Element
   settleAlternatives(copy)
-  return { ...sheet, slide, template, tree: copy, background: child(root, 'cSld', 'bg') }
+  return { ...sheet, slide, template, tree: copy, isLayout: !own, background: child(root, 'cSld', 'bg') }
 }
 
 /** The file has what is drawn of them, and nothing else. */
@@ -54,8 +57,7 @@ function emptyPlaces(places: StandingSlide['above'][number]): Element | undefine
   if (!owner) return undefined
   const shapes = places.map(({ sp }, i) => {
     const mark = make(owner, 'p:ph')
-    const own = placeholderOf(sp)?.sp
-    const old = child(own, 'nvSpPr', 'nvPr', 'ph')
+    const old = placeholderMark(sp)
     for (const name of ['type', 'idx', 'sz', 'orient']) {
       const said = attribute(old, name)
       if (said) mark.setAttribute(name, said)
@@ -66,7 +68,10 @@ function emptyPlaces(places: StandingSlide['above'][number]): Element | undefine
     about.append(make(owner, 'p:nvPr', {}, mark))
     const words = children(child(sp, 'txBody'), 'p').map(one => withoutLook(one))
     const body = make(owner, 'p:txBody', {}, make(owner, 'a:bodyPr'), make(owner, 'a:lstStyle'), ...words)
-    return make(owner, 'p:sp', {}, about, make(owner, 'p:spPr'), body)
+    // Some programs give what stands at the foot nothing of its layout.
+    const isFoot = footTypes.includes(placeholderOf(sp)?.type ?? '')
+    const own = isFoot ? children(sp, 'spPr', 'txBody').map(one => one.cloneNode(true)) : [make(owner, 'p:spPr'), body]
+    return make(owner, 'p:sp', {}, about, ...(own as Element[]))
   })
   return make(owner, 'p:spTree', {}, ...shapes)
 }
