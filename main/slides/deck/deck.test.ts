@@ -117,7 +117,6 @@ test.each<[Record<string, unknown>, string]>([
   [{ slides: Array(61).fill(slide('a')) }, 'at most 60 slides in one deck (got 61)'],
   [{ from: 'd1', edits: [{ after: 0, insert: Array(58).fill(slide('a')) }] }, 'at most 60 slides in one deck (got 61)'],
   [{ slides: one, logo: 'v1' }, 'logo: "v1" is not a picture in this conversation (the pictures: i1, i4)'],
-  [{ slides: one, logo: 'p1' }, `logo: "p1" is the template's own and shows only where its slides have it`],
   [{ slides: one, logo: 'i3' }, 'logo: i3 is still being made'],
   [{ slides: one, style: { backdrop: '@I4' } }, 'style backdrop: the file of i4 is gone'],
   [{ slides: one, template: 't2' }, 'template: "t2" is not a PowerPoint file the user sent (they sent: t1 "lab.pptx")'],
@@ -190,8 +189,6 @@ test("places on a slide are those of its template's page", async () => {
     deck: { slides: [{ elements: [{ x: 400, y: 560 }] }] },
   })
   expect(await read({ template: 't1#3', slides })).toMatchObject({ deck: { template: 'at/t1#3' } })
-  expect(await read({ template: 't1#3-p1-p12', slides })).toMatchObject({ deck: { template: 'at/t1#3-1-12' } })
-  expect(await read({ template: 't1-p2', slides })).toMatchObject({ deck: { template: 'at/t1#-2' } })
   expect(await read({ slides })).toMatchObject({
     ok: false,
     reasons: [expect.stringContaining('the page is 960 × 540'), expect.anything()],
@@ -210,7 +207,6 @@ test('the copy that is drawn has addresses wherever the deck has ids', () => {
     ],
   })
   const written = deckWith('i1', 'i4')
-  expect(withAddresses(deckWith('i1', 'p2'), index, { p2: 'bus.png' }).deck).toEqual(deckWith('at/i1', 'tpl:bus.png'))
   const { deck, used } = withAddresses(written, index)
   expect([deck, used.map(({ id }) => id), written]).toEqual([
     deckWith('at/i1', 'at/i4'),

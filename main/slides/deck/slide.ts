@@ -64,7 +64,10 @@ export function normalizeSlide(
     place.loss(
       `"${ellipsize(text, 40)}" is ${over} letters too long for its place, and its end was left out — say it in fewer words`,
     )
-  for (const [name, words] of errors.length > known || ownPage ? [] : unplaced(written, slide))
+  if (ownPage && slide.build)
+    place.note("build has no effect on the template's own pages: their words are there at once")
+  const isFree = !!ownPage || layout === 'html' || layout === 'canvas'
+  for (const [name, words] of errors.length > known || isFree ? [] : unplaced(written, slide))
     place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }

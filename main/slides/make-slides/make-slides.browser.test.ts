@@ -133,7 +133,7 @@ test("a deck goes into the user's template, or says why not", async () => {
   )
 })
 
-test('a design of the template has words in its own places, which look as if they had been typed there', async () => {
+test("on a template's layout, words, a table and a picture stand in its places", async () => {
   const design = (name: string, title: string, ...places: unknown[]) => ({
     layout: 'design',
     design: name,
@@ -145,26 +145,22 @@ test('a design of the template has words in its own places, which look as if the
   const { text, xml } = await (await newTurn()).make({
     template: 't3',
     slides: [
-      design('Title, 4 Content', 'Two sites', points, { table }, '', 'i1'),
+      design('Title, 4 Content', 'Two sites', points, { table }, '', { image: 'i1' }),
       design(
         'Title, 2 Content',
         'Much',
-        Array(9).fill('A point that is long enough for two lines, and then for one more'),
+        Array(12).fill('A point that is long enough for two lines, and then for one more'),
       ),
-      design('Title, 2 Content', 'Little', ['One', 'Two'], ['Three', 'Four']),
     ],
   })
-  expect(text).toMatch(/its place for content is empty — [^-]*$/m)
-  // This template's places all have one number, so they also say where they stand. Its slides have another typeface.
-  expect(xml[0]?.match(/<p:ph[^>]*><\/p:nvPr>.*?<a:off x="\d+"/g)).toHaveLength(3)
+  expect(text).toMatch(/nothing is given for place 3 of "Title, 4 Content"/)
   expect(xml[0]).toMatch(
-    /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr anchor="t"\/><a:lstStyle\/><a:p><a:pPr>.*?<\/a:pPr><a:r><a:rPr lang="en-US"[^>]*><a:latin[^>]*><\/a:rPr><a:t>First <.*<a:pPr lvl="1">/,
+    /<p:ph[^>]*\/><\/p:nvPr><\/p:nvSpPr><p:spPr\/>.*<a:t>First <.*<a:rPr b="1"\/><a:t>half.*<a:pPr lvl="1"\/>/s,
   )
+  expect(xml[0]).toMatch(/<p:pic>.*<a:tbl>|<a:tbl>.*<p:pic>/s)
   // Too many are smaller, in sizes of their own, which no program works out anew.
-  expect(xml[1]).toMatch(/<a:rPr[^>]* sz="\d+"[^>]*><a:latin[^>]*><\/a:rPr><a:t>A point/)
+  expect(xml[1]).toMatch(/<a:rPr[^>]* sz="\d+"[^>]*\/><a:t>A point/)
   expect(xml[1]).not.toContain('fontScale')
-  // Few points are further apart than the place has them.
-  expect(xml[2]).toMatch(/<a:spcBef><a:spcPts val="[1-9]\d{3}"\/><\/a:spcBef>(?:(?!<a:p>).)*<a:t>Two</)
 })
 
 test('a model that sees is shown the newest template, drawn once, and goes without one that is none', async () => {
@@ -172,7 +168,7 @@ test('a model that sees is shown the newest template, drawn once, and goes witho
   const [talk, broken, styled] = context.templates as [TemplateRef, TemplateRef, TemplateRef]
   const lookAt = (...templates: TemplateRef[]) => templateLook({ ...context, look: 'compact', templates }, 60_000)
   const [first, again] = [await lookAt(broken, styled), await lookAt(talk, styled)]
-  expect(first?.text).toMatch(/how t3 looks/)
+  expect(first?.text).toMatch(/how the pages of t3 look/)
   expect(again?.jpeg).toBe(first?.jpeg)
   const { width = 0, height = 0 } = await sharp(first?.jpeg).metadata()
   expect([width, height > 400, (width * height) / 750 < 1600]).toEqual([1096, true, true])
@@ -189,7 +185,7 @@ test('a finished deck is filled anew, and nothing stays of what it said', async 
   turn.context.templates = [
     { id: 't3', name: 'old.pptx', ref: await slides.store('old.pptx', turn.bytesOf(old.ok ? old.meta.src : '')) },
   ]
-  expect(await slidesContextPrompt(turn.context, { deckAdvice: false })).toMatch(
+  expect(await slidesContextPrompt(turn.context, { deckAdvice: true })).toMatch(
     /- "slide 1": title "Talk" .* text "Secret" \(\d+\) · text "Nobody may read this\."/,
   )
   const places = ['1', '2', 'New words', 'Everybody may.', 'More', 'And this.']

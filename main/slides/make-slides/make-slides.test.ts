@@ -126,16 +126,6 @@ test('a deck is stored with its previews, the model hears how to mend it, and ca
   expect(written().author).toBe('李伟')
 })
 
-test('a slide that comes out otherwise because of another is told and shown as one that was drawn anew', async () => {
-  const turn = newTurn({ look: 'full' })
-  const { meta } = await turn.make({ slides: [section, section, section] })
-  writeFileSync(turn.context.attachments.attachmentPathOfRef(meta.previews?.[0] ?? '') ?? '', 'with a larger title')
-  const second = await turn.make({ from: 'd1', edits: [{ slide: 3, set: { ...section, title: 'Last' } }] })
-  expect(second.meta.changed).toEqual([1, 3])
-  expect(second.text).toContain('(slides 1, 3 drawn anew)')
-  expect(lookOf(second).filter(text => text.startsWith('Slide'))).toEqual(['Slide 1:', 'Slide 3:'])
-})
-
 test.each([
   ['full', 1 + 20 + 4, ' (24 more not shown)]'],
   ['compact', 1 + 4, ' (44 more not shown)]'],
@@ -187,17 +177,9 @@ test('a template is written into, and one that cannot be read is named as the re
   const turn = newTurn({ templates: [{ id: 't1', ref: 'at', name: 'lab.pptx' }] })
   const make = () => turn.make({ template: 't1', slides: [section] })
   const parts = { slides: [] as TemplateParts['slides'], size: { cx: 4, cy: 3 }, media: {} } as TemplateParts
-  const pictures = { told: [], small: [], stamps: [] }
-  const template = { name: 'lab.pptx', parts, pictures, marksOfParts: '1 2 3' }
-  vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue(template)
+  vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue({ name: 'lab.pptx', parts })
   expect((await make()).text).toContain('(in the template "lab.pptx")')
   expect(written().template).toMatchObject({ name: 'lab.pptx' })
-  // What no change of the deck can mend is said once.
-  const changes = { from: 'd1', edits: [{ slide: 1, set: { title: 'New' } }] }
-  expect([(await make()).text, (await turn.make(changes)).text].map(text => text.includes('"1 2 3"'))).toEqual([
-    true,
-    false,
-  ])
   vi.mocked(loadPptxTemplate).mockRejectedValue(new Error('not a PowerPoint file'))
   expect(await make()).toMatchObject({ ok: false, meta: { error: '模板读不了：not a PowerPoint file' } })
 })

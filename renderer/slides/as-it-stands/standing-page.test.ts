@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { fill, placeholder, prefixes, shape, sheet, xfrm } from '../../../shared/office/template.fixture'
+import { ownPage } from '../own-pages/show-page'
 import { design } from '../template/template.fixture'
 import { numberText } from './chart/read-chart'
-import { standingPage } from './standing-page'
 
 const run = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
 
@@ -31,8 +31,8 @@ test("a company's slide is shown with the sizes of its words, its marked column 
     frame('<c:chart xmlns:c="c" r:id="r1"/>'),
   ]
   const slide = { part: 's1', layout: 'm/obj', rels: { r1: 'chart1.xml' }, xml: sheet('sld', shapes) }
-  document.body.innerHTML = standingPage({
-    slide: 's1',
+  document.body.innerHTML = ownPage({
+    page: { name: 's1', part: 's1', layout: 'm/obj', places: [] },
     template: {
       ...design('m', { obj: [placeholder('title')] }),
       others: [],
@@ -69,8 +69,8 @@ test("points and tabs are as the company has them, and a footer isn't written in
   const said = (text: string) => `<p:txBody><a:bodyPr/>${run(text, '')}</p:txBody>`
   const places = [place(figure, said('Owls')), place(footer, said('The owl house')), place(times, said('9.00\tOwls'))]
   const xml = sheet('sld', places)
-  document.body.innerHTML = standingPage({
-    slide: 's1',
+  document.body.innerHTML = ownPage({
+    page: { name: 's1', part: 's1', layout: 'm/obj', places: [] },
     template: {
       ...design('m', { obj: layout }),
       others: [],

@@ -1,26 +1,45 @@
-import { asSlide, type PlaceContent, type PlacedLayout, type SlideSpec } from '../../../shared/slides/deck'
+import { ellipsize } from '../../../shared/basics/values'
+import { contrast } from '../../../shared/slides/colors'
+import {
+  asSlide,
+  type DeckSpec,
+  type PlaceContent,
+  type PlacedLayout,
+  type SlideSpec,
+} from '../../../shared/slides/deck'
 import type { LaidSlide } from '../../../shared/slides/elements'
+import { themeOn } from '../../../shared/slides/own-ground'
 import type { FilledSlide } from '../own-pages/fill-page'
 import type { LayoutContext } from './context'
 import { layoutSlide } from './layout-slide'
 
 /** A page of the template that was filled anew, with its charts, tables and the like drawn where the old ones were. */
 export function filledSlide(
-  { page, drawn, part }: FilledSlide,
-  { notes = '' }: SlideSpec,
+  { page, drawn, part, colors, crowded }: FilledSlide,
+  deck: DeckSpec,
+  slide: SlideSpec,
   context: LayoutContext,
 ): LaidSlide {
+  const { background: bg, text } = colors
+  // A company may have dark pages among its light ones.
+  const isOther = !!bg && !!text && contrast(context.theme.text, bg) < 3
+  const theme = themeOn(isOther ? { bg, text } : undefined, context.theme)
+  for (const words of crowded)
+    context.warn(`"${ellipsize(words, 30)}" is too long for its place and comes out small — shorten it`)
   const els = drawn.flatMap(({ box: { x, y, w, h }, content }) => {
     const there = { top: y, contentFrame: { x, w, bottom: y + h } }
-    return layoutSlide(asSlide(layoutFor(content)), { ...context, ...there }).els
+    return layoutSlide(asSlide(layoutFor(content)), { ...context, theme, ...there }).els
   })
+  const notes = slide.notes?.trim()
+  const transition = slide.transition ?? deck.transition
   return {
     els,
-    theme: context.theme,
+    theme,
     part,
     copy: page.copy.id,
     filled: page,
-    ...(notes.trim() && { notes: notes.trim() }),
+    ...(notes && { notes }),
+    ...(transition && transition !== 'none' && { transition }),
   }
 }
 

@@ -119,7 +119,7 @@ export function layoutDeck(
       }
       if (made) copies.push(made.page.copy)
       const laid = made
-        ? filledSlide(made, slide, { ...shared, ...own, ...inFrame })
+        ? filledSlide(made, deck, slide, { ...shared, ...own, ...inFrame })
         : wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame })
       return { frame, warnings: lacksRoom(warnings) ?? warnings, notes, copies, laid }
     }

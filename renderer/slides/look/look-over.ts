@@ -43,7 +43,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   await clearance.settleTitles()
   for (const [i, written] of deck.slides.entries()) {
     const slide = laid.slides[i]
-    if (!slide) continue
+    if (!slide || slide.filled) continue
     const theme = slide.theme ?? laid.theme
     const telling = tellingOf(laid, deck, i)
     tellOfPrompts(slide, telling.tell)

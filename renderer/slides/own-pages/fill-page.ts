@@ -5,7 +5,7 @@ import type { TemplateParts } from '../../../shared/slides/template'
 import type { FilledPage, PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
 import { countPage } from '../as-it-stands/sheet'
 import { drawnPage } from '../as-it-stands/standing-page'
-import { linesIn } from '../template/drawing/text'
+import { linesIn, pageColors } from '../template/drawing/text'
 import { attribute, child, children, descendants, flag, rootOfSlide } from '../template/nodes'
 import { placeholderOf } from '../template/placeholders'
 import { makeSmaller, measureWords, scaleToFit } from './fit-words'
@@ -26,6 +26,10 @@ export interface FilledSlide {
   page: FilledPage
   /** The path of its layout. */
   part: string
+  /** What can be read on it. */
+  colors: ReturnType<typeof pageColors>
+  /** Words that are much smaller now, as they are too many. */
+  crowded: string[]
   /** Charts, tables and the like, which are drawn over the page where the old ones were. */
   drawn: { box: Box; content: PlaceContent }[]
 }
@@ -65,7 +69,8 @@ export function fillPage(
     makeSmaller(shape, Math.min(scale, ...alike), page)
   }
   writeFeet(page, facts)
-  return { page: finished(page, source, facts), part: source.layout, drawn }
+  const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))
+  return { page: finished(page, source, facts), part: source.layout, colors: pageColors(page.context), crowded, drawn }
 }
 
 const isLike = ({ kind, box }: PagePlace, other: PagePlace) =>
@@ -91,10 +96,10 @@ function writeFeet({ tree, context }: OpenPage, { number, footer, date }: PageFa
 }
 
 /** Some type the numbers of their slides by hand. `height`: of the page, in EMU. */
-export function isTypedNumber(shape: Element, height: number): boolean {
+function isTypedNumber(shape: Element, height: number): boolean {
   const top = Number(attribute(child(shape, 'spPr', 'xfrm', 'off'), 'y') ?? 0)
   const said = linesIn(child(shape, 'txBody')).join('').trim()
-  return top > 0.88 * height && /^\d{1,3}$/.test(said)
+  return top > 0.88 * height && /^\d{1,3}$/.test(said) && descendants(shape, 'fld').length === 0
 }
 
 /** In the frame of the old one, of which it fills all. */

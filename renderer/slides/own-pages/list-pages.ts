@@ -38,12 +38,14 @@ export function listPages(template: TemplateParts): TemplatePage[] {
       .filter(one => one.layout === layout.part && !isDrawnOn(one.xml))
       .flatMap(({ part, xml }) => [read({ ...layout, part })].flat().map(page => ({ page, xml })))
       .filter(one => kindsOn(one.page) === kindsOn(page))
-      // The one with the least is the plainest.
-      .toSorted((one, other) => one.xml.length - other.xml.length)
+      .toSorted((one, other) => coloured(one.xml) - coloured(other.xml) || one.xml.length - other.xml.length)
     return written[0]?.page ?? (isFinished ? [] : empty)
   })
   return [...ofSlides, ...ofLayouts.filter(({ places }) => places.length > 1)]
 }
+
+/** The plainest slide tells best how its people write. */
+const coloured = (xml: string) => xml.split('<a:solidFill>').length
 
 const kindsOn = (page: TemplatePage | undefined) => page?.places.map(({ kind }) => kind).join()
 

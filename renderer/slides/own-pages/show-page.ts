@@ -4,8 +4,10 @@ import { settleStage } from '../stage/settle'
 import { openPage } from './page-tree'
 
 /** A page of the template as its people left it. */
-export async function showOwnPage({ template, page }: JobPayload<'standing'>): Promise<void> {
+export const showOwnPage = (job: JobPayload<'standing'>) => settleStage(ownPage(job)).then(() => {})
+
+export function ownPage({ template, page }: JobPayload<'standing'>): string {
   const open = openPage(template, page, 1)
   if (!open) throw new Error(`no page ${page.name}`)
-  await settleStage(drawnPage(open.tree, open))
+  return drawnPage(open.tree, open)
 }

@@ -28,7 +28,11 @@ export function loadPptxTemplate(
     return cached
   }
   const [path = '', master] = ref.split('#')
-  const reading = read(sources.attachments.attachmentPathOfRef(path), name, Number(master) || undefined)
+  const reading = read(
+    sources.attachments.attachmentPathOfRef(path),
+    name,
+    Number.parseInt(master ?? '', 10) || undefined,
+  )
   templateCache.set(ref, reading)
   // The caller is told why. One that took too long stays, or every turn would wait for it again.
   reading.catch(error => {
