@@ -99,6 +99,12 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     'a',
     [/^(?!.*<autoFilter)/s],
   ],
+  [
+    'the notes around its table',
+    text => text.replace('Name\t', 'Title\tof\nName\t').replace('List ---', 'List ---\nsheet {sort: A}'),
+    'a',
+    [/Title.*Name.*Ann.*Bob.*"A7"><f>SUM/s],
+  ],
   ['the order of the workbook', text => text.replace('Ann', 'Eve'), 'workbook', ['</definedNames><calcPr']],
 ])('%s is followed by all that speaks of it', async (_, change, part, found) => {
   const old = xlsxText(book)

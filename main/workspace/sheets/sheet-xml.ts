@@ -55,8 +55,15 @@ export class SheetXml {
     return `${this.root}${this.parts.slice(0, at).join('')}${data}${this.parts.slice(at).join('')}</worksheet>`
   }
 
+  /** Most sheets leave out no row: then it is where one would look first. */
+  findRow(number: number): Row | undefined {
+    const likely = this.rows[number - 1]
+    return likely?.number === number ? likely : this.rows.find(row => row.number === number)
+  }
+
+  /** Puts it there if need be. */
   rowAt(number: number): Row {
-    const found = this.rows.find(row => row.number === number)
+    const found = this.findRow(number)
     if (found) return found
     const row: Row = { number, attributes: '', cells: [] }
     this.rows.push(row)

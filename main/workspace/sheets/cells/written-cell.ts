@@ -50,8 +50,7 @@ export function writeCell(
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
   refuseSplit(cell, text)
   const { styles } = book
-  const cellAt = (column: number, row: number) =>
-    xml.rows.findLast(one => one.number === row + 1)?.cells.find(one => one.column === column)
+  const cellAt = (column: number, row: number) => xml.findRow(row + 1)?.cells.find(one => one.column === column)
   const own = styles.formatOf(styleOf(cell))
   const written =
     (isName || own === '@') && !text.startsWith('=')

@@ -11,7 +11,7 @@ import { type NamedTable, usualXml, type WorkbookFile } from '../workbook-file'
 export async function renewTitles(book: WorkbookFile, changed: ReadonlySet<Cell>): Promise<void> {
   for (const table of book.tables) {
     const sheet = book.sheets.find(({ name }) => name === table.sheet)
-    const row = sheet?.xml.rows.find(({ number }) => number === table.area.top + 1)
+    const row = sheet?.xml.findRow(table.area.top + 1)
     if (table.heads === 0 || !row?.cells.some(cell => changed.has(cell))) continue
     const titles = titlesIn(row, table, book)
     const renamed = new Map(table.columns.flatMap((old, i) => (titles[i] === old ? [] : [[old, titles[i] ?? old]])))

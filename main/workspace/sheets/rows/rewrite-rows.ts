@@ -99,7 +99,7 @@ export class RowWriter {
       let first = last
       while (left[0]?.number === first.number - 1) first = left.shift() ?? first
       const count = last.number - first.number + 1
-      const below = this.rowAt(last.number + 1)
+      const below = this.sheet.xml.findRow(last.number + 1)
       const alike = this.columnsAlike(last, below)
       const texts = first.cells.map(cell => ({ column: cell.column, text: formulaOf(cell)?.text }))
       const move = { sheet: this.sheet.name, at: first.number - 1, count: -count }
@@ -132,14 +132,16 @@ export class RowWriter {
     const at = above?.number ?? (below ? below.number - 1 : 0)
     const isFree =
       !below &&
-      rows.every((_, i) => (this.rowAt(at + i + 1)?.cells ?? []).every(({ inner }) => !inner || inner.includes('<f')))
+      rows.every((_, i) =>
+        (this.sheet.xml.findRow(at + i + 1)?.cells ?? []).every(({ inner }) => !inner || inner.includes('<f')),
+      )
     const runsOn = this.columnsAlike(above, below)
-    const twoAbove = above && this.rowAt(above.number - 1)
+    const twoAbove = above && this.sheet.xml.findRow(above.number - 1)
     const alike = runsOn.length > 0 ? runsOn : this.columnsAlike(twoAbove, above)
     // Right below the titles, only the rows further down tell. There, one cell is a remark.
     const isLikeBelow = alike.length === 0 && this.likeness(below, rows[0]) > 1
     const source = isLikeBelow ? below : above
-    const reckoning = isLikeBelow ? this.columnsAlike(below, below && this.rowAt(below.number + 1)) : alike
+    const reckoning = isLikeBelow ? this.columnsAlike(below, below && this.sheet.xml.findRow(below.number + 1)) : alike
     const before = source && { ...source, cells: source.cells.map(cell => ({ ...cell })) }
     const sums = rows.findIndex((row, i) => sumsUp(row, at + i))
     /** So many are more of what stands above. */
@@ -198,10 +200,6 @@ export class RowWriter {
 
   private take(cells: Iterable<Cell>): void {
     for (const cell of cells) this.changed.add(cell)
-  }
-
-  private rowAt(number: number): Row | undefined {
-    return this.sheet.xml.rows.find(row => row.number === number)
   }
 
   /** Whether its cells hold what such texts are: numbers or words. */

@@ -1,4 +1,4 @@
-import { columnName, columnOf } from '../../../../shared/sheets/formula'
+import { columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
@@ -76,10 +76,11 @@ function columnsIn(list: string): SortColumn[] {
   }))
 }
 
-/** Below the titles, down to an empty row or the sums. */
-function dataRows({ xml }: Sheet, { strings }: WorkbookFile): { head: Row | undefined; rows: Row[] } {
+/** Below the titles, down to an empty row or the sums. What Excel calls a table has notes around it. */
+function dataRows({ xml, name }: Sheet, { strings, tables }: WorkbookFile): { head: Row | undefined; rows: Row[] } {
   const filled = (row: Row) => row.cells.filter(({ inner }) => inner)
-  const rows = [...xml.rows].sort((a, b) => a.number - b.number)
+  const { top, bottom } = tables.find(({ sheet }) => sheet === name)?.area ?? { top: 0, bottom: lastRow }
+  const rows = xml.rows.filter(({ number }) => number > top && number <= bottom + 1).sort((a, b) => a.number - b.number)
   const head = rows.findIndex(row => filled(row).length > 1)
   const hasHead = filled(rows[head] ?? { number: 0, attributes: '', cells: [] }).every(isTextCell)
   const isSum = ({ number, cells }: Row) => {
