@@ -265,6 +265,8 @@ test('what a slide has no place for is told: figures, a highlight, a colour wher
   expect(read({ layout: 'cards', title: 'T', cards }).notes).toEqual([
     `slide 1 (cards): "773" (amount) isn't shown: the layout has no place for it`,
   ])
+  const columns = [{ heading: 'Rent' }, { heading: 'Books' }]
+  expect(read({ layout: 'comparison', title: 'T', columns, footer: 'Stands below every slide' }).notes).toEqual([])
   const steps = [{ label: '2024' }, { label: '2025' }]
   expect(read({ layout: 'timeline', title: 'T', highlight: 0, steps }).notes).toEqual([
     'slide 1 (timeline): highlight has no effect: put **…** around the words to stress',
