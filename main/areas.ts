@@ -44,8 +44,6 @@ export function setUpAreas(program: Program): void {
   const slidesHelp: workspace.SlidesHelp = {
     drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
     takePdfPages: (...pages) => slides.takePdfPages(drawing.window, ...pages),
-    pdfPageSizes: (...file) => slides.pdfPageSizes(drawing.window, ...file),
-    stampPdf: (...stamps) => slides.stampPdf(drawing.window, ...stamps),
     fillPdfForm: (...form) => slides.fillPdfForm(drawing.window, ...form),
     deckOf: slides.deckOf,
     printDeck: (turn, id) => slides.printDeck(drawing, turn, id),

@@ -5,7 +5,7 @@ import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, typ
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, FillPdfForm, PdfPageSizes, StampPdf, TakePdfPages } from './files/file-tool'
+import type { DrawPdfPage, FileToolContext, FillPdfForm, TakePdfPages } from './files/file-tool'
 import { madeFilesOf } from './files/make/when-to-offer'
 import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'
@@ -25,8 +25,6 @@ export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
   takePdfPages: TakePdfPages
   fillPdfForm: FillPdfForm
-  pdfPageSizes: PdfPageSizes
-  stampPdf: StampPdf
   /** A deck that was made in the turn's conversation. */
   deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
   /** The deck as a PDF; null for an id that is none. */
@@ -78,8 +76,6 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     drawPdfPage: slides?.drawPdfPage,
     takePdfPages: slides?.takePdfPages,
     fillPdfForm: slides?.fillPdfForm,
-    pdfPageSizes: slides?.pdfPageSizes,
-    stampPdf: slides?.stampPdf,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,
     trash: path => platform.shell.trash(path),

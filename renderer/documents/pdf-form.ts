@@ -170,9 +170,7 @@ function valuesIn({ find, replace }: TextEdit, fields: FormField[]): [FormField,
   if (field) return [[field, replace]]
   const holding = fields.filter(({ kind, value }) => kind === 'text' && find.trim() && value.includes(find))
   if (holding.length > 0) return holding.map(field => [field, field.value.replaceAll(find, () => replace)])
-  throw new Error(
-    `no field is named so. A line is name=value, with one of these names: ${namesOf(fields)}. HTML goes over the page that "#2" finds ("": every page)`,
-  )
+  throw new Error(`no field is named so. A line is name=value, with one of these names: ${namesOf(fields)}`)
 }
 
 const namesOf = (fields: FormField[]) => fields.map(({ key }) => key).join(', ')

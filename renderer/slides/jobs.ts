@@ -8,8 +8,7 @@ import { templatePages } from './own-pages/list-pages'
 import { showOwnPage } from './own-pages/show-page'
 import { fillPdfForm } from './pdf/change/fill-form'
 import { joinPdfParts } from './pdf/change/join-parts'
-import { stampPdfPages } from './pdf/change/stamp'
-import { cutPdfPart, findFiguresInPdf, pdfPageSizes, showPdfPage } from './pdf/pdf-jobs'
+import { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
 
@@ -29,8 +28,6 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   'pdf:part': cutPdfPart,
   'pdf:join': joinPdfParts,
   'pdf:page': showPdfPage,
-  'pdf:sizes': pdfPageSizes,
-  'pdf:stamp': stampPdfPages,
   'pdf:fill': fillPdfForm,
 }
 

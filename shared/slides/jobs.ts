@@ -32,17 +32,8 @@ export interface SlidesJobs {
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
   /** All parts in one new PDF. */
   'pdf:join'(job: { parts: PdfPart[] }): Uint8Array
-  /** Of the pages as one sees them, in points. */
-  'pdf:sizes'(job: { bytes: Uint8Array }): Size[]
-  'pdf:stamp'(job: { bytes: Uint8Array; stamps: PdfStamp[] }): Uint8Array
   /** Null: it is no form. */
   'pdf:fill'(job: { bytes: Uint8Array; edits: TextEdit[] }): FilledForm | null
-}
-
-/** A picture that covers pages, and lets them be seen where it is transparent. */
-export interface PdfStamp {
-  png: Uint8Array
-  pages: number[]
 }
 
 export interface TextEdit {

@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, FilledForm, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { Drawing, FilledForm, PdfFile, PdfPart, TextEdit } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { sideUp } from '../picture-facts'
@@ -80,20 +80,6 @@ export async function drawPdfPage(
 /** Pages of PDFs as one new PDF. */
 export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
   return window.queueSlidesJob('pdf:join', { parts }, signal)
-}
-
-export function pdfPageSizes(window: SlidesWindow, bytes: Uint8Array, signal: AbortSignal): Promise<Size[]> {
-  return window.queueSlidesJob('pdf:sizes', { bytes }, signal)
-}
-
-/** Pictures over pages whose words stay words. */
-export function stampPdf(
-  window: SlidesWindow,
-  bytes: Uint8Array,
-  stamps: PdfStamp[],
-  signal: AbortSignal,
-): Promise<Uint8Array> {
-  return window.queueSlidesJob('pdf:stamp', { bytes, stamps }, signal)
 }
 
 /** Null for a PDF that is no form. */

@@ -23,8 +23,6 @@ const timeLimits: Record<JobType, number> = {
   'pdf:part': 90_000,
   'pdf:page': 90_000,
   'pdf:join': 180_000,
-  'pdf:sizes': 90_000,
-  'pdf:stamp': 180_000,
   'pdf:fill': 90_000,
 }
 

@@ -1,6 +1,5 @@
 import type { ContentPart } from '../../../shared/models/provider-messages'
-import type { Size } from '../../../shared/slides/elements'
-import type { FilledForm, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { FilledForm, PdfPart, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
@@ -33,8 +32,6 @@ export interface FileToolContext extends Writer {
   drawPdfPage?: DrawPdfPage | undefined
   takePdfPages?: TakePdfPages | undefined
   fillPdfForm?: FillPdfForm | undefined
-  pdfPageSizes?: PdfPageSizes | undefined
-  stampPdf?: StampPdf | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
   /** A deck of the conversation as a PDF; null for an id that is none. */
@@ -59,11 +56,6 @@ export type DrawPdfPage = (
 
 /** They become one new PDF. */
 export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
-
-/** In points. */
-export type PdfPageSizes = (bytes: Uint8Array, signal: AbortSignal) => Promise<Size[]>
-
-export type StampPdf = (bytes: Uint8Array, stamps: PdfStamp[], signal: AbortSignal) => Promise<Uint8Array>
 
 /** Null: the PDF is no form. */
 export type FillPdfForm = (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) => Promise<FilledForm | null>

@@ -1,5 +1,5 @@
 import { basename, dirname, extname, join, relative } from 'node:path'
-import type { Answer, HiddenOptions, HiddenPage } from '../../../desktop'
+import type { Answer, HiddenPage } from '../../../desktop'
 import { ellipsize } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
@@ -94,11 +94,10 @@ export async function withFolderPage<Result>(
     missing: string[],
     partAt: (address: string) => Promise<Uint8Array | null>,
   ) => Promise<Result>,
-  look: Pick<HiddenOptions, 'size' | 'transparent'> = { size: screen },
 ): Promise<Result> {
   const { browser, signal } = context
   if (!browser) throw new Error('no browser')
-  const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, ...look, stayOn: true })
+  const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
   const missing = new Set<string>()
   const page = { html: await withDrawnCodes(html), path }
   const served = servePage(page, context, missing)

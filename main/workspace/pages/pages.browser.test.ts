@@ -11,11 +11,11 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { docxToPrint } from '../../../renderer/documents/word/html'
 import { docxText } from '../../../renderer/documents/word/text'
 import type { ContentPart } from '../../../shared/models/provider-messages'
-import type { PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { PdfPart, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { lacks } from '../../../tests/lacks'
 import { bytesToPicturePart } from '../../chat'
-import { drawPdfPage, fillPdfForm, pdfPageSizes, stampPdf, takePdfPages } from '../../slides'
+import { drawPdfPage, fillPdfForm, takePdfPages } from '../../slides'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
 import { servePage } from './folder-page'
@@ -51,8 +51,6 @@ function spaceWith(files: Record<string, string | Uint8Array>): Workspace {
     takePdfPages: (parts: PdfPart[], signal: AbortSignal) => takePdfPages(window, parts, signal),
     fillPdfForm: (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) =>
       fillPdfForm(window, bytes, edits, signal),
-    pdfPageSizes: (bytes: Uint8Array, signal: AbortSignal) => pdfPageSizes(window, bytes, signal),
-    stampPdf: (bytes: Uint8Array, stamps: PdfStamp[], signal: AbortSignal) => stampPdf(window, bytes, stamps, signal),
   })
   return space
 }
@@ -366,21 +364,9 @@ test
     const [file, pages] = [space.path('form.pdf'), space.path('flat.pdf')]
     execFileSync('qpdf', ['--check', file])
     execFileSync('qpdf', ['--decrypt', '--flatten-annotations=all', file, pages]) // keeps what is drawn, and nothing else
-    expect(readFileSync(pages, 'latin1').match(/\/Subtype \/Image/g)).toHaveLength(1)
+    expect(readFileSync(pages, 'latin1').match(/\/Subtype \/Image/g)).toHaveLength(2) // with its transparency
   },
 )
-
-test('what is put over a page of a PDF lets its words stay as they are', async () => {
-  const space = spaceWith({ 'contract.pdf': readFileSync('tests/documents/report.pdf') })
-  const edit = (old_string: string, new_string: string) =>
-    space.run('edit_file', { path: 'contract.pdf', old_string, new_string })
-  expect((await edit('Second', 'Next')).text).toContain('"#2"')
-  const half = '<div style="position: fixed; inset: 0 0 50% 0; background: lime">{page}</div>'
-  const [first] = await coloursIn(await edit('#1', half))
-  expect(first).toMatchObject({ green: expect.toSatisfy(share => share > 45 && share < 52) })
-  const pdf = readFileSync(space.path('contract.pdf'))
-  expect(pdf.subarray(0, 29_784)).toEqual(readFileSync('tests/documents/report.pdf'))
-})
 
 test('a photo that was taken upright stands so on an upright page, and in a Word file', async () => {
   const lying = plain('red', 600, 800).extend({ right: 600, background: 'blue' }).withMetadata({ orientation: 6 })
@@ -437,10 +423,10 @@ test('two forms with fonts of their own become one PDF', async () => {
   expect(joined.ok, joined.text).toBe(true)
 })
 
-test('a locked PDF is told by its name, where it is joined with others and where something is put over it', async () => {
+test('a locked PDF is told by its name, where it is joined with others and where it is changed', async () => {
   const locked = readFileSync('tests/documents/paper-locked.pdf')
   const space = spaceWith({ 'a.pdf': readFileSync('tests/documents/report.pdf'), 'b.pdf': locked })
   const joined = await space.run('write_file', { path: 'c.pdf', file: 'a.pdf + b.pdf' })
-  const stamp = { path: 'b.pdf', old_string: '', new_string: '<b>Draft</b>' }
-  for (const { text } of [joined, await space.run('edit_file', stamp)]) expect(text).toContain('b.pdf 有密码保护')
+  const change = { path: 'b.pdf', old_string: 'a', new_string: 'b' }
+  for (const { text } of [joined, await space.run('edit_file', change)]) expect(text).toContain('b.pdf 有密码保护')
 })

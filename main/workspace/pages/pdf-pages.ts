@@ -1,6 +1,7 @@
 import { sizeText } from '../../../shared/basics/format'
 import type { PdfPart } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
+import { contentHashOf } from '../disk/content-hash'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
 import { printFile } from './print'
@@ -30,7 +31,9 @@ export async function joinPdfPages(
   try {
     return (await context.takePdfPages?.(parts, context.signal)) ?? null
   } catch (error) {
-    for (const { file, bytes } of parts) await context.pdfPageSizes?.(bytes, context.signal).catch(refusePdf(file))
+    for (const { file, bytes } of parts) {
+      await context.drawPdfPage?.({ key: contentHashOf(bytes), bytes }, 1, context.signal).catch(refusePdf(file))
+    }
     throw error
   }
 }
@@ -54,11 +57,4 @@ function rangesIn(pages: string): PdfPart['ranges'] {
       const [first = '', last] = range.split('-').map(page => page.trim())
       return last === '' ? [Number(first)] : [Number(first), Number(last ?? first)]
     })
-}
-
-/** The numbers that "2, 4-5, 8-" names of so many pages. */
-export function pagesNamed(asked: string, count: number): number[] {
-  return rangesIn(asked).flatMap(([first, last = count]) =>
-    Array.from({ length: Math.max(0, Math.min(last, count) - first + 1) }, (_, i) => first + i),
-  )
 }

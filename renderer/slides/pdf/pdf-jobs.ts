@@ -1,5 +1,4 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
-import type { Size } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult, PdfFigure, PdfFile } from '../../../shared/slides/jobs'
 import { readPdf } from './read-pdf'
 import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
@@ -38,20 +37,6 @@ export async function cutPdfPart(job: JobPayload<'pdf:part'>): Promise<JobResult
 export async function showPdfPage(job: JobPayload<'pdf:page'>): Promise<JobResult<'pdf:page'>> {
   const pdf = await openPdfDocument(job)
   return { ...(await renderPdfPage(await pageOf(pdf, job.page))), pages: pdf.numPages }
-}
-
-export async function pdfPageSizes({ bytes }: JobPayload<'pdf:sizes'>): Promise<JobResult<'pdf:sizes'>> {
-  const pdf = await readPdf(bytes)
-  try {
-    const sizes: Size[] = []
-    while (sizes.length < pdf.numPages) {
-      const { width: w, height: h } = (await pdf.getPage(sizes.length + 1)).getViewport({ scale: 1 })
-      sizes.push({ w, h })
-    }
-    return sizes
-  } finally {
-    await pdf.destroy()
-  }
 }
 
 function pageOf(pdf: PDFDocumentProxy, page: number): Promise<PDFPageProxy> {

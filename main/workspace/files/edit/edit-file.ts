@@ -8,7 +8,6 @@ import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { fileAt } from '../../disk/file-at'
 import { largestText, readGuarded } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
-import { isOverlay } from '../../pages/edit-pdf'
 import { pageSource } from '../../pages/page-source'
 import { ChangedMeanwhile, ToolInputError } from '../../tool-failure'
 import { existingToolPath, requiredText } from '../../tool-path'
@@ -58,8 +57,7 @@ const replacePiece: FileTool = async (args, context) => {
   }
   const [old, next] = [valueText(args.old_string), cellsFor(path, requiredText(args, 'new_string'), context)]
   const file = await readGuarded(path, context.roots, largestText)
-  const inPdf = { find: old, replace: next }
-  if (/\.pdf$/i.test(path) && (html === null || isOverlay(inPdf))) return saveEditedPdf(path, [inPdf], context)
+  if (/\.pdf$/i.test(path) && html === null) return saveEditedPdf(path, [{ find: old, replace: next }], context)
 
   const edit: Edit = { path, old, next, all: args.replace_all === true }
   if (html !== null) {

@@ -15,7 +15,6 @@ import type { FileChangeMeta } from '../../../../shared/workspace'
 import { type AttachmentStore, isChanged, storeFile } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { inOwnFolder } from '../../disk/own-folder'
-import { isOverlay } from '../../pages/edit-pdf'
 import { isMadeOfText } from '../../pages/page-source'
 import { failureText, ToolInputError } from '../../tool-failure'
 import { workOnFile } from '../../work-on-file'
@@ -69,10 +68,7 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const own = edits.length > 0 ? called.replace(/\.(?:doc|xls|ppt)$/i, '$&x') : called // the old ones can't be changed
   const name = nameIn(args) || own
   const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
-  const isKept =
-    args.track === true ||
-    (/\.pdf$/i.test(own) && edits.some(isOverlay)) ||
-    (/\.xlsx$/i.test(own) && /\.csv$/i.test(name)) // its formulas have results there
+  const isKept = args.track === true || (/\.xlsx$/i.test(own) && /\.csv$/i.test(name)) // its formulas have results there
   // Made anew, it would lose what the user has changed since in Word or Excel.
   const isTheirs = !!made && /\.(?:docx|xlsx)$/i.test(own) && isChanged(made, context.attachments)
   const text = isKept || isTheirs ? null : await textOf(made?.source ?? found?.source, context)

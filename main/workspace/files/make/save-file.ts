@@ -54,7 +54,7 @@ export async function writePage(
   return result
 }
 
-/** A PDF that has other things in its fields, or over its pages. */
+/** A PDF that has other things in its fields. */
 export async function saveEditedPdf(path: string, edits: TextEdit[], context: FileToolContext): Promise<ToolResult> {
   const before = await statOf(path)
   const edited = await editPdf(path, await readGuarded(path, context.roots, largestCopy), edits, context)
