@@ -246,8 +246,8 @@ export interface PageEvents {
   unresponsive: void
   bridgeFailed: Error
   console: { level: 'info' | 'warning' | 'error'; text: string; source: string; line: number }
-  /** Hidden pages only. It has been answered already: yes, or with the text that it offered. */
-  dialog: { kind: 'alert' | 'confirm' | 'prompt'; text: string }
+  /** Hidden pages only. It has been answered already: as `confirms` says, or with the text that it offered. */
+  dialog: { kind: 'alert' | 'confirm' | 'prompt'; text: string; accepted: boolean }
   downloadRefused: { name: string; address: string }
   /** Hidden pages only. It wants files from the user, who has pressed nothing. */
   filesRefused: void
@@ -342,6 +342,8 @@ export interface Profile {
 export interface HiddenPage extends Page {
   /** At once, also while the page loads. */
   destroy(): void
+  /** Says yes or no where the page asks `confirm(question)`, and stands still until then. Without it, that is a yes. */
+  confirms?: ((question: string) => Promise<boolean>) | undefined
   /**
    * A part of the page as a file that the browser makes, so no pixels pass this process: a PNG, or a JPEG of the quality
    * `jpeg`. `area` is in CSS pixels, each of which becomes `scale` pixels. Empty instead of failing. Without an area, it

@@ -14,6 +14,7 @@ const caughtAfter = 1000
 
 /** A page of the hidden browser. Nobody sees it, unless its picture is shown in a page of a window. */
 export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
+  confirms: HiddenPage['confirms']
   /** In the page's own pixels. */
   size: Size
   private readonly frames = new Set<string>()
@@ -38,9 +39,10 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     this.frames.add(info.targetId)
     session.on('Page.frameAttached', ({ frameId }) => this.frames.add(frameId))
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId))
-    session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt }) => {
-      session.tell('Page.handleJavaScriptDialog', { accept: true, promptText: defaultPrompt })
-      if (type !== 'beforeunload') this.emit('dialog', { kind: type, text: message })
+    session.on('Page.javascriptDialogOpening', async ({ type, message, defaultPrompt }) => {
+      const accepted = type !== 'confirm' || !this.confirms || (await this.confirms(message).catch(() => false))
+      session.tell('Page.handleJavaScriptDialog', { accept: accepted, promptText: defaultPrompt })
+      if (type !== 'beforeunload') this.emit('dialog', { kind: type, text: message, accepted })
     })
     void session.ended.then(() => this.lose())
     this.setSize(1)

@@ -81,7 +81,13 @@ test('a foreign page cannot hold anybody up or bring anything onto the computer'
   expect(requests).toContain('/first')
   expect(requests).not.toContain('/picture.png')
   expect(await page.run('[confirm("Sure?"), prompt("Name", "Ada")]')).toEqual([true, 'Ada'])
-  expect(dialog.mock.calls).toEqual([[{ kind: 'confirm', text: 'Sure?' }], [{ kind: 'prompt', text: 'Name' }]])
+  page.confirms = async question => question !== 'Delete all?'
+  expect(await page.run('confirm("Delete all?")')).toBe(false)
+  expect(dialog.mock.calls.flat()).toEqual([
+    { kind: 'confirm', text: 'Sure?', accepted: true },
+    { kind: 'prompt', text: 'Name', accepted: true },
+    { kind: 'confirm', text: 'Delete all?', accepted: false },
+  ])
   const share = 'navigator.mediaDevices.getDisplayMedia().catch(error => error.name)'
   expect(await page.run(share, { gesture: true })).toBe('NotAllowedError')
   const isFull = 'document.fullscreenElement !== null'

@@ -27,6 +27,7 @@ export function browserForTests() {
   /** A conversation with a tab of its own, which shows an address, a path of the practice sites or the given HTML. */
   return async function visit(content: string) {
     const convId = `conversation${++count}`
+    tabs.startWork(convId) // else it would be closed for those of the tests beside this one
     const tab = await tabs.open(convId)
     const approve = vi.fn(async (_request: ApprovalRequest) => true)
     const { signal } = new AbortController()

@@ -10,7 +10,7 @@ import { normalizeAddress } from './address'
 export interface PageEvents {
   /** Names of files that it wanted to download. */
   blocked: string[]
-  /** Each as "<kind>: <text>". */
+  /** Each as "<kind>: <text>", and how it was answered. */
   dialogs: string[]
   wantsFile: boolean
 }
@@ -37,6 +37,10 @@ const controls: Record<string, (page: HiddenPage) => unknown> = {
 /** The web page of one conversation. The model works in it, unless the user holds it. */
 export class BrowserTab {
   held = false
+  /** Asks the user what the page wants to have confirmed by a step of the model. What they press themselves is a yes. */
+  confirm: ((question: string) => Promise<boolean>) | undefined
+  /** While the user is asked, the page stands still. */
+  private confirming: Promise<boolean> | undefined
   /** What the user is asked to do while holding it. */
   private ask: string | undefined
   private readonly waiters = new Set<() => void>()
@@ -50,7 +54,15 @@ export class BrowserTab {
     for (const name of ['loadingChanged', 'titleChanged', 'navigated', 'historyChanged'] as const) {
       page.on(name, () => changed(this.state))
     }
-    page.on('dialog', ({ kind, text }) => this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)}`))
+    page.confirms = async question => {
+      if (!this.confirm || this.held) return true
+      this.confirming = this.confirm(question.slice(0, longestDialog)).finally(() => (this.confirming = undefined))
+      return this.confirming
+    }
+    page.on('dialog', ({ kind, text, accepted }) => {
+      const answer = accepted ? 'answered OK' : 'answered Cancel, as the user did not allow it'
+      this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)} (${answer})`)
+    })
     page.on('downloadRefused', ({ name, address }) => this.note('blocked', name || address))
     page.on('filesRefused', () => {
       this.events.wantsFile = true
@@ -206,9 +218,14 @@ export class BrowserTab {
   /** A page that is caught in a script of its own takes neither scripts nor input. */
   private async answered<T>(work: () => Promise<T>): Promise<T> {
     this.assertThere()
+    const answer = work()
+    const silent = () => {
+      throw new Error('the page did not answer (it may be showing a dialog)')
+    }
     try {
-      return await within(answersWithinMs, work(), () => {
-        throw new Error('the page did not answer (it may be showing a dialog)')
+      return await within(answersWithinMs, answer, async () => {
+        await (this.confirming ?? silent())
+        return within(answersWithinMs, answer, silent)
       })
     } catch (error) {
       this.assertThere()

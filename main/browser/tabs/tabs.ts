@@ -66,6 +66,8 @@ export class BrowserTabs {
 
   endWork(convId: string): void {
     this.busy.delete(convId)
+    const tab = this.tabs.get(convId)
+    if (tab) tab.confirm = undefined
     this.makeRoom()
   }
 

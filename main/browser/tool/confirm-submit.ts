@@ -3,6 +3,7 @@ import { siteOf } from '../../../shared/basics/addresses'
 import { ellipsize } from '../../../shared/basics/values'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
 import type { ElementLocation, ElementPlace } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
 import type { BrowserCall } from './browser-call'
@@ -19,6 +20,12 @@ export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLo
   const what = ellipsize(submission.what, 40)
   const title = enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what)
   return askOnPage(call, title, element, submission.pay)
+}
+
+/** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
+export function confirmForPage(call: BrowserCall, question: string): Promise<boolean> {
+  const title = translate('网页要你确认：{0}', question)
+  return askOnPage(call, title, null, payWords.test(question) || inOtherLanguages.pay.test(question))
 }
 
 /** A site can be allowed for the whole chat, a payment never. */

@@ -52,7 +52,7 @@ async function captureTab(tab: BrowserTab): Promise<Uint8Array | null> {
 function* eventLines({ dialogs, blocked, wantsFile }: PageEvents, loading: boolean): Generator<string> {
   if (loading) yield 'The page is still loading, so parts of it may be missing: wait for what you need.'
   if (wantsFile) yield 'The page asks for a file, which only the user can choose: use ask_user.'
-  if (dialogs.length > 0) yield `The page showed: ${dialogs.join(' | ')} (answered OK).`
+  if (dialogs.length > 0) yield `The page showed: ${dialogs.join(' | ')}.`
   if (blocked.length > 0) {
     yield `A download was blocked (${blocked.join(', ')}): this browser doesn't download files — give the user the link instead.`
   }

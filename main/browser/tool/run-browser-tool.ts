@@ -4,7 +4,9 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import { Refusal } from '../../../shared/tools/tool-failure'
 import { log } from '../../shell'
+import type { BrowserTab } from '../tabs/tab'
 import { type Action, ActionFailure, type BrowserToolContext, type CardFacts } from './browser-call'
+import { confirmForPage } from './confirm-submit'
 import { type BrowserAction, browserActions } from './definition'
 import { click, press, select, type } from './element-actions'
 import { askUser, open, screenshot, scroll, travel, wait } from './page-actions'
@@ -42,8 +44,9 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
   if (!action) {
     return failed(`Error: give an action, one of ${browserActions.join(', ')}.`, translate('参数格式有误'))
   }
+  let tab: BrowserTab | undefined
   try {
-    const tab = await tabs.open(convId)
+    tab = await tabs.open(convId)
     if (context.first) tabs.reveal(convId)
     if (tab.held && action !== 'ask_user') {
       show({ held: true })
@@ -51,12 +54,15 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
       if (!handedBack) return failed('The user still has the browser (or stopped the task).', translate('已停止'))
     }
     const call = { ...context, tab, args, show }
+    tab.confirm = question => confirmForPage(call, question)
     const done = await actions[action](call)
     await context.assertOpen(tab.state.url) // links and redirects lead anywhere
     return await browserPageResult(call, done, meta)
   } catch (error) {
     const { message, summary, denied } = failureOf(error, action, signal)
     return { ...failed(`Error: ${message}`, summary), ...(denied && { denied }) }
+  } finally {
+    if (tab) tab.confirm = async () => false // what comes later can't be asked any more
   }
 }
 

@@ -323,3 +323,17 @@ describe.concurrent('pages that misbehave', () => {
     expect((await act('open', { url: `${web.address}/shop` })).text).toContain('Search lamps')
   })
 })
+
+test('what a page asks before it deletes or pays, the user answers, however long that takes', async () => {
+  const { act, approve } = await visit(`<button onclick="this.textContent = confirm('Delete all?')">×</button>
+    <button onclick="this.textContent = confirm('Pay 9 €?')">Next</button>`)
+  approve.mockImplementationOnce(() => new Promise(resolve => setTimeout(resolve, 11_000, false)))
+  const refused = (await act('click', { ref: 1 })).text
+  expect(refused).toContain('confirm: Delete all? (answered Cancel')
+  expect(refused).toContain('button "false"')
+  expect((await act('click', { ref: 2 })).text).toContain('button "true"')
+  expect(approve.mock.calls.flat()).toMatchObject([
+    { title: '网页要你确认：Delete all?', scope: expect.stringMatching(/^browser:/) },
+    { title: '网页要你确认：Pay 9 €?', pay: true, once: true },
+  ])
+})
