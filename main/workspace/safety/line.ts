@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
+import { isInsideFolders } from '../../shell/disk/folders'
 import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../../shell/disk/look'
 import { runsWhenCounted } from './code'
 import { filesInPatch } from './patch'
@@ -108,10 +109,13 @@ export class Line {
     return this.guesses.has(path) ? [place] : placesNamed(place)
   }
 
-  demandCopy(path: string, to: string, folders: readonly string[]): void {
+  demandCopy(path: string, to: string, folders: readonly string[], moves = false): void {
     this.demandInside([path, to], folders)
     for (const folder of folders) {
       const place = resolve(folder, to)
+      // Beside the open folders there is only the one for what is temporary: what is moved there is as good as deleted.
+      const isOpen = (one: string) => isInsideFolders(one, this.roots)
+      this.demand(!moves || isOpen(place) || !isOpen(resolve(folder, path)))
       const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
       for (const one of placesNamed(resolve(folder, path)))
         for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])

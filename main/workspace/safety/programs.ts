@@ -50,6 +50,8 @@ export interface Program {
    * keep ("-o"), or copies.
    */
   brings?: 'folders' | 'files' | 'anything' | 'downloads' | 'output' | 'copies'
+  /** Of its copies, nothing stays where it was. */
+  moves?: true
   /** It changes the files that a patch names. */
   patches?: true
   /** Options that name where its copies go. Without them that is the last word. */
@@ -92,6 +94,13 @@ const riskyTask = new RegExp(
 )
 
 export const isRiskyTask = (name: string) => riskyTask.test(name) || neverUnasked.has(name.toLowerCase())
+
+const copier: Program = {
+  only: args => !args.some(({ value }) => /^(?:\/dev\/|nul$)/i.test(value)),
+  brings: 'copies',
+  asks: '--strip-program',
+  target: '-t --target-directory -Destination -NewName',
+}
 
 /**
  * The programs that may run unasked, and with what they may not. A program that stands nowhere here asks.
@@ -252,15 +261,8 @@ const table: KnownPrograms = [
   ],
   ['tee tee-object add-content out-file expand-archive', { brings: 'files' }],
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
-  [
-    'cp mv install copy-item copy cpi move-item move mi rename-item ren rni',
-    {
-      only: args => !args.some(({ value }) => /^(?:\/dev\/|nul$)/i.test(value)),
-      brings: 'copies',
-      asks: '--strip-program',
-      target: '-t --target-directory -Destination -NewName',
-    },
-  ],
+  ['cp install copy-item copy cpi', copier],
+  ['mv move-item move mi rename-item ren rni', { ...copier, moves: true }],
   ['ln', { asks: '-f --force', brings: 'copies', target: '-t --target-directory' }],
   ['unzip', { asks: '-:', brings: 'anything' }],
   ['zip', { asks: '-m --move -T --test --unzip-command' }],

@@ -170,7 +170,7 @@ export class Runner {
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
-  private noteFiles({ brings, target }: Program, args: readonly Argument[], folders: readonly string[]): void {
+  private noteFiles({ brings, target, moves }: Program, args: readonly Argument[], folders: readonly string[]): void {
     const { line } = this
     const words = plainWords(args)
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
@@ -189,7 +189,7 @@ export class Runner {
     if (brings === 'copies') {
       const [named] = valuesOf(args, target)
       const to = named ?? words.at(-1) ?? ''
-      for (const word of named === undefined ? words.slice(0, -1) : words) line.demandCopy(word, to, folders)
+      for (const word of named === undefined ? words.slice(0, -1) : words) line.demandCopy(word, to, folders, moves)
       if (!words.every(word => line.isKnown(word, folders))) line.make(to, folders, anything)
     }
   }
