@@ -29,6 +29,16 @@ test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
   )
 })
 
+test.each(['Animate this logo', '把这张照片做成动画'])(
+  '"%s" has the model told how to name the picture',
+  async question => {
+    const media = sent('image')
+    const turn = { question, request: {}, mayChange: true, media, needs: new Set() } as unknown as Turn
+    const offer = await studioTools({} as Studio, () => false).offer(turn)
+    expect(offer?.guidance?.media).toContain('- x1 · picture')
+  },
+)
+
 test.each([
   ['the renderer: OOM', '内存不够了'],
   ['no sound could be read from Zoom.m4a', '读不出「Zoom.m4a」里的声音'],

@@ -27,14 +27,15 @@ export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolea
     neededFor: ['slides', 'video', 'animation'],
     async offer(turn) {
       const withVideo = offersVideo(turn)
-      if (!withVideo && !offersAnimations(turn) && !offersSlides(turn)) return null
+      const isAsked = withVideo || offersAnimations(turn)
+      if (!isAsked && !offersSlides(turn)) return null
       const { runVideoTool, videoToolDefs } = await import('./video-tools')
       const { media: index, signal, request } = turn
       const look = !!request.power?.see
       return {
         tools: videoToolDefs({ animOnly: !withVideo }),
         namesMedia: true,
-        guidance: withVideo ? { media: mediaListText(index.items) } : {},
+        guidance: isAsked ? { media: mediaListText(index.items) } : {}, // slides have a list of their own
         run: ({ name, args, show }) => runVideoTool(name, args, { ...studio, index, signal, look, meta: show }),
       }
     },

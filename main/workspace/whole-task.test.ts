@@ -192,13 +192,18 @@ test('a picture of the folder can be named where an id belongs, and belongs to t
     },
     { namesMedia: true },
   )
-  const cat = { image: 'trip/cat.png', title: 'trip/cat.png', html: '<img src="trip/cat.png">', refs: ['no.png'] }
+  const cat = {
+    image: 'trip/cat.png',
+    title: 'trip/cat.png',
+    html: '<img src="trip/cat.png"><p style="background: url(trip/cat.png)">',
+    refs: ['no.png'],
+  }
   const film = { src: 'no.mp4', subtitles: 'cat.srt' }
   const calls = [cat, film].map(args => `#call show ${JSON.stringify(args)}`)
   const script = [...calls, '#call show {"logo": "../out.png"} #then #say Done.']
   const { chat, cards } = await work(space, script, 'ask', false, [show])
   expect(given).toEqual([
-    { image: 'i1', title: 'trip/cat.png', html: '<img src="i1">', refs: ['no.png'] },
+    { image: 'i1', title: 'trip/cat.png', html: '<img src="i1"><p style="background: url(i1)">', refs: ['no.png'] },
     { src: 'no.mp4', subtitles: 's1' },
   ])
   expect(cards).toMatchObject([

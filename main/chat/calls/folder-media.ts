@@ -7,11 +7,11 @@ import type { RunningTurn } from '../state/running-turn'
 
 /** Where a call names media. Elsewhere "cat.jpg" may be a word on a slide. */
 const mediaFields = /^(?:src|refs|image|video|photo|logo|background|backdrop|music|subtitles)$/
-const mediaInHtml = /((?:src|poster) ?= ?["'] ?)([^"'<>\s][^"'<>\r\n]{0,299})(?=["'])/gi
+const mediaInHtml = /((?:src|poster) ?= ?["'] ?|url\(["']?)([^"'<>\s][^"'<>\r\n]{0,299}?)(?=["')])/gi
 
 /**
- * The arguments of a call with ids in place of the pictures, videos, sounds and subtitles of the open folders that it names by their
- * paths. These come into the conversation, as if the user had sent them.
+ * The arguments of a call with ids in place of the pictures, videos, sounds and subtitles that it names by their names or paths.
+ * Those of the open folders come into the conversation, as if the user had sent them.
  */
 export async function withFolderMedia<Args>(
   turn: RunningTurn,
@@ -32,8 +32,8 @@ export async function withFolderMedia<Args>(
       if (ref && kind) brought.set(path, turn.media.add({ kind, ref, name: path, from: 'folder' }))
     }
   }
-  if (brought.size === 0) return { args, brought: [] }
-  return { args: replaceMedia(args, path => brought.get(path)?.id ?? path), brought: [...brought.values()] }
+  const idOf = (path: string) => (brought.get(path) ?? turn.media.find(path))?.id ?? path
+  return { args: replaceMedia(args, idOf), brought: [...brought.values()] }
 }
 
 function kindOf(path: string): MediaItem['kind'] | null {

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { htmlMediaIds, rewriteHtmlMedia } from '../../../shared/media/media-in-html'
 import type { MediaIndex, MediaItem } from '../../../shared/media/media-item'
 import { type DeckSpec, piecesOf } from '../../../shared/slides/deck'
 import type { AttachmentStore } from '../../shell'
@@ -69,21 +70,6 @@ export function withAddresses(deck: DeckSpec, index: MediaIndex): { deck: DeckSp
   return { deck: copy, used: [...used] }
 }
 
-const idInAttribute = String.raw`(\b(?:src|poster)\s*=\s*["'])\s*([iv]\d+)\s*(?=["'])`
-const idInUrl = String.raw`url\(\s*(?:(["'])\s*)?([iv]\d+)\s*(?:["']\s*)?\)`
-const idsInHtml = new RegExp(`${idInAttribute}|${idInUrl}`, 'gi')
-
-export function htmlMediaIds(html: string): string[] {
-  return [...new Set([...html.matchAll(idsInHtml)].map(match => (match[2] ?? match[4] ?? '').toLowerCase()))]
-}
-
 export function checkHtmlMedia(html: string, place: Place): void {
   for (const id of htmlMediaIds(html)) place.at(`<img src="${id}">`)[id.startsWith('v') ? 'video' : 'picture'](id)
-}
-
-/** An address needs no quotes in `url()`, and one added there would end the `style="…"` around it. */
-export function rewriteHtmlMedia(html: string, addressOf: (id: string) => string): string {
-  return html.replace(idsInHtml, (_, start?: string, id = '', quote = '', urlId = '') =>
-    start ? start + addressOf(id.toLowerCase()) : `url(${quote}${addressOf(urlId.toLowerCase())}${quote})`,
-  )
 }

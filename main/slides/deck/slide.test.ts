@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { htmlMediaIds, rewriteHtmlMedia } from '../../../shared/media/media-in-html'
 import { noTag } from '../../../shared/slides/deck'
 import { talk } from './deck.fixture'
-import { htmlMediaIds, rewriteHtmlMedia } from './deck-media'
 import type { Remark } from './place'
 import { normalizeSlide } from './slide'
 

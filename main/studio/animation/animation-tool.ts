@@ -1,4 +1,5 @@
 import { sizeOfAll } from '../../../shared/basics/bytes'
+import { rewriteHtmlMedia } from '../../../shared/media/media-in-html'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { VideoToolMeta } from '../../../shared/tools/tool-cards'
@@ -21,7 +22,7 @@ export const renderAnimationDef = functionTool(
   'render_animation',
   [
     'Make a motion-graphics video from a web page you write: an intro or title animation, animated text, numbers counting up, charts growing, a logo reveal. Write one self-contained HTML document (inline CSS and script; libraries from a public CDN such as cdnjs or jsdelivr are allowed, GSAP for example) that animates from time 0 and looks finished at every moment. It is played frame by frame on a fixed clock and recorded: CSS animations and transitions, requestAnimationFrame, timers, Date and performance.now() all follow that clock, so never wait for clicks or real time.',
-    "Size the content to the viewport (100vw × 100vh; use vw/vh units or the given width and height). Design it like a top motion designer's work: restrained, generous spacing, one or two typefaces, smooth easing (cubic-bezier), nothing jumping or flickering. Pictures of the conversation can be used by their ref (zivel-file://att/…).",
+    "Size the content to the viewport (100vw × 100vh; use vw/vh units or the given width and height). Design it like a top motion designer's work: restrained, generous spacing, one or two typefaces, smooth easing (cubic-bezier), nothing jumping or flickering. Pictures and videos of the conversation are used by their id (<img src='i1'>).",
     'transparent: true keeps the background see-through (leave html and body without a background); the result is then a MOV for putting over other videos in an editor. The result gets an id (v…) for edit_video, for example as an intro before a clip (not the transparent kind).',
   ].join(' '),
   {
@@ -37,7 +38,8 @@ export const renderAnimationDef = functionTool(
 )
 
 export async function renderAnimationTool(args: Record<string, unknown>, context: VideoContext): Promise<ToolResult> {
-  const animation = animationOf(args)
+  const given = animationOf(args)
+  const animation = { ...given, html: rewriteHtmlMedia(given.html, id => context.index.find(id)?.ref || id) }
   if (animation.html.trim().length < 20) {
     return videoToolError('animate', translate('没有给出动画的网页'), 'Error: give the whole HTML document in "html".')
   }

@@ -84,6 +84,18 @@ test('a video in the page plays to the frame', async () => {
   expect(await frameNumbers(bytes)).toEqual([...Array(13).keys()])
 })
 
+test("the conversation's pictures are in it by their ids, and what did not load is told", async () => {
+  const turn = turnOn(studio)
+  await turn.send('logo.png', makeMedia('a.png', '-f lavfi -i color=green:s=64x72 -frames:v 1'))
+  const html = `<body style="display: flex"><img src="i1"><p style="margin: 0; width: 50vw; background: url('i1')"></p>
+    <img src="i7" width="0"><link rel="stylesheet" href="data:text/plain,x"></body>`
+  const { bytes, text, meta } = await turn.call('render_animation', { ...small, html })
+  const { at } = await framesOf(bytes)
+  expect([0.25, 0.75].map(x => colourName(at(9, x)))).toEqual(['green', 'green'])
+  expect(text).toContain('<img> did not load: i7')
+  expect(meta.note).toBeTruthy()
+})
+
 test('every animation plays from its own start, also one that is shorter than the loading of the page', async () => {
   const turn = turnOn(studio, { look: true })
   const { ref } = await turn.send('a.png', makeMedia('a.png', '-f lavfi -i color=green:s=32x72 -frames:v 1'))

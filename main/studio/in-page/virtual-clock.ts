@@ -160,6 +160,12 @@ function within(ms: number, promise: Promise<unknown>): Promise<unknown> {
   return Promise.race([promise, new Promise(resolve => real.timeout(resolve, ms))])
 }
 
+/** The page goes on without it, so nobody would notice. */
+function tellMissing(element: Element): void {
+  const address = element.getAttribute('src') ?? element.getAttribute('href')
+  if (address) console.error(`<${element.localName}> did not load: ${address}`)
+}
+
 /** Without `new`, it is a text. */
 const callableDate = new Proxy(TavrinDate, { apply: () => String(new TavrinDate()) })
 
@@ -169,3 +175,4 @@ followScripts()
 seedRandom(epoch)
 watchScripts()
 holdEveryFrame()
+addEventListener('error', ({ target }) => target instanceof Element && tellMissing(target), true)
