@@ -41,6 +41,7 @@ test.each(['Animate this logo', '把这张照片做成动画'])(
 
 test.each([
   ['the renderer: OOM', '内存不够了'],
+  ['a1: the music begins after the end of the video (4.0 s)', '音乐在视频结束之后才开始'],
   ['no sound could be read from Zoom.m4a', '读不出「Zoom.m4a」里的声音'],
   ["v1: Failed to execute 'createImageBitmap' on 'Window': …", '有张图片打不开'],
   ['the video studio stopped (crashed)', '可以再试一次'],

@@ -38,7 +38,7 @@ export async function withFolderMedia<Args>(
 
 function kindOf(path: string): MediaItem['kind'] | null {
   if (isSubtitleFile(path)) return 'subs'
-  return /\.hei[cf]$/i.test(path) ? 'image' : mediaKindOf(path)
+  return /\.(hei[cf]|svg)$/i.test(path) ? 'image' : mediaKindOf(path)
 }
 
 /** The card keeps them, so that their ids hold in later turns. */

@@ -247,6 +247,21 @@ test('a clip whose sound can not be decoded is not silent without a word', async
   expect([meta.note, text]).toEqual([expect.stringMatching(/^v1 的声音/), expect.stringMatching('the sound of v1 is')])
 })
 
+test('in an upright video every text stays inside the frame', async () => {
+  const turn = turnOn(studio)
+  await turn.send('phone.mp4', makeMedia('a.mp4', '-f lavfi -i color=blue:s=216x384:r=5:d=0.4 -c:v libx264'))
+  const person = 'Dr. Alexandra Hofmann-Lindqvist\nHead of Sustainable Product Development'
+  const texts = [
+    { text: 'Congratulations', size: 2 },
+    { text: 'Wiedersehensfeier', style: 'label', position: 'top-right', size: 2 },
+    { text: person, style: 'lower-third' },
+  ].map(text => ({ ...text, start: 0, end: 9, animate: 'none' }))
+  const { at } = await framesOf((await turn.call('edit_video', { clips: [{ src: 'v1' }], texts })).bytes)
+  const column = (x: number) => new Set(Array.from({ length: 384 }, (_, y) => colourName(at(0, x, y / 384))))
+  expect([0.005, 0.995].map(x => [...column(x)])).toEqual([['blue'], ['blue']])
+  expect(column(0.5).size).toBeGreaterThan(1)
+})
+
 test('subtitles follow their video when it is cut and sped up, and the voice keeps its pitch', async () => {
   const turn = turnOn(studio)
   // As in a film, the voice is in the middle channel of six.

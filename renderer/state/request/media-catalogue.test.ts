@@ -12,7 +12,7 @@ import { collectMediaCatalogue, collectSlideDecks } from './media-catalogue'
 
 const sent = (text: string, ...names: string[]): Message => {
   const kindOf = (name: string): Attachment['kind'] =>
-    name.endsWith('.mp4') ? 'video' : name.endsWith('.srt') ? 'file' : 'image'
+    name.endsWith('.mp4') ? 'video' : /\.(srt|svg)$/.test(name) ? 'file' : 'image'
   const attachments = names.map(name => ({ id: name, kind: kindOf(name), name, mime: '', size: 1, file: name }))
   return newSentMessage({ text, attachments })
 }
@@ -53,7 +53,7 @@ test('media keep their numbers, failed ones too, and new ones go on from what a 
   const messages = [
     sent('in this style', 'a.png', 'b.png'),
     answered(made(...jobs), tool({ kind: 'slides', error: 'no', brought }), figure),
-    sent('and', 'c.png', 'v.mp4', 'v.srt'),
+    sent('and', 'c.svg', 'v.mp4', 'v.srt'),
   ]
   expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i6', 'i7', 'i8', 'v1', 's1'])
   expect(collectMediaCatalogue(messages)).toMatchObject([
@@ -64,7 +64,7 @@ test('media keep their numbers, failed ones too, and new ones go on from what a 
     { ref: '', pending: true },
     { from: 'folder', name: 'cat.png' },
     { from: 'draw', args: { svg: '<svg/>' } },
-    { from: 'user' },
+    { from: 'user', kind: 'image' },
     { from: 'user' },
     { from: 'user', kind: 'subs' },
   ])

@@ -59,11 +59,11 @@ class Catalogue {
   add(item: NewItem, id = this.nextId(item.kind)): void {
     const [, letter, number] = /^([vais])(\d+)$/.exec(id) ?? []
     if (letter) this.counts.set(letter, Math.max(this.counts.get(letter) ?? 0, Number(number)))
-    // Older conversations gave subtitles that were sent no number, and theirs to the first that were made.
-    const sent = this.items.find(earlier => earlier.id === id && earlier.kind === 'subs' && earlier.from === 'user')
-    if (sent) sent.id = this.nextId('subs')
+    // Older conversations gave subtitles and drawings that were sent no number, and theirs to the first that were made.
+    const sent = this.items.find(earlier => earlier.id === id && earlier.from === 'user')
+    if (sent) sent.id = this.nextId(sent.kind)
     this.items.push({ id, ...item })
-    if (sent) this.counts.set('s', Number(sent.id.slice(1)))
+    if (sent) this.counts.set(letters[sent.kind], Number(sent.id.slice(1)))
   }
 
   private nextId(kind: MediaItem['kind']): string {
@@ -82,7 +82,7 @@ const styleReferencePattern =
 function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
   const look = styleReferencePattern.test(text)
   return attachments.flatMap(({ kind: sort, file, name, facts }) => {
-    const kind = isSubtitleFile(name) ? 'subs' : sort
+    const kind = isSubtitleFile(name) ? 'subs' : /\.svg$/i.test(name) ? 'image' : sort // models read drawings as text, too
     return file && kind !== 'file'
       ? [
           {

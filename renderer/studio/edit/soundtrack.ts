@@ -67,8 +67,9 @@ async function musicBed(music: EditMusic, source: SoundSource, total: number, un
   const end = clamp(music.end ?? total, at, total)
   const offset = Math.max(0, music.offset ?? 0)
   if (at >= end || offset >= source.duration) {
+    const why = at >= end ? 'begins after the end of the video' : 'is over before its offset'
     const lengths = `the video is ${total.toFixed(1)} s long, the music ${source.duration.toFixed(1)} s`
-    throw new Error(`${music.src}: there is nothing from its start or offset on (${lengths}; start is on the video)`)
+    throw new Error(`${music.src}: the music ${why} (${lengths}; start is on the video)`)
   }
   return {
     pcm: await stretchOf(source, offset, Math.min(source.duration, offset + end - at + loopSeam)),

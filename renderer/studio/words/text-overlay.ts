@@ -1,6 +1,6 @@
 import { clamp } from '../../../shared/basics/values'
 import type { EditText, FramePosition, TextStyle } from '../../../shared/studio/edit-spec'
-import { anchorBox, type Box, type Context, clipTo, fillBox, isolated, scaleAbout } from '../picture/canvas'
+import { anchorBox, type Box, type Context, clipTo, fillBox, isolated, type Size, scaleAbout } from '../picture/canvas'
 import { sansFontStack, serifFontStack } from './fonts'
 import { directionOf, writeOutlined } from './outline'
 import { type TextMotion, textMotion } from './text-motion'
@@ -58,7 +58,7 @@ interface Lettering extends TextMotion {
 }
 
 export function drawTextOverlay(context: Context, text: EditText, time: number): void {
-  const lettering = letteringOf(context, text, textMotion(text, time))
+  const lettering = { ...letteringOf(context, text), ...textMotion(text, time) }
   if (!lettering.text) return // not yet typed
   context.direction = directionOf(text.text)
   context.fillStyle = lettering.style.colour ?? '#ffffff'
@@ -71,20 +71,38 @@ export function drawTextOverlay(context: Context, text: EditText, time: number):
 
 /** Where a text stands once it has come. */
 export function boxOfText(context: Context, text: EditText): Box {
-  const lettering = letteringOf(context, text, { text: text.text, opacity: 1, arrived: 1, shift: 0, scale: 1 })
-  return (text.style === 'lower-third' ? bandOf : linesOf)(context, lettering).box
+  return boxOf(context, text, letteringOf(context, text))
 }
 
-/** Sets the font, which all measures depend on. */
-function letteringOf(context: Context, text: EditText, motion: TextMotion): Lettering {
+const boxOf = (context: Context, text: EditText, lettering: Lettering) =>
+  (text.style === 'lower-third' ? bandOf : linesOf)(context, lettering).box
+
+const fittingScales = new WeakMap<EditText, number>()
+
+/** A text that would leave the frame, as in an upright video, gets smaller. Sets the font, which all measures depend on. */
+function letteringOf(context: Context, text: EditText): Lettering {
+  for (let scale = fittingScales.get(text) ?? 1; ; scale *= 0.95) {
+    const lettering = scaledLettering(context, text, scale)
+    if (!fittingScales.has(text) && scale > 0.1 && !isInside(context.canvas, boxOf(context, text, lettering))) continue
+    fittingScales.set(text, scale)
+    return lettering
+  }
+}
+
+function isInside({ width, height }: Size, box: Box): boolean {
+  const edge = 0.03 * Math.min(width, height)
+  return Math.min(box.x, box.y, width - box.x - box.width, height - box.y - box.height) >= edge
+}
+
+function scaledLettering(context: Context, text: EditText, scale: number): Lettering {
   const { width, height } = context.canvas
   const style = styles[text.style ?? 'title']
-  const unit = (Math.min(width, height) / 1080) * clamp(text.size ?? 1, 0.4, 3)
+  const unit = (Math.min(width, height) / 1080) * clamp(text.size ?? 1, 0.4, 3) * scale
   const size = style.size * unit
   const family = text.font === 'serif' ? serifFontStack : sansFontStack
   context.font = `${style.weight} ${size}px ${family}`
   return {
-    ...motion,
+    ...{ text: text.text, opacity: 1, arrived: 1, shift: 0, scale: 1 },
     style,
     unit,
     size,
