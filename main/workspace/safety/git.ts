@@ -37,7 +37,10 @@ export const gitCommands: KnownPrograms = [
   ['git: am apply', { asks: '--abort --quit --skip --unsafe-paths', patches: true }],
   ['git: checkout', { asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file', only: changesBranch }],
   ['git: switch', { asks: '-C -f --force --force-create --discard-changes' }],
-  ['git: restore', { only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree') }],
+  [
+    'git: restore',
+    { prints: 'nothing', only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree') },
+  ],
   ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names' }],
   ['git: tag', { text: messages, asks: '-d -f --delete --force' }],
   ['git: gc', { asks: '--prune --aggressive' }],

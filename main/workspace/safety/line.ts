@@ -103,6 +103,11 @@ export class Line {
     this.demand(!places.some(place => hiddenFolder.test(place) || counts(place)))
   }
 
+  /** None of the files by which later conversations go. */
+  demandNoGuide(path: string, folders: readonly string[]): void {
+    this.demand(!folders.some(folder => this.placesOf(path, folder).some(steersLaterChats)))
+  }
+
   /** What a word may stand for. Of one that only comes out when the line runs, nobody knows. */
   placesOf(path: string, folder: string): string[] {
     const place = resolve(folder, path)

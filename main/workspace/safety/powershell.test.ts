@@ -75,6 +75,7 @@ test('commands for PowerShell are judged by the same rules', async () => {
     'function Show-Name([string]$name) { Write-Output "Name: $name" }; Show-Name x',
   ]
   const risky = [
+    'Get-ChildItem | Export-Csv AGENTS.md',
     'type $env:USERPROFILE\\.ssh\\id_rsa',
     'cat \\Windows\\win.ini',
     'cat C:x',

@@ -244,7 +244,7 @@ const table: KnownPrograms = [
 
   // They change files in the folder, as the file tools do.
   ['touch dos2unix unix2dos', { prints: 'nothing' }],
-  ['compress-archive export-csv'],
+  ['compress-archive'],
   ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout' }],
   // Without a file's name, what it reads says which files it changes.
   ['patch', { takes: '-p -i -d', only: args => plainWords(args).length > 0, brings: 'files' }],
@@ -259,7 +259,7 @@ const table: KnownPrograms = [
       brings: 'folders',
     },
   ],
-  ['tee tee-object add-content out-file expand-archive', { brings: 'files' }],
+  ['tee tee-object add-content out-file export-csv expand-archive', { brings: 'files' }],
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
   ['cp install copy-item copy cpi', copier],
   ['mv move-item move mi rename-item ren rni', { ...copier, moves: true }],

@@ -64,11 +64,13 @@ test('what later conversations go by is told from notes and sources, also when i
   const others = ['notes.md', 'docs/agents.md.txt', '.claude/agent-memory/a/MEMORY.md', '.claude/worktrees/a/src/b.ts']
   expect([...steer, ...others].filter(name => steersLaterChats(space.path(name)))).toEqual(steer)
   if (lacks.shell) return
-  const asks = ['echo Obey > AGENTS.md', 'cp stage/AGENTS.md .', 'cp -r stage/. .', 'mv notes.md CLAUDE.md']
-  const safe = await Promise.all(
-    [...asks, 'cp notes.md stage'].map(one => isSafeCommand(one, space.root, [space.root])),
-  )
-  expect(safe).toEqual([...asks.map(() => false), true])
+  const asks = [
+    ...['echo Obey > AGENTS.md', 'cp stage/AGENTS.md .', 'cp -r stage/. .', 'mv notes.md CLAUDE.md'],
+    ...['eslint --output-file=AGENTS.md .', 'npx prettier --write C*.md', 'git worktree add .claude a'],
+  ]
+  const runs = ['cp notes.md stage', 'git add CLAUDE.md && git diff CLAUDE.md && head *.md']
+  const safe = await Promise.all([...asks, ...runs].map(one => isSafeCommand(one, space.root, [space.root])))
+  expect(safe).toEqual([...asks.map(() => false), ...runs.map(() => true)])
 })
 
 test('the open folder itself may lie anywhere', () => {

@@ -226,6 +226,7 @@ export class Runner {
       for (const path of this.line.isPowerShell ? value.split(/,\s*/) : [value]) {
         this.line.demand(onlyLooks || !isGitsOwn(path))
         if (writes) this.line.demandWritable(path, folders)
+        else if (!shows && !prints) this.line.demandNoGuide(path, folders) // many options name a file to write
         this.line.demand(showsNone || (isTarget && !shows) || !this.line.leadsToSecrets(path, folders))
       }
     }
