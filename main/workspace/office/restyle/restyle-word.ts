@@ -56,8 +56,12 @@ export class Restyling {
     }
     const isForBody = kinds.includes('body')
     const { size, times } = look
-    const fixed = size && (isForBody ? this.sizesBeside(size, usual, paragraphs) : () => size)
-    const sizes = fixed || (times ? old => Math.round(old * times) : undefined)
+    // What is larger than the usual text stays so, unless it is spoken of.
+    const sizes: Sizes | undefined = size
+      ? old => (isForBody && old > usual * larger ? Math.max(old, size) : size)
+      : times
+        ? old => Math.round(old * times)
+        : undefined
     const changes = found.flatMap(paragraph => {
       const isText = !titles.has(paragraph) && !paragraph.isInTable
       const fitting = isForBody || kinds.includes('p') ? fittingLook(look, paragraph, isText) : look
@@ -107,13 +111,6 @@ export class Restyling {
       }
     }
     return [...lengths].sort((one, other) => other[1] - one[1])[0]?.[0] ?? this.styles.defaultSize
-  }
-
-  /** Larger texts stay as they are while they are still larger; else they grow with the others. */
-  private sizesBeside(wished: number, usual: number, paragraphs: readonly Paragraph[]): Sizes {
-    const sizes = paragraphs.flatMap(({ runs, style }) => runs.map(({ settings }) => this.sizeIn(settings.xml, style)))
-    const stay = sizes.every(size => size <= usual * larger || size >= wished * larger)
-    return old => (old <= usual * larger ? wished : stay ? old : Math.round((old * wished) / usual))
   }
 
   private isTitle({ settings, style, runs, isInTable }: Paragraph, usual: number): boolean {
@@ -182,7 +179,7 @@ function isOf(kind: string, paragraph: Paragraph, titles: ReadonlySet<Paragraph>
 export function withMargins(xml: string, margins: Attributes): string {
   return xml.replace(/<w:pgMar\b[^<>]*>/g, tag => {
     const now: Attributes = { ...attributesOf(tag), ...margins }
-    const inside = (edge: string, side: string) => Math.min(Number(now[edge] ?? 720), Number(now[side]) / 2)
+    const inside = (edge: string, side: string) => Math.min(Number(now[edge] ?? 720), Math.round(Number(now[side]) / 2))
     return el('w:pgMar', {
       ...now,
       'w:header': inside('w:header', 'w:top'),

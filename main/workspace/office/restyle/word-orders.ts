@@ -32,11 +32,13 @@ export interface WordOrders {
   dropsComments?: string
 }
 
-const possible =
-  'plain words, and lines such as `body {font: 宋体; size: 12pt; line-height: 1.5; indent: 2em; space-before: 6pt; space-after: 6pt}` (also p, headings, h1 to h6, li, table), `page {margin: 2cm}`, `changes {accept}`, `comments {remove}`'
+const known =
+  '`body {font: 宋体; size: 12pt; line-height: 1.5; indent: 2em; space-before: 6pt; space-after: 6pt}` (also p, headings, h1 to h6, li, table), `page {margin: 2cm}`, `changes {accept}`, `comments {remove}`'
+
+const possible = `plain words, and lines such as ${known}`
 
 /** What the model reads with a Word file of the user's that it may change. */
-export const wordOrdersHint = `New words look like those in whose place they come. An edit that finds "" has ${possible}`
+export const wordOrdersHint = `New words look like those in whose place they come. To change more, have an edit find "" and write lines such as ${known}`
 
 const orderLines = new RegExp(String.raw`^[ \t]*(?:${orderForm}[ \t;,]*)+(?:\n|$)`, 'gm')
 const orders = new RegExp(orderForm, 'g')
