@@ -459,6 +459,15 @@ test('a line after the words of a row is a row below all of it', async () => {
   expect((await edit('In\t5', 'In\t5\nOut\t-1')).sheets).toContain('In\t5\t12\t2.5\tlate\nOut\t-1\t11\t-0.5\t\nOut')
 })
 
+test('a new row of a list that begins in the second column begins there, too', async () => {
+  const space = new Workspace()
+  await space.run('write_file', { path: 'a.xlsx', content: '\tWho\tSum\n\tAnn\t5\n\tBob\t7' })
+  rmSync(space.context.backupDir, { recursive: true })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  await space.run('edit_file', { path: 'a.xlsx', old_string: 'Bob\t7', new_string: 'Cem\t6\nBob\t7\nEve\t8' })
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toMatch(/\n\tAnn\t5\n\tCem\t6\n\tBob\t7\n\tEve\t8$/)
+})
+
 test('a value with a condition changes only the rows for which that is true, and no formula that follows them', async () => {
   const { edit, part } = await cashBook()
   const { sheets, formulas } = await edit('Cash ---', 'Cash ---\nB2:B6, D2:D3 if $A2="In" {value: =B2*1.1-0.3}')

@@ -43,12 +43,17 @@ export class WorkbookText {
     return this.book.notes.join('')
   }
 
-  /** "Gas" → "Gas\\nWater" means a row below that of "Gas", whose other cells stay where they are. */
+  /**
+   * "Gas" → "Gas\\nWater" means a row below that of "Gas", whose other cells stay where they are. Where the cells before
+   * "Gas" are empty, a new row begins in its column, too.
+   */
   wholeRows(old: string, next: string): [old: string, next: string] {
     const [before, after, ...others] = this.text.split(old)
-    const rest = after?.slice(0, `${after}\n`.indexOf('\n'))
-    const isBelow = before !== undefined && rest && others.length === 0 && next.startsWith(`${old}\n`)
-    return isBelow ? [old + rest, old + rest + next.slice(old.length)] : [old, next]
+    if (before === undefined || after === undefined || others.length > 0) return [old, next]
+    const empty = !old.includes('\n') && /(?<=^|\n)\t+$/.exec(before)?.[0]
+    const rows = empty ? next.replace(/\n(?=[^\t\n])/g, `\n${empty}`) : next
+    const rest = next.startsWith(`${old}\n`) ? after.slice(0, `${after}\n`.indexOf('\n')) : ''
+    return [old + rest, rest ? old + rest + rows.slice(old.length) : rows]
   }
 
   async rewrite(text: string): Promise<OfficePackage> {

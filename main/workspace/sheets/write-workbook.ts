@@ -1,4 +1,3 @@
-import { escapeForPattern } from '../../../shared/basics/values'
 import { csvRows } from '../../../shared/tables/csv'
 import { currency, numberStyles, withoutGaps } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
@@ -74,7 +73,7 @@ function tablesIn(text: string): WrittenTable[] {
     names.add(name.toLowerCase())
     const { rows, wishes } = takeRules(table.trim().split('\n'))
     const separator = given ?? (rows[0]?.includes('\t') ? '\t' : separatorOf(rows.join('\n')))
-    const cells = csvRows(withQuotes(rows.join('\n'), separator).trim(), separator)
+    const cells = csvRows(rows.join('\n').trim(), separator, true)
     return { name, wishes, rows: isCopied(cells, separator, given) ? cells : withPoints(cells, separator) }
   })
 }
@@ -108,32 +107,4 @@ export function freeName(title: string, taken: ReadonlySet<string>): string {
   let name = plain
   for (let i = 2; taken.has(name.toLowerCase()); i++) name = `${plain.slice(0, 28)} ${i}`
   return name
-}
-
-/** Puts those formulas into quotes that have commas or quotes of their own, and should have been. */
-function withQuotes(csv: string, separator: string): string {
-  const sign = escapeForPattern(separator)
-  const quotedOrFormula = new RegExp(`(?<=^|${sign})(?:"(?:[^"]|"")*"(?=${sign}|\\r?\\n|$)|=[^\\n]*)`, 'gm')
-  return csv.replace(quotedOrFormula, found => {
-    if (!found.startsWith('=')) return found
-    const end = separator === '\t' ? found.search(/[\t\r]|$/) : formulaEnd(found, separator)
-    const formula = found.slice(0, end)
-    const rest = withQuotes(found.slice(end), separator)
-    return /[,;"]/.test(formula) ? `"${formula.replaceAll('"', '""')}"${rest}` : formula + rest
-  })
-}
-
-/** The first separator or the end of the line after its last bracket. */
-function formulaEnd(line: string, separator: string): number {
-  let depth = 0
-  let quoted = false
-  for (let i = 0; i < line.length; i++) {
-    const sign = line[i]
-    if (sign === '"') quoted = !quoted
-    else if (quoted) continue
-    else if (sign === '(' || sign === '{') depth++
-    else if (sign === ')' || sign === '}') depth--
-    else if ((sign === separator && depth <= 0) || sign === '\r') return i
-  }
-  return line.length
 }

@@ -66,9 +66,10 @@ const ofDates: Record<string, string> = {
   ...{ TODAY: 'yyyy-mm-dd', DATE: 'yyyy-mm-dd', EDATE: 'yyyy-mm-dd', EOMONTH: 'yyyy-mm-dd', WORKDAY: 'yyyy-mm-dd' },
   ...{ DATEVALUE: 'yyyy-mm-dd', NOW: 'yyyy-mm-dd hh:mm', TIME: 'hh:mm' },
 }
-/** Their result is one of the values that they are given, or has their kind. The last ones are the values, the first others' keys. */
+/** Their result is one of the values that they are given, or of their kind. Before these may stand conditions and keys. */
 const alike =
   /^(?:MIN|MAX|SUM|AVERAGE|MEDIAN|LARGE|SMALL|ROUND(?:UP|DOWN)?|ABS|SUBTOTAL|IF|IFERROR|IFNA|(?:SUM|AVERAGE)IF|INDEX|[VHX]?LOOKUP|MOD)$/
+/** Here the values stand first. */
 const alikeFirst = /^(?:SUM|AVERAGE|MAX|MIN)IFS$/
 
 export const isTime = (format: string | undefined) => /[ymh]/.test(format ?? '')
