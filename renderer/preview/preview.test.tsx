@@ -83,6 +83,20 @@ test('a letter for Word and a web page are shown as pages that greet no other se
   expect(await screen.findByText(/preconnect/)).toBeTruthy()
 })
 
+test('a page that a browser would read for minutes is shown as its source only, others with all their rows', async () => {
+  const rows = '<tr><td>x'.repeat(3000)
+  const script = `<script>${'a<b;'.repeat(3000)}</script>`
+  Object.assign(main.answers, {
+    readFile: () => text(`${'<div>'.repeat(60_000)}hi`),
+    showPage: () => 'zivel-preview://a',
+  })
+  open(file('deep.html'))
+  expect(await screen.findByText('页面太复杂，画不出来')).toBeTruthy()
+  main.answers.readFile = () => text(`${script}<table>${rows}</table>`)
+  open(file('long.html'))
+  expect(await screen.findByTitle('预览')).toBeTruthy()
+})
+
 test('a file that nobody can show opens in the program that the system has for it', async () => {
   Object.assign(main.answers, { readFile: () => new Uint8Array(10), openFile: () => false })
   open(file('a.bin'))

@@ -155,9 +155,7 @@ function Written({ approval: { diff = [], page, sheets = [] } }: { approval: Wri
   const isStyle = diff.every(({ t, s }) => t === ' ' || t === '@' || /[{};]\s*$|^\s*@\w/.test(s)) // it says nothing to most
   // Much of a page that runs scripts may not show without them.
   const [form, setForm] = useState<'page' | 'source'>(() =>
-    (changes && !isStyle) || (page && isAlive(new DOMParser().parseFromString(page.html, 'text/html')))
-      ? 'source'
-      : 'page',
+    (changes && !isStyle) || (page && isAlive(page.html)) ? 'source' : 'page',
   )
   const lines = diff.length > 0 && (
     <ToTheEnd>
