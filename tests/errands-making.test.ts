@@ -90,7 +90,7 @@ const stored = (ending: string) => filesIn('attachments').filter(path => path.en
 
 test('research that ended with the program says so, and the model can take it up', async () => {
   scripts['Write a report'] = '#hang'
-  await ask('/deep-research How far is the lamp seen?')
+  await ask(`/deep-research How far is the lamp seen? See ${web.address}`)
   await program.page.locator('.approve-acts button').first().click()
   await answered('Done.')
   await expect.poll(sent, patience).toContain('Write a report')
