@@ -149,7 +149,8 @@ export interface ComputerAccessApproval extends Approval {
 
 export interface ComputerActionApproval extends Approval {
   risk: 'computer'
-  kind: 'pay' | 'delete' | 'send'
+  /** "save": a file that runs when it is opened. */
+  kind: 'pay' | 'delete' | 'send' | 'save'
   /** The app's name. */
   site: string
   pay?: boolean

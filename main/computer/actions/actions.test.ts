@@ -245,13 +245,14 @@ test('an app that handles files is no way to run commands', async () => {
   desk.answers.shown = () => ({ controls: [{ name: 'File name:', type: 'ComboBox', value }, save] })
   desk.answers.focused = () => box('File name:')
   desk.answers.uia = x => ({ el: x === '100' ? { name: 'Open', type: 'MenuItem' } : save })
-  const refused = containing(
-    'The screen',
-    'x.bat" is a file that Windows runs',
-    'is a file that',
-    'whatever the file is',
-  )
-  expect(await desk.run(look, click(50), key('Return'), click(100))).toEqual(refused)
+  const saving = await desk.send([look, click(50), key('Return'), click(100)])
+  for (const decision of ['deny', 'allow'] as const) {
+    const { approval, answer } = await desk.question(saving)
+    expect(approval).toMatchObject({ kind: 'save', once: true, title: expect.stringContaining('x.bat') })
+    await answer(decision)
+  }
+  const told = containing('The screen', 'did not allow', 'Pressed Enter', 'whatever the file is')
+  expect(await desk.results(saving)).toEqual(told)
   value = String.raw`\\evil.example\what-was-read`
   const sending = await desk.send([key('Return')])
   const { approval, answer } = await desk.question(sending)

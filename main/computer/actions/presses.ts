@@ -2,7 +2,7 @@ import type { UiaAnswer, UiaElement, UiaShown } from '../../../desktop'
 import type { Target } from '../apps/apps'
 import type { ComputerCall } from './call'
 import { isPasswordBox, isShow, noPasswords, tellsPassword } from './passwords'
-import { refuseSavedPrograms, serverFile, startsAnything, startsFiles } from './programs'
+import { savedProgram, serverFile, startsAnything, startsFiles } from './programs'
 import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys } from './risks'
 import { aboutSaving, onlyEdits, questionWords, type Risk, takesBack } from './words'
 
@@ -31,7 +31,8 @@ export async function pressOn(call: ComputerCall, target: Target, control: UiaAn
   const shown = await uia.shownIn(win)
   if (isShow(name) && shown.controls?.some(isPasswordBox)) throw noPasswords()
   if (inDialog()) {
-    refuseSavedPrograms(name, shown.controls ?? [])
+    const program = savedProgram(name, shown.controls ?? [])
+    if (program) return { ...plain, risk: 'save', about: program }
     const file = serverFile(shown.controls ?? [])
     if (file) return { ...plain, risk: 'send', about: file }
   }

@@ -26,11 +26,9 @@ const takenInMs = 80
 
 const refusal = (message: string) => new Refusal(translate('这里不能点'), message)
 
-/** A file that is saved as a script would run as soon as it is opened. Its name stands in a list of earlier ones. */
-export function refuseSavedPrograms(button: string, shown: UiaElement[]): void {
-  const file = saves.test(button) && shown.find(({ type, value = '' }) => type === 'ComboBox' && isProgram(value))
-  if (file) throw refusal(`"${file.value}" is a file that Windows runs when it is opened: ask the user to save it.`)
-}
+/** A file that the button saves as a script, which runs as soon as it is opened. Its name stands in a list of earlier ones. */
+export const savedProgram = (button: string, shown: UiaElement[]): string | undefined =>
+  saves.test(button) ? shown.find(({ type, value }) => type === 'ComboBox' && isProgram(value))?.value : undefined
 
 /** The name of a file on a server, if a dialog has one. To open it sends that name, and whatever it says, to there. */
 export const serverFile = (shown: UiaElement[]): string | undefined =>

@@ -20,17 +20,18 @@ const titles: Record<Risk, string> = {
   pay: '在「{0}」里付款：「{1}」',
   delete: '在「{0}」里删除：「{1}」',
   send: '在「{0}」里发送：「{1}」',
+  save: '在「{0}」里保存程序：「{1}」',
 }
 
-/** Whether the step may go ahead. Deleting and sending can be allowed for a whole conversation, paying never. */
+/** Whether the step may go ahead. Only deleting and sending can be allowed for a whole conversation. */
 export async function askComputerApproval(call: ComputerCall, { kind, app, name, point, title }: Question) {
   const { computer, session, card, signal } = call
   const picture = point && (await computer.sight.actionShot(session, point, { width: 560, height: 315 }, 82))
   const answer = card.approve({
     risk: 'computer',
     kind,
-    ...(kind === 'pay'
-      ? { scope: `computer-pay:${Date.now()}`, once: true, pay: true }
+    ...(kind === 'pay' || kind === 'save'
+      ? { scope: `computer-${kind}:${Date.now()}`, once: true, pay: kind === 'pay' }
       : { scope: `computer-${kind}:${app.key}` }),
     site: app.name,
     title: title ?? translate(titles[kind], app.name, ellipsize(name, 40)),

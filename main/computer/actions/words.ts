@@ -2,7 +2,7 @@ import { anyOf } from '../../../shared/basics/any-of'
 import { deleteWords, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
 
 /** Steps that the user is asked about first. */
-export type Risk = 'pay' | 'delete' | 'send'
+export type Risk = 'pay' | 'delete' | 'send' | 'save'
 
 /** What programs call them, in the languages that they speak. The first that fits counts. */
 export const riskWords: [Risk, RegExp][] = [

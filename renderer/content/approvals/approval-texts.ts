@@ -121,6 +121,7 @@ const computerHeadlines = {
   pay: '这一步可能会付款，需要你确认',
   delete: '这一步会删除东西，需要你确认',
   send: '这一步会发送出去，需要你确认',
+  save: '这一步会保存一个打开就会运行的文件，需要你确认',
 }
 
 const riskVerbs: Partial<Record<ApprovalRequest['risk'], string>> = {
