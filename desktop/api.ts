@@ -71,7 +71,6 @@ export interface Caps {
   /** 'page': the window has no frame, and the runtime draws its buttons inside the page. */
   titleBar: 'page' | 'system'
   overlays: boolean
-  opacity: boolean
   screenPictures: boolean
   globalKeys: boolean
   tray: boolean
@@ -227,7 +226,8 @@ export interface AppWindow extends Events<WindowEvents> {
   setTitleBar(o: { color: string; symbolColor: string; height: number }): void
   /** Overlays only: 'pass' lets clicks through to what lies below. */
   setMouse(mouse: 'take' | 'pass'): void
-  setOpacity(opacity: number): void
+  /** Overlays only: for a moment nothing of it is seen, or it is again. Answers false where that can't be done. */
+  setSeen(seen: boolean): boolean
 }
 
 // Pages

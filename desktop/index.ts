@@ -61,7 +61,6 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
     hide: own ? 'full' : 'minimise',
     titleBar: display.titleBar,
     overlays: own !== null,
-    opacity: false,
     screenPictures: display.seesAll,
     globalKeys: display.seesAll,
   }

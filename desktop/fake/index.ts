@@ -78,7 +78,6 @@ const everything: Caps = {
   hide: 'full',
   titleBar: 'page',
   overlays: true,
-  opacity: true,
   screenPictures: true,
   globalKeys: true,
   tray: true,

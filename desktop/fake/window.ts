@@ -10,7 +10,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements AppWindow {
   maximised = false
   focused = false
   bounds: Rect
-  opacity = 1
+  seen = true
   mouse: 'take' | 'pass' = 'take'
   background: string
   titleBar = {}
@@ -112,8 +112,9 @@ export class FakeWindow extends Emitter<WindowEvents> implements AppWindow {
     this.mouse = mouse
   }
 
-  setOpacity(opacity: number): void {
-    this.opacity = opacity
+  setSeen(seen: boolean): boolean {
+    this.seen = seen
+    return true
   }
 
   private setFocused(focused: boolean): void {

@@ -152,6 +152,10 @@ class X11Frame implements Frame {
     else shape.Rectangles(shape.Op.Set, shape.Kind.Input, this.window, 0, 0, [])
   }
 
+  setSeen(): boolean {
+    return false
+  }
+
   place({ x, y, width, height }: Rect): boolean {
     this.bounds = { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) }
     if (this.window !== null) this.x11.client.ConfigureWindow(this.window, this.bounds)

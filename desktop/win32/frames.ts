@@ -55,6 +55,7 @@ const isOurChild = (id: number) => processes().some(entry => entry.id === id && 
 class WindowsFrame implements Frame {
   private window: Handle = 0
   private shown = false
+  private bounds: Rect = { ...away, width: 0, height: 0 }
 
   constructor(private readonly options: FrameOptions) {}
 
@@ -97,7 +98,13 @@ class WindowsFrame implements Frame {
     if (this.window) windows.letClicksThrough(this.window, mouse === 'pass')
   }
 
+  setSeen(seen: boolean): boolean {
+    if (!this.window) return false
+    return seen ? this.place(this.bounds) : windows.showOnly(this.window, { x: 0, y: 0, width: 0, height: 0 })
+  }
+
   place(bounds: Rect): boolean {
+    this.bounds = bounds
     if (!this.window) return false
     const { overlay, bare } = this.options
     return overlay && bare ? this.placePage(bounds) : windows.place(this.window, bounds)

@@ -41,6 +41,10 @@ test.runIf(hasScreen)('the browser’s windows are found, hidden, placed and sho
       ].map(windows.windowAt),
     )
     .toEqual([second, first])
+  expect(pill.setSeen(false)).toBe(true)
+  await expect.poll(() => windows.windowAt({ x: 210, y: 160 })).toBe(first)
+  pill.setSeen(true)
+  await expect.poll(() => windows.windowAt({ x: 210, y: 160 })).toBe(second)
   pill.setMouse('pass')
   await expect.poll(() => windows.windowAt({ x: 210, y: 160 })).toBe(first)
   main.hide()

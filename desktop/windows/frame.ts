@@ -13,6 +13,8 @@ export interface Frame {
   /** Brings the window forward and gives it the keyboard. */
   focus(): void
   setMouse(mouse: 'take' | 'pass'): void
+  /** Of a window without title bar and edges. Answers false where it can't be done. */
+  setSeen(seen: boolean): boolean
   /** In pixels, faster than the browser and to any size. Answers false where only the browser can do it. */
   place(bounds: Rect): boolean
 }
@@ -42,6 +44,7 @@ export const plainFrames: Frames = {
     raise: () => {},
     focus: () => {},
     setMouse: () => {},
+    setSeen: () => false,
     place: () => false,
   }),
 }

@@ -181,7 +181,9 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.frame.setMouse(mouse)
   }
 
-  setOpacity(): void {}
+  setSeen(seen: boolean): boolean {
+    return this.frame.setSeen(seen)
+  }
 
   /** The page's target has gone. */
   end(crashed: boolean): void {

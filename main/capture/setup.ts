@@ -22,7 +22,7 @@ export function setup(program: Host): void {
     if (session) return { error: 'busy' }
     if (!caps.overlays || !caps.screenPictures) return { error: 'failed', message: 'no screen image' }
     const window = program.mainWindow()
-    const aside = hideWindow && window?.visible ? stepAside(window, caps.opacity) : undefined
+    const aside = hideWindow && window?.visible ? stepAside(window) : undefined
     const displays = screen.displays()
     const pictures = new Promise(gone => setTimeout(gone, aside?.goneAfterMs)).then(() =>
       grabDisplays(screen, displays),
@@ -79,17 +79,9 @@ export function setup(program: Host): void {
 }
 
 /** Desktops animate a window that hides. One that has been made transparent first is gone sooner. */
-function stepAside(window: AppWindow, canFade: boolean) {
-  const fade = canFade && process.platform !== 'linux'
-  if (fade) window.setOpacity(0)
+function stepAside(window: AppWindow) {
   window.hide()
-  return {
-    goneAfterMs: fade ? 90 : 260,
-    comeBack() {
-      window.show()
-      if (fade) window.setOpacity(1)
-    },
-  }
+  return { goneAfterMs: 260, comeBack: () => window.show() }
 }
 
 /** A picture of each display in its own pixels, by its id. A display that gives none is left out. */

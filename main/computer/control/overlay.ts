@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { AppWindow, Display, HelperWindow, Point, Rect } from '../../../desktop'
 import { overlayPage } from '../../../shared/helper-pages/overlay'
 import { accentColors } from '../../../shared/settings/accent-colors'
@@ -7,6 +8,8 @@ import { helperPageOptions, log, type Program, tellHelperPage } from '../../shel
 
 const pillSize = { width: 460, height: 52 }
 const fadeMs = 360
+/** Until the screen has been drawn without it. */
+const unseenAfterMs = 40
 /** The next task often follows soon, and a window takes a moment to open. */
 const keptMs = 60_000
 
@@ -54,6 +57,18 @@ export class Overlay {
   ripple(at: Point, count: number): void {
     const { colour, still } = this.looks()
     if (this.window && !still) this.program.platform.light.ripple(at, colour, count)
+  }
+
+  /** Windows photographs all that is on the screen, and leaves out only a program's own windows: these are the browser's. */
+  async unseen<T>(photograph: () => Promise<T>): Promise<T> {
+    const { window } = this
+    if (!window?.visible || !window.setSeen(false)) return photograph()
+    try {
+      await wait(unseenAfterMs)
+      return await photograph()
+    } finally {
+      window.setSeen(true)
+    }
   }
 
   is({ hwnd }: HelperWindow): boolean {

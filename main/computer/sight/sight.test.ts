@@ -48,6 +48,19 @@ test('the model is told of each hidden app once, unless it is tiny or lies withi
   expect(told).toEqual([{ name: 'Bank', rect: rect(0, 0, 200, 200) }])
 })
 
+test('what tells the user of the work is in no picture, and is back at once', async () => {
+  const desk = await startDesk([windowOf('Notes')], { Notes: 'view' })
+  const { screen } = desk.platform
+  const { capture } = screen
+  const seen: unknown[] = []
+  screen.capture = () => {
+    seen.push(desk.overlay()?.seen)
+    return capture()
+  }
+  await desk.run(look)
+  expect([seen, desk.overlay()?.seen]).toEqual([[false], true])
+})
+
 test('a picture during which a window came or moved is taken again, or not at all', async () => {
   const wins = [windowOf('Notes')]
   const desk = await startDesk(wins, { Notes: 'view' })

@@ -111,7 +111,7 @@ export class Sight {
 
   private async captureDisplay({ id }: Display): Promise<Picture> {
     const { screen } = this.program.platform
-    const picture = (await screen.capture()).get(id)
+    const picture = (await this.computer.control.overlay.unseen(() => screen.capture())).get(id)
     if (!picture || picture.empty) throw new Error(translate('截不到屏幕'))
     return picture
   }
