@@ -44,7 +44,7 @@ export function refuseStyle(written: string, possible: string): never {
  * `h1, li {size: 12pt}`: what a text of a user's file is to look like, or what is to be done with it. "Dear {name}" is a
  * text.
  */
-export const orderForm = String.raw`((?:[a-z@*]|[A-Z.#](?=[^{}]*\{[^{}]*:))[\w ,.:#@*-]*)\{([^{}]*)\}`
+export const orderForm = String.raw`((?:[a-z@*][\w ,.:#@*-]*(?=\{)|[A-Z.#][\w ,.:#@*-]*(?=\{[^{}]*:)))\{([^{}]*)\}`
 const orderLine = new RegExp(String.raw`^\s*(?:${orderForm}[\s;,]*)+$`)
 
 /** Where a line isn't known as an order, it must not become a text. */

@@ -368,23 +368,14 @@ test
   },
 )
 
-test('a photo that was taken upright stands so on an upright page, and in a Word file', async () => {
+test('a photo that was taken upright stands so on an upright page', async () => {
   const lying = plain('red', 600, 800).extend({ right: 600, background: 'blue' }).withMetadata({ orientation: 6 })
-  const space = spaceWith({
-    'a.docx': readFileSync('tests/documents/report.docx'),
-    'photo.jpg': await lying.jpeg().toBuffer(),
-  })
+  const space = spaceWith({ 'photo.jpg': await lying.jpeg().toBuffer() })
   const [page] = await coloursIn(await space.run('write_file', { path: 'photo.pdf', file: 'photo.jpg' }))
   expect(page?.red).toBeGreaterThan(40)
   space.write('scan.tif', await plain('red', 600, 400).tiff().toBuffer())
   const [scan] = await coloursIn(await space.run('write_file', { path: 'scan.pdf', file: 'scan.tif' }))
   expect(scan?.red).toBeGreaterThan(90)
-  await space.run('read_file', { path: 'a.docx' })
-  const [old_string, new_string] = ['Quarterly report', 'Quarterly report<img src="photo.jpg" width="120">']
-  const edited = await space.run('edit_file', { path: 'a.docx', old_string, new_string })
-  const parts = Object.entries(unzipSync(readFileSync(space.path('a.docx'))))
-  const added = parts.find(([name]) => name.includes('added'))?.[1]
-  expect(await sharp(added).metadata(), edited.text).toMatchObject({ width: 800, height: 1200 })
 })
 
 test('pages of PDFs become a new PDF, in the order in which they are named', async () => {

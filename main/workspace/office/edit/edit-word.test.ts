@@ -308,9 +308,11 @@ test('no code lands in a Word file: what has no look there is refused, and its o
     const { ok, text } = await edit('Write', `${code}\nWrite`)
     expect([ok, text]).toEqual([false, expect.stringContaining('line-height')])
   }
-  expect(await edit('Write', 'Dear {name}\nWrite')).toMatchObject({ ok: true })
+  expect(await edit('Write', 'Dear {name}, a<b and c>d\nWrite')).toMatchObject({ ok: true })
   expect(await edit('Write <b> or ** for', 'Use <b> and ** for')).toMatchObject({ ok: true })
-  expect(docxText(readFileSync(space.path('a.docx')))).toBe('Dear {name}\nUse <b> and ** for bold. <your name> {a: b}')
+  expect(docxText(readFileSync(space.path('a.docx')))).toBe(
+    'Dear {name}, a<b and c>d\nUse <b> and ** for bold. <your name> {a: b}',
+  )
 })
 
 test('lines of rules give all of a Word file another look; titles stay larger, and the file stays sound', async () => {

@@ -54,6 +54,7 @@ export class WordText {
       await beside(edgesBegin(), ['header', 'footer'], true),
     ]
     const body = await WordPart.read(file, main, styles)
+    if (!body.xml.includes('<w:')) return null // with other prefixes, new words would not be understood
     return new WordText(
       file,
       body,

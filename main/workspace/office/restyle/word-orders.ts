@@ -44,7 +44,7 @@ const orderLines = new RegExp(String.raw`^[ \t]*(?:${orderForm}[ \t;,]*)+(?:\n|$
 const orders = new RegExp(orderForm, 'g')
 /** What would stand in the document as it is written here. */
 const marks =
-  /<\/?(?:a|b|i|u|s|em|strong|span|font|mark|su[bp]|p|div|center|br|hr|img|h[1-6]|[uo]l|li|table|t[rdh]|style)\b[^<>]*>|\*\*\S[^*\n]*\*\*|\{\s*[a-z-]+\s*:[^{}]*\}/i
+  /<\/?(?:a|b|i|u|s|em|strong|span|font|mark|su[bp]|p|div|center|br|hr|img|h[1-6]|[uo]l|li|table|t[rdh]|style)(?:\s+[\w-]+=[^<>]*)?\s*\/?>|\*\*\S[^*\n]*\*\*|\{\s*[a-z-]+\s*:[^{}]*\}/i
 
 /** Takes out of a new text what says how the file is to be. What stands in `old` is text. */
 export function takeOrders(next: string, old: string): WordOrders {
@@ -89,13 +89,10 @@ function marginsOf(words: Words): Attributes | undefined {
   for (const [name, value] of words) {
     const lengths = value.split(/\s+/).map(lengthOf)
     const [top, right = top, bottom = top, left = right] = lengths
-    const sides = { top, right, bottom, left }
-    const [, side] = /^margin(?:-(top|right|bottom|left))?$/.exec(name) ?? [name, name]
-    const wished = side
-      ? { [`w:${side}`]: lookUp(sides, side) }
-      : { 'w:top': top, 'w:right': right, 'w:bottom': bottom, 'w:left': left }
-    if (lengths.includes(undefined) || Object.values(wished).includes(undefined)) return undefined
-    Object.assign(margins, wished)
+    const found = /^margin(?:-(top|right|bottom|left))?$/.exec(name)
+    if (!found || lengths.includes(undefined)) return undefined
+    const all = { 'w:top': top, 'w:right': right, 'w:bottom': bottom, 'w:left': left }
+    Object.assign(margins, found[1] ? { [`w:${found[1]}`]: top } : all)
   }
   return margins
 }
