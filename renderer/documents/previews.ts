@@ -1,4 +1,4 @@
-import { isWebPage } from '../../shared/basics/file-types'
+import { fileKind, isWebPage } from '../../shared/formats/file-kinds'
 import { escapeXml } from '../../shared/office/write-xml'
 import type { CellLook } from '../../shared/sheets/cell-looks'
 import { separatedRows } from '../../shared/tables/read-tables'
@@ -39,7 +39,9 @@ const shownBytes = 2_000_000
 export const previews = {
   word: (bytes: Uint8Array, extension: string) =>
     startOfPage(
-      extension === 'docx' || isZip(bytes) ? docxToHtml(bytes) : wordsAsHtml(docText(bytes, new TextBudget())),
+      fileKind(extension) === 'docx' || isZip(bytes)
+        ? docxToHtml(bytes)
+        : wordsAsHtml(docText(bytes, new TextBudget())),
     ),
   slides: (bytes: Uint8Array) => pptSlides(bytes),
   workbook,
@@ -109,6 +111,6 @@ function writtenText(bytes: Uint8Array, extension: string): WrittenText {
   const isCut = bytes.length > shownBytes && isWebPage(extension, start)
   return {
     text: isCut ? decodeText(bytes) : start,
-    ...(extension === 'ipynb' && { notebook: notebookText(bytes) }),
+    ...(fileKind(extension) === 'notebook' && { notebook: notebookText(bytes) }),
   }
 }

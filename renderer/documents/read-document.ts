@@ -1,5 +1,5 @@
-import { fileExt } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
+import { fileKind, type KindHolding } from '../../shared/formats/file-kinds'
 import { type SlideLines, slidesText } from '../../shared/office/slides-text'
 import { translate } from '../../shared/texts/translate'
 import { epubText } from './epub'
@@ -29,33 +29,23 @@ export interface DocumentText {
 
 type Reader = (bytes: Uint8Array, budget: TextBudget, name: string) => DocumentText | Promise<DocumentText>
 
-const word: Reader = (bytes, budget) => ({ text: docText(bytes, budget) })
-const workbook: Reader = (bytes, budget) => ({ text: xlsText(bytes, budget) })
-
-const readers: Record<string, Reader> = {
+const readers: Record<KindHolding<'words' | 'files'> | 'notebook', Reader> = {
+  pdf: pdfText,
   docx: (bytes, budget) => ({ text: docxText(bytes, budget) }),
-  pptx: slidesOf(pptxSlides),
-  potx: slidesOf(pptxSlides),
   xlsx: (bytes, budget) => ({ text: xlsxText(bytes, budget) }),
+  pptx: slidesOf(pptxSlides),
+  doc: (bytes, budget) => ({ text: docText(bytes, budget) }),
+  xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
+  ppt: slidesOf(pptSlides),
   odt: openDocumentText,
   ods: openDocumentText,
   odp: openDocumentText,
-  doc: word,
-  ppt: slidesOf(pptSlides),
-  pps: slidesOf(pptSlides),
-  xls: workbook,
-  // Of WPS, under names of its own
-  wps: word,
-  et: workbook,
-  dps: slidesOf(pptSlides),
-  pdf: pdfText,
   rtf: bytes => ({ text: rtfText(bytes) }),
-  eml: mail,
-  msg: mail,
-  zip: archive,
   ofd: ofdText,
   epub: epubText,
-  ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
+  mail,
+  zip: archive,
+  notebook: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 
 function slidesOf(read: (bytes: Uint8Array, budget: TextBudget) => SlideLines[]): Reader {
@@ -83,7 +73,8 @@ async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promis
 
 /** Without a known ending by what it holds: names lose their endings on the way. */
 function kindOf(name: string, bytes: Uint8Array): string {
-  if (lookUp(readers, fileExt(name))) return fileExt(name)
+  const kind = fileKind(name)
+  if (lookUp(readers, kind)) return kind ?? ''
   if (String.fromCharCode(...bytes.subarray(0, 5)) === '%PDF-') return 'pdf'
   const zip = isZip(bytes) && openZip(bytes)
   return (zip && ['docx', 'xlsx', 'pptx'].find(kind => zip.has(mainParts[kind] ?? ''))) || ''

@@ -1,6 +1,7 @@
 import { type ComponentType, useState } from 'react'
-import { fileExt, officeKind, textExtensions } from '../../shared/basics/file-types'
+import { fileExt } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
+import { fileFacts, fileKind, isRtf, type KindHolding, mayBePage } from '../../shared/formats/file-kinds'
 import { looksBinary } from '../../shared/formats/older-encoding'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
@@ -23,25 +24,31 @@ import { TextPreview } from './TextPreview'
 import { previewFileUrl } from './target'
 import './FilePreview.css'
 
-const views: Record<string, ComponentType<FileViewProps>> = {
+/** Null: nothing here shows them, unless they are texts after all. */
+const views: Record<KindHolding<'words' | 'files'> | 'table', ComponentType<FileViewProps> | null> = {
   pdf: PdfViewer,
   docx: DocxPreview,
   doc: DocxPreview,
   rtf: DocxPreview,
+  odt: null,
   xlsx: SheetPreview,
   xls: SheetPreview,
-  csv: SheetPreview,
-  tsv: SheetPreview,
+  table: SheetPreview,
+  ods: null,
   pptx: SlidesPreview,
   ppt: SlidesPreview,
-  pps: SlidesPreview,
+  odp: null,
+  ofd: null,
+  epub: null,
+  mail: null,
+  zip: null,
 }
 
 /** The inside of a file, in the form that suits its kind. */
 export function FilePreview({ src, name }: { src: PreviewTarget; name: string }) {
   const [unplayable, setUnplayable] = useState(false)
   const address = previewFileUrl(src)
-  const extension = officeKind(name) ?? fileExt(name)
+  const extension = fileExt(name)
   const medium = mediaKindOf(`.${extension}`)
   const plays = medium && !unplayable && (medium === 'image' || isPlayableInPage(`.${extension}`))
   // The page loads stored media by itself, piece by piece.
@@ -54,9 +61,8 @@ export function FilePreview({ src, name }: { src: PreviewTarget; name: string })
   if ('error' in read) return <PanelNote icon={FileIcon}>{read.error}</PanelNote>
   if (plays) return <MediaPreview kind={medium} name={name} source={read.bytes} onError={() => setUnplayable(true)} />
   const likeText = isText(name, read.bytes)
-  // Web pages and plain tables go by the names of old documents; and RTF, which nobody reads as it is written.
-  const isOther = /^(?:doc|xls)$/.test(extension) && likeText && read.bytes[0] !== 0x7b
-  const View = (isOther ? undefined : lookUp(views, extension)) ?? (likeText ? TextPreview : undefined)
+  const isPage = mayBePage(name) && likeText && !isRtf(read.bytes)
+  const View = (isPage ? undefined : lookUp(views, fileKind(name))) ?? (likeText ? TextPreview : undefined)
   return View ? (
     <View bytes={read.bytes} extension={extension} address={address} line={'path' in src ? src.line : undefined} />
   ) : (
@@ -92,7 +98,7 @@ function Unknown({ name, address, isPicture }: { name: string; address: string; 
 const smallEnoughToTry = 2_000_000
 
 function isText(name: string, bytes: Uint8Array): boolean {
-  const likely = textExtensions.has(fileExt(name)) || !name.includes('.') || bytes.length < smallEnoughToTry
+  const likely = fileFacts(name)?.holds === 'text' || !name.includes('.') || bytes.length < smallEnoughToTry
   return likely && !looksBinary(bytes)
 }
 

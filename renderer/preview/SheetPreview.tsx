@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { fileKind } from '../../shared/formats/file-kinds'
 import { translate } from '../../shared/texts/translate'
 import { PanelNote } from '../content/panel/PanelNote'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
@@ -9,7 +10,7 @@ import { SheetTable } from './SheetTable'
 import { useDocument } from './use-document'
 
 export function SheetPreview(file: FileViewProps) {
-  const reading = useDocument(/^[ct]sv$/.test(file.extension) ? 'table' : 'workbook', file)
+  const reading = useDocument(fileKind(file.extension) === 'table' ? 'table' : 'workbook', file)
   const [chosen, choose] = useState('0')
   if (!reading) return <PreviewSpinner />
   const { content: sheets, reason } = reading

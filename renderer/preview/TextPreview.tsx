@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import { isWebPage } from '../../shared/basics/file-types'
 import { lookUp } from '../../shared/basics/look-up'
+import { isWebPage } from '../../shared/formats/file-kinds'
 import { translate } from '../../shared/texts/translate'
 import { codeLanguage } from '../content/code/languages'
 import { Markdown } from '../content/markdown/Markdown'

@@ -1,7 +1,7 @@
-import { fileExt, officeKind, textExtensions } from '../../shared/basics/file-types'
 import { randomId } from '../../shared/basics/random-id'
 import { firstCharacters } from '../../shared/basics/values'
 import type { Attachment } from '../../shared/chat/conversation'
+import { type FileKind, fileFacts, fileKind } from '../../shared/formats/file-kinds'
 import { pagesInTiff } from '../../shared/formats/tiff'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
@@ -50,7 +50,7 @@ export function attachmentKindOf(file: File): Attachment['kind'] {
 
 /** Browsers take TypeScript for a kind of video. Drawings are text that models understand. */
 function mediumOf({ name, type }: File) {
-  return textExtensions.has(fileExt(name)) || fileExt(name) === 'svg' ? null : mediaKindOf(name, type)
+  return fileFacts(name)?.holds === 'text' ? null : mediaKindOf(name, type)
 }
 
 const namelessFiles: Record<Attachment['kind'], string> = {
@@ -62,16 +62,17 @@ const namelessFiles: Record<Attachment['kind'], string> = {
 
 /** Pictures that every model with eyes can take. */
 function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
-  return (
-    /^image\/(png|jpe?g|webp|gif|hei[cf]|avif|bmp|tiff)$/.test(type) ||
-    /\.(png|jpe?g|webp|gif|hei[cf]|avif|bmp|tiff?)$/i.test(name)
-  )
+  return isOf('image', { name, type }) || becomesJpeg({ name, type })
 }
 
 /** Photos as iPhones take them, and what scanners write: browsers read neither. */
 export function becomesJpeg({ name, type }: Pick<File, 'name' | 'type'>): boolean {
-  return /\.(hei[cf]|tiff?)$/i.test(name) || /^image\/(hei[cf]|tiff)$/.test(type)
+  return isOf('photo', { name, type })
 }
+
+/** A pasted picture may have no name, and "image/png" ends as one. */
+const isOf = (kind: FileKind, { name, type }: Pick<File, 'name' | 'type'>) =>
+  [name, type.replace(/^image\//, '.')].some(one => fileKind(one) === kind)
 
 async function asJpeg(file: File): Promise<File> {
   if (!becomesJpeg(file)) return file
@@ -103,7 +104,7 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
     return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
     const isClosed = error instanceof Error && error.name === 'ClosedFile'
-    if (isClosed || officeKind(name) || /^(pdf|doc|pp[ts]|xls|od[tsp])$/.test(fileExt(name))) {
+    if (isClosed || fileFacts(name)?.holds === 'words') {
       tellUnread(name, cleanIpcError(error))
     }
     return isClosed ? { text: `[${error.message}]` } : {}

@@ -1,4 +1,5 @@
 import { anyOf } from '../basics/any-of'
+import { fileFacts } from '../formats/file-kinds'
 import type { ModelEntry, ProviderEntry } from './providers'
 
 /**
@@ -73,18 +74,9 @@ export function mediaKindOf(source: string, mime = ''): MediaKind | null {
   const type = mime.match(/^(image|video|audio)\//i) ?? source.match(/^data:(image|video|audio)\//i)
   if (type) return type[1]?.toLowerCase() as MediaKind
   const extension = source.match(/^[^?#]*\.([^./?#]+)(?:[?#]|$)/)?.[1]?.toLowerCase()
-  return (extension && kindOfExtension.get(extension)) || null
+  const holds = fileFacts(extension ?? '')?.holds
+  return holds === 'image' || holds === 'video' || holds === 'audio' ? holds : null
 }
-
-const extensions: Record<MediaKind, string> = {
-  image: 'png jpg jpeg webp gif avif bmp',
-  video: 'mp4 webm mov m4v mkv ogv avi wmv flv mpv mpg mpeg 3gp rmvb',
-  audio: 'mp3 wav m4a aac flac ogg oga opus weba wma amr aiff aif',
-}
-
-const kindOfExtension = new Map(
-  Object.entries(extensions).flatMap(([kind, list]) => list.split(' ').map(name => [name, kind as MediaKind])),
-)
 
 const pictureNames = anyOf(
   /gpt-image|dall-?e|imagen|flux|stable-diffusion|\bsdxl\b|\bsd3|seedream|seededit|cogview|wanx|kolors|midjourney/,

@@ -1,4 +1,4 @@
-import { officeKind } from '../basics/file-types'
+import { fileFacts, fileKind } from '../formats/file-kinds'
 import { csvRows } from './csv'
 import { type NumberStyle, numberStyles } from './numbers'
 
@@ -12,11 +12,11 @@ export interface Table {
 
 /** The tables in the text of a file; none in what is no table. */
 export function tablesIn(path: string, text: string): Table[] {
-  if (/\.[ct]sv$/i.test(path)) {
+  if (fileKind(path) === 'table') {
     const { rows, separator } = separatedRows(text)
     return [{ name: path, rows, styles: numberStyles(rows, separator) }]
   }
-  if (!/\.(?:xls|ods)$/i.test(path) && officeKind(path) !== 'xlsx') return []
+  if (fileFacts(path)?.office !== 'xlsx') return []
   // Workbooks are read as text, with tabs between the cells.
   const [, ...sheets] = text.split(/^--- 工作表：(.*) ---$/m)
   return sheets.flatMap((sheet, i) => {

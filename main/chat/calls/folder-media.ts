@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/basics/values'
+import { fileKind } from '../../../shared/formats/file-kinds'
 import type { MediaItem } from '../../../shared/media/media-item'
 import { isSubtitleFile } from '../../../shared/media/srt'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
@@ -38,7 +39,7 @@ export async function withFolderMedia<Args>(
 
 function kindOf(path: string): MediaItem['kind'] | null {
   if (isSubtitleFile(path)) return 'subs'
-  return /\.(hei[cf]|svg)$/i.test(path) ? 'image' : mediaKindOf(path)
+  return ['photo', 'drawing'].includes(fileKind(path) ?? '') ? 'image' : mediaKindOf(path)
 }
 
 /** The card keeps them, so that their ids hold in later turns. */

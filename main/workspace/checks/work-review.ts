@@ -1,3 +1,4 @@
+import { fileKind } from '../../../shared/formats/file-kinds'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
@@ -84,5 +85,5 @@ export class WorkReview {
 }
 
 function isNewText([path, { backup }]: [string, { backup?: string | undefined }]): boolean {
-  return !backup && /\.(?:txt|md|markdown|csv)$/i.test(path)
+  return !backup && ['text', 'table'].includes(fileKind(path) ?? '')
 }

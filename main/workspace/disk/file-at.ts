@@ -1,5 +1,6 @@
 import { extname } from 'node:path'
 import { sizeText } from '../../../shared/basics/format'
+import { endingsOf } from '../../../shared/formats/file-kinds'
 import { readMail } from '../../../shared/mail/mail'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
@@ -27,6 +28,9 @@ export async function fileAt(path: string, roots: readonly string[], most = larg
   return (await read(path)) ?? innerFile(path, read)
 }
 
+/** In a path that goes on. */
+const holder = new RegExp(`\\.(?:${endingsOf('zip', 'mail').join('|')})(?=[#/\\\\])`, 'gi')
+
 /**
  * "photos.zip/beach.jpg", "letter.eml/bill.pdf": a file in an archive or a mail, by its very name there. It never becomes
  * a path. `read` gives the outer one, if there is any.
@@ -35,7 +39,7 @@ export async function innerFile(
   path: string,
   read: (outer: string) => Found | null | Promise<Found | null>,
 ): Promise<Found | null> {
-  for (const { index, 0: ending } of path.matchAll(/\.(?:zip|eml|msg)(?=[#/\\])/gi)) {
+  for (const { index, 0: ending } of path.matchAll(holder)) {
     const end = index + ending.length
     const outer = await read(path.slice(0, end))
     if (!outer) continue

@@ -2,6 +2,7 @@ import { promisify } from 'node:util'
 import { crc32 } from 'node:zlib'
 import { type AsyncZippable, unzipSync, zip } from 'fflate'
 import { sizeText } from '../../../shared/basics/format'
+import { fileFacts } from '../../../shared/formats/file-kinds'
 import { nameInArchive } from '../../../shared/formats/older-encoding'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
@@ -50,7 +51,7 @@ export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint
     for (let number = 2; Object.hasOwn(packed, own); number++) {
       own = name.replace(/(\.[^./]*)?$/, ending => `-${number}${ending}`)
     }
-    packed[own] = [bytes, { level: isPacked.test(name) ? 0 : 6, os: unix }]
+    packed[own] = [bytes, { level: isMedium(name) ? 1 : 6, os: unix }]
   }
   return { bytes: await promisify<AsyncZippable, Uint8Array>(zip)(packed), count: Object.keys(packed).length }
 }
@@ -60,8 +61,8 @@ const unix = 3
 /** More would hold up the program while its sums are made. */
 const largestPacked = 200 * 1024 * 1024
 
-/** By their names: what would not become smaller. */
-const isPacked = /\.(?:jpe?g|png|webp|hei[cf]|gif|mp[34]|m4a|mov|webm|zip|docx|xlsx|pptx)$/i
+/** Most media would hardly become smaller, however long one tries. */
+const isMedium = (name: string) => /image|photo|video|audio/.test(fileFacts(name)?.holds ?? '')
 
 function unzip(bytes: Uint8Array, filter: (name: string, size: number) => boolean): Record<string, Uint8Array> {
   try {

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { attachmentUrl } from '../../../shared/chat/conversation'
+import { fileKind } from '../../../shared/formats/file-kinds'
 import { heicToJpeg, type Program } from '../../shell'
 import { fileAt } from '../disk/file-at'
 import { largestText, readGuarded, withGuarded } from '../disk/guarded-file'
@@ -21,7 +22,7 @@ export async function lendMedia(
     const inner = await fileAt(path, roots)
     return inner && attachmentUrl(await attachments.saveAttachment(basename(path), inner.bytes))
   }
-  const jpeg = /\.hei[cf]$/i.test(path) && (await heicToJpeg(await readGuarded(path, roots, largestText), pictures))
+  const jpeg = fileKind(path) === 'photo' && (await heicToJpeg(await readGuarded(path, roots, largestText), pictures))
   if (jpeg) return attachmentUrl(await attachments.saveAttachment('photo.jpg', jpeg))
   const draft = attachments.draftPath()
   try {

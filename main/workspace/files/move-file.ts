@@ -1,5 +1,5 @@
 import { rename, rm } from 'node:fs/promises'
-import { fileExt, textExtensions } from '../../../shared/basics/file-types'
+import { fileFacts } from '../../../shared/formats/file-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { samePath } from '../../shell'
 import { approveWrite } from '../approve-action'
@@ -34,7 +34,7 @@ async function checkMove(
   if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const isRespelt = path !== to && samePath(path, to) // "preise" as "Preise", which is the same file on Windows
   if (!isRespelt && (await isThere(to))) throw new ToolInputError(translate('目标已存在：{0}', to))
-  if (textExtensions.has(fileExt(path))) assertTextName(to, context)
+  if (fileFacts(path)?.holds === 'text') assertTextName(to, context)
   return { path, to }
 }
 

@@ -663,6 +663,16 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
   expect(await read('a.PDF')).toContain('text of a.PDF')
 })
 
+test('what can be read when it is attached, such as an e-book, is read and searched in a folder, too', async () => {
+  const space = new Workspace({ 'book.epub': Uint8Array.of(0x50, 0x4b, 3, 4, 0), 'talk.ppsx': 'PK' })
+  for (const path of ['book.epub', 'talk.ppsx']) {
+    expect((await space.run('read_file', { path })).text).toContain(`text of ${path}`)
+    expect((await space.run('search_files', { query: `of ${path}` })).text).toContain(`${space.path(path)}:1: text`)
+    const change = { path, old_string: 'text', new_string: 'word' }
+    expect((await space.run('edit_file', change)).text).toMatch(/^Error: .*(?:\.epub|\.docx)/)
+  }
+})
+
 test('a model that sees gets the pages of a scan, a few at a time', async () => {
   const space = new Workspace({ 'scan.pdf': '%PDF', 'b.docx': 'PK' })
   const { context } = space

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import { isWebPage, officeKind } from '../../../shared/basics/file-types'
+import { fileFacts, fileKind, isWebPage } from '../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../shared/formats/older-encoding'
 import { pagesInTiff } from '../../../shared/formats/tiff'
 import { escapeXml } from '../../../shared/office/write-xml'
@@ -11,7 +11,6 @@ import { heicToJpeg, probeMedia } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { inOwnFolder } from '../disk/own-folder'
 import type { FileToolContext } from '../files/file-tool'
-import { isPictureName } from '../files/make/fit-picture'
 import { formulasAsText } from '../sheets/write-workbook'
 import { tableFile } from '../tables/table-file'
 import { ToolInputError } from '../tool-failure'
@@ -70,8 +69,9 @@ export async function printFile(
   ending: string,
   context: FileToolContext,
 ): Promise<Printed | null> {
-  const kind = officeKind(ext)
-  if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
+  const kind = fileKind(ext)
+  const { holds, office } = fileFacts(ext) ?? {}
+  if (isMadeOfText(ending) && kind === (ending === '.xlsx' ? 'table' : 'page')) {
     const text = decodeTextBytes(bytes)
     return printAs(
       ending,
@@ -79,12 +79,12 @@ export async function printFile(
       context,
     )
   }
-  if (ending === '.csv' && (kind === 'xlsx' || /^(?:xls|ods)$/.test(ext))) return asCsv({ bytes, ext }, context)
-  const newer = newerKinds[ending]?.has(ext) && (await asNewer({ bytes, ext }, ending, context))
+  if (ending === '.csv' && office === 'xlsx') return asCsv({ bytes, ext }, context)
+  const newer =
+    holds === 'words' && ending === `.${office}` && ext !== office && (await asNewer({ bytes, ext }, ending, context))
   if (newer) return newer
-  if (ending === '.pdf' && (isPictureName(`.${ext}`) || /^(?:heic|tiff?)$/.test(ext)))
-    return printPicture(from, bytes, context)
-  if (ending !== '.pdf' || !(kind || /^(?:doc|xls|ppt|od[tsp])$/.test(ext))) return null
+  if (ending === '.pdf' && (holds === 'image' || holds === 'photo')) return printPicture(from, bytes, context)
+  if (ending !== '.pdf' || holds !== 'words' || !office) return null
   const pdf =
     (ext === 'pptx' && (await context.printDeck?.(from))) || (await convertOffice(bytes, [ext, 'pdf'], context.signal))
   if (pdf) return { bytes: pdf, missing: [] }
@@ -92,13 +92,6 @@ export async function printFile(
   if (!html) return null
   const printed = await printPage({ html, path: await resolveToolPath(from, context.roots) }, context)
   return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
-}
-
-/** What Office and others wrote before, or write still. */
-const newerKinds: Record<string, ReadonlySet<string>> = {
-  '.docx': new Set(['doc', 'odt', 'rtf', 'wps', 'docm', 'dotx', 'dotm']),
-  '.xlsx': new Set(['xls', 'ods', 'et', 'xlsm', 'xltx', 'xltm']),
-  '.pptx': new Set(['ppt', 'odp', 'dps']),
 }
 
 /** An old file in the format of today, in which it can be changed. Without LibreOffice it has only its text. */

@@ -1,6 +1,7 @@
 import { basename, join } from 'node:path'
 import { anyOf } from '../../../shared/basics/any-of'
 import { ellipsize, valueText } from '../../../shared/basics/values'
+import { fileFacts } from '../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../shared/formats/older-encoding'
 import { csvRows } from '../../../shared/tables/csv'
 import { type NumberStyle, numberStyles, plainNumber } from '../../../shared/tables/numbers'
@@ -45,7 +46,7 @@ const sumIntent = anyOf(
   /\b(add|adds|added|sum|tot) (it |them |these |this )?up\b|\b(in )?total\b|\bhow much\b/,
 )
 
-const tableName = /\.(?:[ct]sv|xls[xm]?|ods)$/i
+const isTable = (name: string) => fileFacts(name)?.office === 'xlsx'
 
 /** Typed or pasted: more than anybody reckons in the head. */
 const holdsManyNumbers = (question: string) => (question.match(/(?<![\w.,])\d[\d.,]*/g)?.length ?? 0) >= 12
@@ -85,7 +86,7 @@ export function calculationTools(program: Program): ToolFamily {
       const tables = request.tables ?? []
       const isPasted = holdsManyNumbers(pastedIn(turn))
       if (tables.length === 0 && !isPasted && (runsCommands(turn) || !isWanted)) return null
-      const takesTexts = isAsked || tables.some(({ name }) => !tableName.test(name))
+      const takesTexts = isAsked || tables.some(({ name }) => !isTable(name))
       const files = `Names of attached tables${takesTexts ? ' or long texts (a row for each line)' : ''}, or paths${isPasted ? `; "${message}": the long text that the user pasted` : ''}.`
       return { tools: [calculateToolDef(files)], run: call => calculate(call, turn, program) }
     },
@@ -97,7 +98,7 @@ function holdsTables(folder: string): boolean {
   const entries = entriesIn(folder).slice(0, 500)
   const below = entries.filter(entry => entry.isDirectory() && !entry.name.startsWith('.')).slice(0, 50)
   const all = [...entries, ...below.flatMap(({ name }) => entriesIn(join(folder, name)).slice(0, 500))]
-  return all.some(entry => entry.isFile() && tableName.test(entry.name))
+  return all.some(entry => entry.isFile() && isTable(entry.name))
 }
 
 async function calculate({ args, approve }: ToolRun, turn: Turn, program: Program): Promise<ToolResult> {
@@ -176,7 +177,7 @@ async function tablesOf(name: string, turn: Turn, { attachments }: Program): Pro
   const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, turn.roots, largestText))
   if (!file) throw new ToolInputError(translate('文件不存在或已被移动'))
   const { bytes } = file
-  if (!tableName.test(name) && !looksBinary(bytes)) {
+  if (!isTable(name) && !looksBinary(bytes)) {
     const lines = decodeTextBytes(bytes).trimEnd().split(/\r?\n/)
     return [{ name, rows: lines.map(line => [line]), isText: true }]
   }

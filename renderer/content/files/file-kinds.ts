@@ -1,17 +1,17 @@
-import { fileExt, officeKind, textExtensions } from '../../../shared/basics/file-types'
+import { fileExt } from '../../../shared/basics/file-types'
 import type { Attachment } from '../../../shared/chat/conversation'
+import { type FileKind, fileKind } from '../../../shared/formats/file-kinds'
 import { translate } from '../../../shared/texts/translate'
 
 /** In a word what a file is. */
 export function fileKindLabel({ kind, name }: Pick<Attachment, 'kind' | 'name'>): string {
-  const extension = fileExt(name)
-  const capitals = extension.toUpperCase()
+  const capitals = fileExt(name).toUpperCase()
   if (kind === 'image') return translate('图片')
   if (kind === 'video') return translate('视频 · {0}', capitals)
   if (kind === 'audio') return translate('音频 · {0}', capitals)
-  const label = kindOf(extension)?.label
+  const label = lookOf(name)?.label
   if (label) return translate(label)
-  const isEnding = name.includes('.') || textExtensions.has(extension) // or a name such as "Makefile"
+  const isEnding = name.includes('.') || fileKind(name) // or a name such as "Makefile"
   return (isEnding && capitals) || translate('文件')
 }
 
@@ -20,20 +20,23 @@ export function fileTint({ kind, name, file, text }: Attachment): string {
   if (kind === 'video') return '#C2410C'
   if (kind === 'audio') return '#0E7490'
   if (file && text === undefined) return '#57534E'
-  return kindOf(fileExt(name))?.tint ?? '#6D5BD0'
+  return lookOf(name)?.tint ?? '#6D5BD0'
 }
 
-const kindOf = (extension: string) =>
-  kinds.find(({ extensions }) => extensions.includes(officeKind(extension) ?? extension))
+const word = { label: 'Word', tint: '#2B6CD8' }
+const sheet = { label: '表格', tint: '#1E8E5A' }
+const show = { label: 'PPT', tint: '#D2691E' }
 
-const kinds: { extensions: string[]; label?: string; tint?: string }[] = [
-  { extensions: ['pdf'], label: 'PDF', tint: '#D9534F' },
-  { extensions: ['docx', 'doc'], label: 'Word', tint: '#2B6CD8' },
-  { extensions: ['pptx', 'potx', 'ppt', 'pps'], label: 'PPT', tint: '#D2691E' },
-  { extensions: ['xlsx', 'xls', 'csv'], label: '表格', tint: '#1E8E5A' },
-  { extensions: ['md', 'txt', 'tex'], tint: '#7A7468' },
-  { extensions: 'py js ts tsx jsx c cpp java go rs m v sv'.split(' '), label: '代码' },
-]
+const looks: Partial<Record<FileKind, { label?: string; tint?: string }>> = {
+  pdf: { label: 'PDF', tint: '#D9534F' },
+  ...{ docx: word, doc: word },
+  ...{ xlsx: sheet, xls: sheet, table: sheet },
+  ...{ pptx: show, ppt: show },
+  text: { tint: '#7A7468' },
+  code: { label: '代码' },
+}
+
+const lookOf = (name: string) => looks[fileKind(name) ?? 'binary']
 
 /** "820 B", "1.5 KB", "12 KB", "3.4 MB", "1.2 GB" */
 export function formatBytes(bytes: number): string {

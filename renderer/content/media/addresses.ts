@@ -1,3 +1,5 @@
+import { fileKind } from '../../../shared/formats/file-kinds'
+
 /** The extension of an address or file name in lower case; empty when it has none. */
 export function urlExt(address: string): string {
   if (/^data:/i.test(address)) return ''
@@ -7,10 +9,9 @@ export function urlExt(address: string): string {
 /** Whether the page itself can play a medium; other formats open in the system's player. */
 export function isPlayableInPage(address: string): boolean {
   const extension = urlExt(address)
-  return extension === '' || playable.has(extension)
+  const kind = fileKind(extension)
+  return extension === '' || kind === 'video' || kind === 'audio'
 }
-
-const playable = new Set('mp4 webm mov m4v ogv mkv mp3 wav m4a aac flac ogg oga opus weba'.split(' '))
 
 /** The file's name at the end of an address; empty when the address is the file itself. */
 export function fileNameOfUrl(address: string): string {

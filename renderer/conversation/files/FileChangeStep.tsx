@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useState } from 'react'
-import { isReadAsPage } from '../../../shared/basics/file-types'
 import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
+import { isReadAsPage } from '../../../shared/formats/file-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { extentText, type FileChangeMeta } from '../../../shared/workspace'
 import { showInFolder } from '../../content/media/open-file'

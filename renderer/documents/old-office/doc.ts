@@ -1,4 +1,5 @@
 import { viewOf } from '../../../shared/basics/bytes'
+import { isRtf } from '../../../shared/formats/file-kinds'
 import { damaged, isCompoundFile, openCompoundFile } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
 import { ClosedFile } from '../closed-file'
@@ -11,7 +12,7 @@ import { isZip } from '../zip'
 /** The text of a Word file of before 2007. Letters of other kinds go by the same name: new ones, web pages, and RTF. */
 export function docText(bytes: Uint8Array, budget: TextBudget): string {
   if (isZip(bytes)) return docxText(bytes, budget)
-  if (!isCompoundFile(bytes)) return bytes[0] === 0x7b && bytes[1] === 0x5c ? rtfText(bytes) : decodeText(bytes)
+  if (!isCompoundFile(bytes)) return isRtf(bytes) ? rtfText(bytes) : decodeText(bytes)
   const file = openCompoundFile(bytes)
   const main = file('worddocument')
   if (!main || main.length < 900) throw new Error(translate('无法读取这个 Word 文档'))

@@ -10,6 +10,7 @@ import {
   toolMeta,
 } from '../../../shared/chat/conversation'
 import { type GenPart, promptStart } from '../../../shared/chat/generation'
+import { fileFacts, fileKind } from '../../../shared/formats/file-kinds'
 import type { MediaItem } from '../../../shared/media/media-item'
 import { isSubtitleFile } from '../../../shared/media/srt'
 import type { ToolMeta } from '../../../shared/tools/tool'
@@ -168,7 +169,7 @@ function cardsOf<Meta extends ToolMeta>(messages: Message[], kind: Meta['kind'])
 
 /** PowerPoint files the user sent: "t1", "t2", … */
 export function slideTemplates(messages: Message[]): TemplateRef[] {
-  return sentFiles(messages, /\.(pptx|potx)$/i).map(({ file, name }, i) => ({
+  return sentFiles(messages, name => fileKind(name) === 'pptx').map(({ file, name }, i) => ({
     id: `t${i + 1}`,
     ref: attachmentUrl(file),
     name,
@@ -177,7 +178,7 @@ export function slideTemplates(messages: Message[]): TemplateRef[] {
 
 /** PDFs the user sent: "f1", "f2", … */
 export function pdfAttachments(messages: Message[]): PdfEntry[] {
-  return sentFiles(messages, /\.pdf$/i).map(({ file, name, pages }, i) => ({
+  return sentFiles(messages, name => fileKind(name) === 'pdf').map(({ file, name, pages }, i) => ({
     id: `f${i + 1}`,
     ref: attachmentUrl(file),
     name,
@@ -187,21 +188,28 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
 
 /** Long texts are counted and sorted like tables, and of the longest the model reads only a part. */
 export const sentTables = (messages: Message[]) => [
-  ...filesByName(messages, /\.([ct]sv|xls[xm]?|ods)$/i),
-  ...filesByName(messages, /\.(txt|log|md|bib|jsonl?|xml|ya?ml|ics|vcf|srt|tex|sql)$/i, longText),
+  ...filesByName(messages, isTable),
+  ...filesByName(messages, name => fileFacts(name)?.holds === 'text' && !isTable(name), longText),
 ]
-export const sentDocuments = (messages: Message[]) => filesByName(messages, /\.(docx?|odt|rtf|wps|ppt|eml|msg|zip)$/i)
+export const sentDocuments = (messages: Message[]) =>
+  filesByName(messages, name => {
+    const holds = fileFacts(name)?.holds
+    const isElsewhere = isTable(name) || ['pdf', 'pptx'].includes(fileKind(name) ?? '')
+    return (holds === 'words' || holds === 'files') && !isElsewhere
+  })
+
+const isTable = (name: string) => fileFacts(name)?.office === 'xlsx'
 
 const longText = 20_000
 
-function filesByName(messages: Message[], names: RegExp, least = 0): SentFile[] {
-  return sentFiles(messages, names)
+function filesByName(messages: Message[], isWanted: (name: string) => boolean, least = 0): SentFile[] {
+  return sentFiles(messages, isWanted)
     .filter(({ text = '' }) => text.length >= least)
     .map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
 }
 
-function sentFiles(messages: Message[], names: RegExp): (Attachment & { file: string })[] {
+function sentFiles(messages: Message[], isWanted: (name: string) => boolean): (Attachment & { file: string })[] {
   return messages
     .flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
-    .filter((one): one is Attachment & { file: string } => Boolean(one.file) && names.test(one.name))
+    .filter((one): one is Attachment & { file: string } => Boolean(one.file) && isWanted(one.name))
 }

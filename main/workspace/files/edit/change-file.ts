@@ -1,6 +1,6 @@
 import { type BigIntStats, constants } from 'node:fs'
 import { access, lstat } from 'node:fs/promises'
-import { fileExt, isReadAsPage, isWebPage } from '../../../../shared/basics/file-types'
+import { isReadAsPage, isWebPage } from '../../../../shared/formats/file-kinds'
 import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../../shared/tools/tool'
@@ -67,7 +67,7 @@ function pageIn({ op, path, bytes, question }: FileChange): WriteApproval['page'
   if (question.page) return question.page.html.length > largestPage ? undefined : question.page
   if (!isReadAsPage(path, op) || bytes.length > largestPage) return undefined
   const html = decodeTextBytes(bytes)
-  return isWebPage(fileExt(path), html) ? { html, path } : undefined
+  return isWebPage(path, html) ? { html, path } : undefined
 }
 
 /** What changes in a letter, without its tags, unless it is only these. */

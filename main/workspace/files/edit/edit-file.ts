@@ -1,7 +1,7 @@
-import { officeKind } from '../../../../shared/basics/file-types'
 import { sizeText } from '../../../../shared/basics/format'
 import { valueText } from '../../../../shared/basics/values'
-import { isCompoundFile } from '../../../../shared/office/compound-file'
+import { fileFacts, fileKind, isDocument, isRtf } from '../../../../shared/formats/file-kinds'
+import { looksBinary } from '../../../../shared/formats/older-encoding'
 import { translate } from '../../../../shared/texts/translate'
 import { extentText } from '../../../../shared/workspace'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
@@ -50,14 +50,14 @@ const replacePiece: FileTool = async (args, context) => {
     )
   }
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const isTracked = args.track === true && officeKind(path) === 'docx'
+  const isTracked = args.track === true && fileKind(path) === 'docx'
   const html = isTracked ? null : await pageSource(path, context.backupDir)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
   const [old, next] = [valueText(args.old_string), cellsFor(path, requiredText(args, 'new_string'), context)]
   const file = await readGuarded(path, context.roots, largestText)
-  if (/\.pdf$/i.test(path) && html === null) return saveEditedPdf(path, [{ find: old, replace: next }], context)
+  if (fileKind(path) === 'pdf' && html === null) return saveEditedPdf(path, [{ find: old, replace: next }], context)
 
   const edit: Edit = { path, old, next, all: args.replace_all === true }
   if (html !== null) {
@@ -82,24 +82,23 @@ async function editOffice(
   isTracked: boolean,
   context: FileToolContext,
 ): Promise<EditedFile | null> {
-  const kind = officeKind(edit.path)
-  if (!kind) return null
-  const text = kind === 'xlsx' ? await context.extract(edit.path) : ''
+  if (!isDocument(edit.path)) return null
+  const text = fileKind(edit.path) === 'xlsx' ? await context.extract(edit.path) : ''
   return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal)
 }
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {
   const { path } = edit
-  const isRtf = file.subarray(0, 5).toString('latin1') === '{\\rtf'
-  const isOutOfReach = isRtf && (!edit.old || !file.includes(edit.old))
-  if (isCompoundFile(file) || /\.(?:od[tsp]|xls)$/i.test(path) || isOutOfReach) {
+  const rtf = isRtf(file)
+  const isOutOfReach = rtf ? !edit.old || !file.includes(edit.old) : looksBinary(file)
+  if (isDocument(path) && fileFacts(path)?.office && isOutOfReach) {
     throw new ToolInputError(
       translate('{0} 的格式不能直接改：先用 write_file 的 file 把它存成 .docx、.xlsx 或 .pptx，再改那一份', path),
     )
   }
   assertTextName(path, context)
   const marked = needsMark(path, context)
-  const next = isRtf ? inRtf(edit.next) : edit.next
+  const next = rtf ? inRtf(edit.next) : edit.next
   return workOnFile('editText', { op: 'edit', bytes: file, ...edit, next, marked }, context.signal)
 }
 

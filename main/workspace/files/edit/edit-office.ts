@@ -1,5 +1,6 @@
-import { officeKind } from '../../../../shared/basics/file-types'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { wordsIn } from '../../../../shared/basics/word-count'
+import { fileKind, type KindHolding } from '../../../../shared/formats/file-kinds'
 import { translate } from '../../../../shared/texts/translate'
 import type { WriteApproval } from '../../../../shared/tools/tool'
 import type { OfficePackage } from '../../../shell/disk/office-package'
@@ -30,15 +31,21 @@ export interface EditedFile extends NewContent {
   page?: WriteApproval['page']
 }
 
-/**
- * The user's own Office file, of which only words, slides or cells change. Null for a file of another kind.
- */
+type Editor = (edit: OfficeEdit, file: Buffer) => Promise<EditedFile | null>
+
+/** Null: it has to become a file of today's Office first, or is changed as a text or a form. */
+const editors: Record<KindHolding<'words'>, Editor | null> = {
+  docx: editWord,
+  xlsx: editWorkbook,
+  pptx: editSlides,
+  ...{ doc: null, xls: null, ppt: null, odt: null, ods: null, odp: null, rtf: null },
+  ...{ pdf: null, ofd: null, epub: null, mail: null },
+}
+
+/** The user's own Office file, of which only words, slides or cells change. Null for a file of another kind. */
 export async function editOffice(edit: OfficeEdit): Promise<EditedFile | null> {
-  const file = Buffer.from(edit.file)
-  const kind = officeKind(edit.path)
-  if (kind === 'docx') return editWord(edit, file)
-  if (kind === 'pptx') return editSlides(edit, file)
-  return kind === 'xlsx' ? editWorkbook(edit, file) : null
+  const editor = lookUp(editors, fileKind(edit.path))
+  return editor ? editor(edit, Buffer.from(edit.file)) : null
 }
 
 async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {

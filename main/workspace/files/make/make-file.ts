@@ -5,6 +5,7 @@ import { fieldsOf, listOf, valueText } from '../../../../shared/basics/values'
 import { wordsIn, wordsTold } from '../../../../shared/basics/word-count'
 import type { MadeFile } from '../../../../shared/chat/chat'
 import { textEdits, withTextEdits } from '../../../../shared/edits/text-edits'
+import { fileFacts, fileKind, isDocument } from '../../../../shared/formats/file-kinds'
 import type { TextEdit } from '../../../../shared/slides/jobs'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
@@ -65,7 +66,7 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const found = from ? await context.fileOfChat(from) : null
   const edits = editsIn(args)
   const called = made?.name ?? found?.name ?? basename(from)
-  const own = edits.length > 0 ? called.replace(/\.(?:doc|xls|ppt)$/i, '$&x') : called // the old ones can't be changed
+  const own = edits.length > 0 ? asChangeable(called) : called
   const name = nameIn(args) || own
   const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
   const isKept = args.track === true || (/\.xlsx$/i.test(own) && /\.csv$/i.test(name)) // its formulas have results there
@@ -89,6 +90,14 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   if (args.content != null || text === null) return write(name, args, context, undefined, own)
   if (isCopy && found && extname(name) === extname(own)) return write(name, { file: from }, context, text)
   return write(name, { content: withTextEdits(text, edits) }, context)
+}
+
+/** Files of the older Office can't be changed: they become new ones. */
+function asChangeable(name: string): string {
+  const { office } = fileFacts(name) ?? {}
+  return office && isDocument(name) && ![office, 'rtf'].includes(fileKind(name) ?? '')
+    ? name.replace(/\.\w+$/, `.${office}`)
+    : name
 }
 
 const editsIn = (args: Record<string, unknown>): TextEdit[] =>

@@ -1,7 +1,7 @@
 import { extname } from 'node:path'
-import { fileExt, textExtensions } from '../../../../shared/basics/file-types'
 import { sizeText } from '../../../../shared/basics/format'
 import { valueText } from '../../../../shared/basics/values'
+import { fileFacts } from '../../../../shared/formats/file-kinds'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { fileAt, innerFile } from '../../disk/file-at'
@@ -90,7 +90,7 @@ async function saveJoined({ id, path, wanted, read, texts, context }: Order) {
 async function saveOne({ id, path, wanted, args, texts, context }: Order, made: ChatFile) {
   const { detail } = texts
   const limits = pictureLimits(args)
-  const isText = /^(?:txt|csv)$/.test(made.ext) && (textExtensions.has(fileExt(path)) || /^\.(?:ics|vcf)$/.test(wanted))
+  const isText = /^(?:txt|csv)$/.test(made.ext) && fileFacts(path)?.holds === 'text'
   const isNamed = wanted === endingOf(made) || isText
   if (isNamed && !args.pixels && made.bytes.length <= limits.most)
     return saveBytes({ ...made, ...texts }, path, context)

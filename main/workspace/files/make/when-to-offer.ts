@@ -1,5 +1,6 @@
 import { anyOf } from '../../../../shared/basics/any-of'
 import type { MadeFile } from '../../../../shared/chat/chat'
+import { fileKind } from '../../../../shared/formats/file-kinds'
 import type { MediaIndex } from '../../../../shared/media/media-item'
 import type { Turn } from '../../../chat'
 
@@ -31,7 +32,7 @@ const formIntent = /\b(fill(ed)?|complete|form)\b|填|表/i
 
 /** The user sent a Word file, whose look changes by edits. */
 export const hasOwnWordFile = ({ request: { documents = [] } }: Turn) =>
-  documents.some(({ name }) => /\.docx$/i.test(name))
+  documents.some(({ name }) => fileKind(name) === 'docx')
 
 /** In an open folder, `write_file` does it. There, this tool only goes on with what it has made before. */
 export function offersFiles(turn: Turn): boolean {
@@ -39,7 +40,7 @@ export function offersFiles(turn: Turn): boolean {
   if (madeFilesOf(turn).length > 0) return true
   const { documents = [], templates = [], pdfs = [] } = turn.request
   // What is in a mail can be given out, and a deck changed.
-  const holdsFiles = [...documents, ...templates].some(({ name }) => /\.(?:eml|msg|pptx)$/i.test(name))
+  const holdsFiles = [...documents, ...templates].some(({ name }) => ['mail', 'pptx'].includes(fileKind(name) ?? ''))
   const hasPhoto = turn.media.items.some(({ kind, from }) => kind === 'image' && from === 'user')
   const isWanted =
     fileIntentPattern.test(turn.question) ||

@@ -1,5 +1,6 @@
 import { valueText } from '../../../../shared/basics/values'
 import { searchable } from '../../../../shared/edits/plain-signs'
+import { isDocument } from '../../../../shared/formats/file-kinds'
 import { translate } from '../../../../shared/texts/translate'
 import { isThere } from '../../disk/is-there'
 import { statOf } from '../../disk/stat-of'
@@ -9,7 +10,7 @@ import { existingToolPath } from '../../tool-path'
 import { workOnFile } from '../../work-on-file'
 import { type FileTool, type FileToolContext, looked } from '../file-tool'
 import { onOneLine } from '../on-one-line'
-import { isDocument, mostHits, type SearchResult } from './search-folders'
+import { mostHits, type SearchResult } from './search-folders'
 
 /** Finds files by name, and lines by their text. */
 export const searchFiles: FileTool = async (args, { roots, signal, extract, mode: leave }) => {

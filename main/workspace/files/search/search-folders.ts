@@ -1,8 +1,7 @@
 import { closeSync, constants, openSync } from 'node:fs'
-import { basename, dirname, extname, join, sep } from 'node:path'
-import { officeKind } from '../../../../shared/basics/file-types'
+import { basename, dirname, join, sep } from 'node:path'
 import { searchable } from '../../../../shared/edits/plain-signs'
-import { mediaKindOf } from '../../../../shared/models/model-kinds'
+import { fileFacts, isDocument } from '../../../../shared/formats/file-kinds'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { entriesIn, isFile } from '../../../shell/disk/look'
 import { isOpen } from '../../disk/is-open'
@@ -272,22 +271,11 @@ function leadsToFile(path: string, roots: readonly string[]): boolean {
   return isOpen(path, roots) && isFile(path)
 }
 
-/** Its text has to be taken out first. */
-export function isDocument(path: string): boolean {
-  return officeKind(path) !== undefined || /\.(pdf|doc|pp[ts]|xls|od[tsp]|ofd|wps|et|dps|eml|msg|rtf)$/i.test(path)
-}
-
-/** Of other files their beginning tells whether they are text: source trees have endings that nobody can list. */
-function mayBeText(name: string): boolean {
-  return mediaKindOf(name) === null && !neverText.has(extname(name).slice(1).toLowerCase())
-}
-
-/** There are many of them, and merely to open one takes long on a network drive or fetches it from the cloud. */
-const neverText = new Set(
-  `ico icns tif tiff heic heif psd raw dng cr2 cr3 nef arw zip gz tgz bz2 xz zst 7z rar tar jar war apk iso dmg img
-  deb rpm exe msi dll so dylib a lib o obj pdb pyc class wasm db sqlite sqlite3 ttf ttc otf eot woff woff2
-  map`.split(/\s+/),
-)
+/**
+ * Of other files their beginning tells whether they are text: source trees have endings that nobody can list. But there are
+ * many whose kind is known, and merely to open one takes long on a network drive or fetches it from the cloud.
+ */
+const mayBeText = (name: string) => ['text', undefined].includes(fileFacts(name)?.holds)
 
 /** Models know more signs from other tools: `**` for any folders, and `{ts,tsx}`. */
 function patternsIn(query: string, mostChoices = 3): string[] {

@@ -1,0 +1,15 @@
+import { basename } from 'node:path'
+import { translate } from '../../../../shared/texts/translate'
+import type { ToolResult } from '../../../../shared/tools/tool'
+import { readGuarded } from '../../disk/guarded-file'
+import { largestZip, zipText } from '../../disk/zip-files'
+import type { FileToRead } from '../read-file'
+import { partOf } from './part-of'
+
+export async function listArchive({ path, args, context }: FileToRead): Promise<ToolResult> {
+  const hint = translate(
+    '压缩包里的文件。路径写成 "{0}/名字"，就能用 read_file 读取，或用 write_file 的 file 取出',
+    basename(path),
+  )
+  return partOf(path, `${hint}\n${zipText(await readGuarded(path, context.roots, largestZip))}`, args)
+}

@@ -1,0 +1,65 @@
+import { extname } from 'node:path'
+import { wordsIn } from '../../../../shared/basics/word-count'
+import { type FileKind, fileKind } from '../../../../shared/formats/file-kinds'
+import { translate } from '../../../../shared/texts/translate'
+import type { ToolResult } from '../../../../shared/tools/tool'
+import { largestText, readGuarded } from '../../disk/guarded-file'
+import { wordOrdersHint } from '../../office/restyle/word-orders'
+import { lookAtPdf } from '../../pages/look'
+import { pageSource } from '../../pages/page-source'
+import { printFile } from '../../pages/print'
+import { wordFile } from '../../pages/word-file'
+import { rulesHint } from '../../sheets/rules'
+import { workOnFile } from '../../work-on-file'
+import type { FileToRead } from '../read-file'
+import { partOf } from './part-of'
+
+/** Its words, or what it looks like on paper. What was made here is read as what it was made of. */
+export async function readDocument(file: FileToRead): Promise<ToolResult> {
+  const { path, args, context } = file
+  const kind = fileKind(path)
+  const isSeen = args.look === true
+  if (isSeen && kind === 'pdf') return lookAtPdf(path, args, context)
+  const html = await pageSource(path, context.backupDir)
+  if (html !== null) {
+    if (isSeen && kind === 'docx') return lookAtPdf(path, args, context, await wordFile({ html, path }, context))
+    const source = `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`
+    const part = await withFormulas(partOf(path, source, args, wordsIn(path, html)), file)
+    return kind === 'xlsx' ? withAdvice(part, file) : part
+  }
+  try {
+    const print = isSeen && context.see ? await printOf(file) : null
+    if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
+    const part = partOf(path, await context.extract(path), args)
+    if (!isSeen) return withAdvice(await withFormulas(part, file), file)
+    return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
+  } catch (error) {
+    if (kind !== 'pdf') throw error
+    return lookAtPdf(path, args, context, { why: error })
+  }
+}
+
+/** What a Word file or the like looks like on paper. Null where nothing here can draw it. */
+async function printOf({ path, context }: FileToRead) {
+  const bytes = await readGuarded(path, context.roots, largestText)
+  return printFile(path, { bytes, ext: extname(path).slice(1).toLowerCase() }, '.pdf', context)
+}
+
+/** A sheet's text has only their results, and that of one made here only the formulas. */
+async function withFormulas(part: ToolResult, { path, args, context }: FileToRead): Promise<ToolResult> {
+  if (fileKind(path) !== 'xlsx' || args.offset != null) return part
+  const bytes = await readGuarded(path, context.roots, largestText)
+  const told = await workOnFile('toldFormulas', [bytes], context.signal)
+  return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
+}
+
+/** How the user's own Office files are changed. Those made here can be edited as what they were made of. */
+const advice: Partial<Record<FileKind, string>> = { docx: wordOrdersHint, xlsx: rulesHint }
+
+/** Once a chat. */
+function withAdvice(part: ToolResult, { path, context: { told } }: FileToRead): ToolResult {
+  const own = advice[fileKind(path) ?? 'binary']
+  if (!own || told?.has(own)) return part
+  told?.add(own)
+  return { ...part, text: part.text.replace('\n\n', () => `\n[${own}]\n\n`) }
+}

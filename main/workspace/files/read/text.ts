@@ -1,0 +1,41 @@
+import { constants } from 'node:fs'
+import { extname } from 'node:path'
+import { sizeText } from '../../../../shared/basics/format'
+import { fileKind, mayBePage } from '../../../../shared/formats/file-kinds'
+import { looksBinary } from '../../../../shared/formats/older-encoding'
+import { translate } from '../../../../shared/texts/translate'
+import type { ToolResult } from '../../../../shared/tools/tool'
+import { decodeTextBytes } from '../../../shell/disk/text-encoding'
+import { largestText, readGuarded, withGuarded } from '../../disk/guarded-file'
+import { lookAtWebPage } from '../../pages/look'
+import { ToolInputError } from '../../tool-failure'
+import { workOnFile } from '../../work-on-file'
+import type { FileToRead } from '../read-file'
+import { partOf, rangeOf, shownPart } from './part-of'
+
+export async function readText(file: FileToRead): Promise<ToolResult> {
+  const { path, size, args, context } = file
+  const kind = fileKind(path)
+  const isPage = args.look === true && (kind === 'page' || kind === 'drawing' || mayBePage(path))
+  if (isPage) refuseLong(file)
+  const isLong = size > largestText
+  const bytes = await readGuarded(path, context.roots, isLong ? 8000 : largestText)
+  if (isPage) return lookAtWebPage(path, bytes, args, context)
+  if (looksBinary(bytes)) {
+    const ending = extname(path).slice(1).toLowerCase() || translate('无扩展名')
+    throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', ending, sizeText(size)))
+  }
+  return isLong ? partOfLong(file) : partOf(path, decodeTextBytes(bytes), args)
+}
+
+export function refuseLong({ size }: FileToRead): void {
+  if (size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(size)))
+}
+
+/** Of a text too long to be held at once. */
+async function partOfLong({ path, args, context: { roots, signal } }: FileToRead) {
+  const found = await withGuarded(path, roots, constants.O_RDONLY, ({ fd: file }) =>
+    workOnFile('linesOf', { file, ...rangeOf(args) }, signal),
+  )
+  return shownPart(path, found, args)
+}
