@@ -1,11 +1,12 @@
 import { lookup } from 'node:dns/promises'
-import { BlockList, isIP } from 'node:net'
+import { isIP } from 'node:net'
 import { within } from '../../shared/pacing/within'
 import { translate } from '../../shared/texts/translate'
 import { modeOf, termsOf } from '../../shared/tools/leave'
 import { Refusal } from '../../shared/tools/tool-failure'
 import type { ToolCard, Turn } from '../chat'
 import { typedTexts } from '../models'
+import { isInOwnNetwork } from '../shell'
 
 /** The commands that conversations have started. */
 interface Commands {
@@ -73,14 +74,6 @@ const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\w-]+(?:\
 /** What it is called by. Programs of this computer are told apart by their ports, and it has many names. */
 const placeOf = ({ hostname, port }: URL) => (/localhost\.?$|^127\.|^0\.|^\[::/.test(hostname) && port) || hostname
 
-/** Neither 198.18.0.0/15 nor fc00::/8: some proxies answer every name with an address from there. */
-const ownNetworks = new BlockList()
-const ranges = ['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12']
-for (const range of [...ranges, '192.168.0.0/16', '::/127', 'fd00::/8', 'fe80::/10']) {
-  const [start = '', bits] = range.split('/')
-  ownNetworks.addSubnet(start, Number(bits), start.includes(':') ? 'ipv6' : 'ipv4')
-}
-
 const lookupTakesMs = 3000
 
 async function isNearby(hostname: string): Promise<boolean> {
@@ -88,5 +81,5 @@ async function isNearby(hostname: string): Promise<boolean> {
   if (/(^|\.)localhost$/.test(host)) return true
   const found = isIP(host) ? [{ address: host }] : lookup(host, { all: true }).catch(() => []) // a proxy may know it
   const addresses = await within(lookupTakesMs, Promise.resolve(found), () => [])
-  return addresses.some(({ address }) => ownNetworks.check(address, address.includes(':') ? 'ipv6' : 'ipv4'))
+  return addresses.some(({ address }) => isInOwnNetwork(address))
 }

@@ -1,3 +1,4 @@
+import { isInOwnNetwork } from '../../shell'
 import { type Argument, hasOption, plainWords, valuesOf } from './arguments'
 
 function curlData(): string {
@@ -22,6 +23,14 @@ const curlOptions = new RegExp(
 export function staysHere(args: readonly Argument[]): boolean {
   const here = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\]|0\.0\.0\.0)(?::[\d*]+)?(?:[/?#]|$)/i
   return [...plainWords(args), ...valuesOf(args, '-Uri')].every(address => here.test(address))
+}
+
+/** Whether it reads what another computer of the user's network shows, such as their router, or a cloud its keys. */
+export function readsNearby(args: readonly Argument[]): boolean {
+  return [...plainWords(args), ...valuesOf(args, '-Uri')].some(address => {
+    const url = /^\w+:\/\//.test(address) ? address : `http://${address}`
+    return URL.canParse(url) && isInOwnNetwork(new URL(url).hostname.replace(/^\[|\]$/g, ''))
+  })
 }
 
 /** From elsewhere it only fetches. A program of this computer may be told all but to delete. */

@@ -5,7 +5,11 @@ import { isSafeCommand } from './is-safe-command'
 vi.hoisted(() => Object.defineProperty(process, 'platform', { value: 'win32' }))
 vi.mock('node:path', async original => (await original<typeof import('node:path')>()).win32)
 // The rest of it would start to call Windows.
-vi.mock('../../shell', async () => ({ ...(await import('../../shell/disk/folders')), log: console.error }))
+vi.mock('../../shell', async () => ({
+  ...(await import('../../shell/disk/folders')),
+  ...(await import('../../shell/own-networks')),
+  log: console.error,
+}))
 vi.mock('node:os', async original => ({ ...(await original<object>()), homedir: () => 'C:\\Users\\u' }))
 
 enginesFromPackages()

@@ -4,7 +4,7 @@ import { isInsideFolders } from '../../shell/disk/folders'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
 import { textsInCode } from './code'
-import { staysHere } from './curl'
+import { readsNearby, staysHere } from './curl'
 import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
@@ -150,6 +150,7 @@ export class Runner {
       // PowerShell's also send what is piped to them.
       const sent = this.line.isPowerShell ? [...words, standing.input] : words
       this.line.demand(!sent.some(word => word.includes(anything) || word.includes(someName)))
+      this.line.demand(program.texts !== undefined || !readsNearby(args))
     }
     // PowerShell's own commands read the files that are piped to them.
     if (program.fromInput || (shows && this.line.isPowerShell))
