@@ -49,7 +49,8 @@ test('lines come and go in a Word file, and new ones look like their neighbours'
     `<w:p><w:pPr>${style && `<w:pStyle w:val="${style}"/>`}</w:pPr><w:r>${look}<w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
   const row = (...cells: string[]) => `<w:tr>${cells.map(text => `<w:tc>${line(text)}</w:tc>`).join('')}</w:tr>`
   const [title, red] = ['<w:rPr><w:b/></w:rPr>', '<w:rPr><w:color w:val="ff0000"/></w:rPr>']
-  const body = (...lines: string[]) => `<w:body>${lines.join('')}<w:sectPr/></w:body>`
+  const body = (...lines: string[]) =>
+    `<w:body>${lines.join('')}<w:sectPr><w:pgMar w:top="600" w:header="500"/></w:sectPr></w:body>`
   const space = new Workspace({
     'a.docx': wordFile(
       body(
@@ -328,7 +329,7 @@ test('lines of rules give all of a Word file another look; titles stay larger, a
     line('The Water Cycle', size(14), '<w:pPr><w:jc w:val="center"/></w:pPr>') +
     line('Water rises from the sea and falls as rain.', `<w:i/><w:color w:val="00AA00"/>${size(10)}`) +
     line('It runs back to the sea.', size(10))
-  const document = `<w:document ${root}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="720" w:footer="720" w:gutter="0"/></w:sectPr></w:body></w:document>`
+  const document = `<w:document ${root}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:body></w:document>`
   const file = zipSync({
     '[Content_Types].xml': strToU8(types),
     '_rels/.rels': strToU8(rels),

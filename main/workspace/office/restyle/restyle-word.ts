@@ -1,5 +1,5 @@
 import type { WordStyle, WordStyles } from '../../../../shared/office/word-styles'
-import { type Attributes, el, elementsIn } from '../../../../shared/office/write-xml'
+import { type Attributes, elementsIn } from '../../../../shared/office/write-xml'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import type { Revisions } from '../edit/revisions'
@@ -175,15 +175,19 @@ function isOf(kind: string, paragraph: Paragraph, titles: ReadonlySet<Paragraph>
   return isTitle && level === (own ?? (paragraph === first ? '1' : '2'))
 }
 
-/** Of all pages. What stands in a margin would push the text away. */
+const sides = { 'w:top': 1440, 'w:right': 1440, 'w:bottom': 1440, 'w:left': 1440 }
+const usualMargins: Attributes = { ...sides, 'w:header': 720, 'w:footer': 720, 'w:gutter': 0 }
+
+/** Gives all sections other margins. What stands in a margin would push the text away. */
 export function withMargins(xml: string, margins: Attributes): string {
-  return xml.replace(/<w:pgMar\b[^<>]*>/g, tag => {
-    const now: Attributes = { ...attributesOf(tag), ...margins }
-    const inside = (edge: string, side: string) => Math.min(Number(now[edge] ?? 720), Math.round(Number(now[side]) / 2))
-    return el('w:pgMar', {
-      ...now,
-      'w:header': inside('w:header', 'w:top'),
-      'w:footer': inside('w:footer', 'w:bottom'),
-    })
+  if (Object.keys(margins).length === 0) return xml
+  const whole = xml.includes('<w:sectPr') ? xml : xml.replace(/(?=<\/w:body>)/, '<w:sectPr/>')
+  const changes = [...whole.matchAll(/<w:sectPr(?=[\s/>])/g)].map(({ index }): Change => {
+    const { start, end, xml: section } = settingsAt(whole, index, 'sectPr')
+    const now = { ...usualMargins, ...attributesOf(/<w:pgMar\b[^<>]*>/.exec(section)?.[0]), ...margins }
+    const inside = (edge: string, side: string) => Math.min(Number(now[edge]), Math.round(Number(now[side]) / 2))
+    const edges = { 'w:header': inside('w:header', 'w:top'), 'w:footer': inside('w:footer', 'w:bottom') }
+    return { start, end, markup: withProperties('sectPr', section, { pgMar: { ...now, ...edges } }) }
   })
+  return changed(whole, changes)
 }

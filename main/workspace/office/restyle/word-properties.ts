@@ -11,6 +11,8 @@ export type Properties = Record<string, Attributes | string | null>
 const orders = {
   pPr: 'pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc textDirection textAlignment textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange',
   rPr: 'ins del moveFrom moveTo rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath rPrChange',
+  sectPr:
+    'headerReference footerReference footnotePr endnotePr type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols formProt vAlign noEndnote titlePg textDirection bidi rtlGutter docGrid printerSettings sectPrChange',
 }
 const ranks = new Map(
   Object.entries(orders).map(([kind, names]) => [kind, new Map(names.split(' ').map((name, i) => [`w:${name}`, i]))]),
@@ -54,7 +56,7 @@ export function withProperties(kind: Kind, xml: string, changes: Properties, rev
   const parts = old.map(part => [/^<([\w:]+)/.exec(part)?.[1] ?? '', part] as const)
   const before = parts.filter(([name]) => !/Change$|^w:(?:ins|del|rPr|sectPr)$/.test(name)).map(([, part]) => part)
   const known = new Map<string, string>()
-  for (const [name, part] of parts) known.set(name, part)
+  for (const [name, part] of parts) known.set(name, (known.get(name) ?? '') + part) // a section has several headers
   for (const [name, attributes] of Object.entries(changes)) {
     const element = `w:${name}`
     const own = kept.test(name) ? attributesOf(known.get(element)) : {}
