@@ -16,14 +16,17 @@ export async function withDrawnValues(saved: Uint8Array, rights: number[] | null
   })
   const form = pdf.getForm()
   const places = form.getFields().flatMap(field => field.acroField.getWidgets().map(widget => ({ field, widget })))
-  const undrawn = places.filter(({ widget }) => !widget.AP())
+  const undrawn = places
+    .filter(({ widget }) => !widget.AP())
+    .map(place => ({ ...place, value: place.field.acroField.V() }))
+  const texts = undrawn.flatMap(({ value, ...place }) => {
+    const isText = value instanceof lib.PDFString || value instanceof lib.PDFHexString
+    return isText && value.decodeText() ? { ...place, text: value.decodeText() } : []
+  })
   const asked = lib.PDFName.of('NeedAppearances')
-  if (undrawn.length === 0 && !form.acroForm.dict.has(asked)) return saved
+  if (texts.length === 0 && !form.acroForm.dict.has(asked)) return saved
 
-  for (const { field, widget } of undrawn) {
-    const value = field.acroField.V()
-    const text = value instanceof lib.PDFString || value instanceof lib.PDFHexString ? value.decodeText() : ''
-    if (!text) continue
+  for (const { field, widget, text } of texts) {
     const { width, height } = widget.getRectangle()
     const written = widget.getDefaultAppearance() ?? field.acroField.getDefaultAppearance() ?? ''
     const size = Number(/([\d.]+) Tf/.exec(written)?.[1])
@@ -47,7 +50,7 @@ export async function withDrawnValues(saved: Uint8Array, rights: number[] | null
     widget.setNormalAppearance(pdf.context.register(drawing))
   }
   // Else some programs would draw all values anew, with a font that lacks the letters. Ticks are left to them.
-  if (undrawn.every(({ field }) => !(field.acroField.V() instanceof lib.PDFName))) form.acroForm.dict.delete(asked)
+  if (undrawn.every(({ value }) => !(value instanceof lib.PDFName))) form.acroForm.dict.delete(asked)
   if (rights) pdf.encrypt({ ownerPassword: crypto.randomUUID(), permissions: permissionsOf(rights) })
   return pdf.save({
     useObjectStreams: pdf.context.pdfFileDetails.useObjectStreams,
