@@ -37,6 +37,13 @@ export const inOtherLanguages = {
   password: /密碼|パスワード|암호|비밀번호|пароль|passwort|kennwort|mot de passe|contraseña|\bsenha\b/i,
 }
 
+/** Buttons that let things be as they are, or only tell more. */
+export const declines = anyOf(
+  /^(no|cancel|close|abort|stop|pause|back|keep|skip|later|not now|don.?t|do not|never|help|details|more|show|hide|browse)\b(?!.*\b(and|yes|continue)\b)/,
+  /^(否|不|取消|关闭|返回|保留|跳过|稍后|以后|暂|帮助|详|查看|更多|關閉|稍後|いいえ|キャンセル|閉じる|아니|취소|닫기)/,
+  /^(nein|abbrechen|schließen|nicht|behalten|hilfe|non?|annuler|fermer|cancelar|cerrar|annulla|chiudi|нет|отмена|закрыть)(?![a-zà-ÿа-я])/,
+)
+
 /** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */
 export function asRead(name: string): string {
   const shown = name.normalize('NFKC').replace(/[\p{Cf}&]/gu, '')

@@ -46,6 +46,7 @@ export const actionable = [
 export const textBlocks =
   'p, li, td, th, dd, dt, blockquote, figcaption, pre, caption, label, span, em, strong, b, i, small, code, time, h1, h2, h3, h4, h5, h6'
 export const frames = 'iframe, frame'
+export const dialogs = 'dialog[open], [role$=dialog]:not([aria-hidden=true]), [aria-modal=true]'
 /** They draw what is written themselves, and keep the field that has the keyboard out of sight. */
 export const codeEditors = '.CodeMirror, .ace_editor, .monaco-editor'
 /** Cells that have the keyboard one by one. Many open for writing on a double click, and show no field before. */

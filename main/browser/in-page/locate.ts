@@ -2,6 +2,7 @@ import {
   actionable,
   activeElement,
   clip,
+  dialogs,
   gridCells,
   hrefOf,
   interactiveRoles,
@@ -13,7 +14,7 @@ import {
   standInOf,
   typeOf,
 } from './elements'
-import { nameOf } from './names'
+import { nameOf, wordsOn } from './names'
 import type { ElementLocation, ElementPlace, FormFacts, Point } from './records'
 import { elementOf } from './refs'
 
@@ -137,8 +138,14 @@ function locationOf(element: HTMLElement): ElementLocation {
     ),
     isCell: element.matches(gridCells),
     form: formFacts(element),
+    question: questionAround(element),
     covered: '',
   }
+}
+
+function questionAround(element: HTMLElement): string {
+  const dialog = element.closest<HTMLElement>(dialogs)
+  return dialog && !dialog.querySelector('input:not([type=hidden]), textarea, select') ? clip(wordsOn(dialog), 300) : ''
 }
 
 /** Of a link that runs over two lines its larger part: the middle of both may be the text between them. */

@@ -61,6 +61,8 @@ export interface ElementLocation extends ElementPlace {
   /** One of a grid, which opens a field in its place. */
   isCell: boolean
   form: FormFacts | null
+  /** What the dialog around it asks. Empty where there is none, or it has fields to fill in. */
+  question: string
   /** What lies on top of the point, if anything. */
   covered: string
 }

@@ -3,6 +3,7 @@ import { controlLine } from './control-line'
 import {
   actionable,
   clip,
+  dialogs,
   fieldRoles,
   frames,
   gridCells,
@@ -20,7 +21,6 @@ import { refOf } from './refs'
 
 /** What they hold is indented. */
 const groups = 'ul, ol, nav, form, table, section, dialog, [role=dialog]'
-const dialogs = 'dialog[open], [role=dialog]:not([aria-hidden=true]), [aria-modal=true]'
 const rows = 'tr, [role=row]'
 const cells = 'td, th, [role=cell], [role=gridcell], [role=columnheader], [role=rowheader]'
 /** An old price must not be taken for the new one. */

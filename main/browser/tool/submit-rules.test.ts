@@ -29,8 +29,19 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Amount to withdraw', field, 'click', null],
   ['Where to buy: our readers tell of their favourite shops', { role: 'link' }, 'click', null],
   ['清除筛选', {}, 'click', null],
+  ['Yes', { question: 'Remove 3 projects? This can’t be undone.' }, 'click', 'ask'],
+  ['Cancel', { question: 'Remove 3 projects? This can’t be undone.' }, 'click', null],
+  ['Got it', { question: 'We use cookies. You can delete them in your browser.' }, 'click', null],
 ])('"%s" %j, by %s: %s', (name, facts, how, asked) => {
-  const element = { name, role: 'button', tag: 'button', type: '', form: null, ...facts } as ElementLocation
+  const element = {
+    name,
+    role: 'button',
+    tag: 'button',
+    type: '',
+    form: null,
+    question: '',
+    ...facts,
+  } as ElementLocation
   const submission = needsSubmitConfirmation(element, how === 'enter')
   expect(submission && (submission.pay ? 'pay' : 'ask')).toBe(asked)
 })

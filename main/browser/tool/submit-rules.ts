@@ -1,6 +1,6 @@
 import { anyOf } from '../../../shared/basics/any-of'
 import { translate } from '../../../shared/texts/translate'
-import { asRead, deleteWords, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
+import { asRead, declines, deleteWords, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
 import type { ElementLocation } from '../in-page/records'
 
 const sendWords = anyOf(
@@ -21,6 +21,10 @@ export interface Submission {
 
 export const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
 
+const asksToDelete = (question: string) =>
+  /[?？]|undone|确定|是否|不可|无法/.test(question) &&
+  (deleteWords.test(question) || inOtherLanguages.delete.test(question))
+
 /** Whether a click on the element, or Enter in it, pays, deletes or sends something. */
 export function needsSubmitConfirmation(element: ElementLocation, enter: boolean): Submission | null {
   const { role, tag, type, form } = element
@@ -37,6 +41,9 @@ export function needsSubmitConfirmation(element: ElementLocation, enter: boolean
   const button = enter && tag === 'input' && form ? asRead(form.button) : ''
   if (payWords.test(button) || inOtherLanguages.pay.test(button)) return { pay: true, what: button }
   if (says(deleteWords, inOtherLanguages.delete)) return { pay: false, what: name }
+  // "Yes" means what the dialog asks.
+  if (isButton && asksToDelete(asRead(element.question)) && !declines.test(name))
+    return { pay: false, what: element.question }
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
   if (tag === 'iframe' && role !== 'textbox') return { pay: false, what: name || translate('提交表单') }
   const submits = enter || type === 'submit' || type === 'image' || (tag === 'button' && type === '')

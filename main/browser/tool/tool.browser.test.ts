@@ -336,4 +336,7 @@ test('what a page asks before it deletes or pays, the user answers, however long
     { title: '网页要你确认：Delete all?', scope: expect.stringMatching(/^browser:/) },
     { title: '网页要你确认：Pay 9 €?', pay: true, once: true },
   ])
+  const dialog = await visit('<div role="alertdialog">Remove Ada? <button>Yes</button> <button>Back</button></div>')
+  for (const ref of [1, 2]) await dialog.act('click', { ref })
+  expect(dialog.approve.mock.calls.flat()).toMatchObject([{ title: '在网页上点「Remove Ada?」' }])
 })

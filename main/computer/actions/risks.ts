@@ -1,7 +1,7 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
-import { asRead } from '../../../shared/tools/risky-words'
+import { asRead, declines } from '../../../shared/tools/risky-words'
 import { withoutExe } from '../apps/identify'
-import { declines, onlyEdits, pasteWords, type Risk, recycleBinWords, riskWords, takesBack } from './words'
+import { onlyEdits, pasteWords, type Risk, recycleBinWords, riskWords, takesBack } from './words'
 
 const isButton = /^(Button|SplitButton|MenuItem)$/
 const pressable = /^(Button|SplitButton|MenuItem|Hyperlink|CheckBox|RadioButton)$/

@@ -62,13 +62,6 @@ export const aboutSaving = anyOf(
   /speichern|ersetzen|existiert bereits|enregistrer|remplacer|existe d[ée]j|guardar|reemplazar|ya existe|salvar?\b|substituir|сохранить|заменить|上書き|덮어/,
 )
 
-/** Buttons that let things be as they are, or only tell more. */
-export const declines = anyOf(
-  /^(no|cancel|close|abort|stop|pause|back|keep|skip|later|not now|don.?t|do not|never|help|details|more|show|hide|browse)\b(?!.*\b(and|yes|continue)\b)/,
-  /^(否|不|取消|关闭|返回|保留|跳过|稍后|以后|暂|帮助|详|查看|更多|關閉|稍後|いいえ|キャンセル|閉じる|아니|취소|닫기)/,
-  /^(nein|abbrechen|schließen|nicht|behalten|hilfe|non?|annuler|fermer|cancelar|cerrar|annulla|chiudi|нет|отмена|закрыть)(?![a-zà-ÿа-я])/,
-)
-
 export const recycleBinWords = anyOf(
   /回收站|資源回收筒|垃圾桶|废纸篓|ごみ箱|휴지통|корзина/,
   /recycle ?bin|\btrash\b|papierkorb|corbeille|papelera|cestino|lixeira/,
