@@ -1,11 +1,15 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, BulletMark, Capitals, SlideElement, TemplateCopy, TextPlace } from './elements'
 import type { PathSegment } from './paths'
-import type { LevelLook, PlaceLook } from './template-designs'
 import type { DeckTheme } from './themes'
 
 /** What people do on each of the template's slides, because its layouts don't. */
-export type TitleStyle = Pick<LevelLook, 'bold' | 'italic' | 'align' | 'color'>
+export interface TitleStyle {
+  bold?: boolean
+  italic?: boolean
+  align?: Align
+  color?: string
+}
 
 export interface SlideHabits {
   /** By the paths of layouts. */
@@ -39,8 +43,6 @@ export interface TemplateGround {
   text?: string
 }
 
-export type TitleCounting = 'plain' | 'padded' | 'wide' | 'chinese' | 'roman' | 'letters'
-
 /** Drawings of the template's old slides, as new ones can have them, too. */
 export interface OwnShapes {
   els: SlideElement[]
@@ -63,20 +65,6 @@ export interface MovingMark {
   on(number: number, count: number, beneath?: string, layout?: string): OwnShapes | undefined
 }
 
-/** How the titles of content are numbered. */
-export interface TitleCount {
-  counting: TitleCounting
-  /** What stands around the number, such as "Part " and ". ". */
-  before: string
-  after: string
-  /** All slides of a part have the same number. */
-  isByPart: boolean
-  /** It stands beside the title, in a box of its own. */
-  mark?: PlaceLook
-  /** What is drawn there for it. */
-  shapes?: OwnShapes
-}
-
 /** The apostrophes and quotation marks on a company's own slides. */
 export interface HouseMarks {
   lang: string
@@ -94,11 +82,6 @@ export interface TemplateFrames {
   /** Bullets stand right at the edge, and the words at least this share of their size after them. */
   bulletRoom?: number
   quotes?: HouseMarks
-  count?: TitleCount
-  /** What moves on from slide to slide. */
-  moving?: MovingMark
-  /** So may the slide's number: where its middle stands on the one of this number, from 1, among so many. */
-  numberAt?: (number: number, count: number) => number
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** As the model was told. */
   colors?: DeckTheme['told']
@@ -140,10 +123,6 @@ export interface TemplateFrame {
   body?: FrameBox
   /** Of charts, tables and boxes, where the body begins beside the title. */
   sides?: Pick<Box, 'x' | 'w'>
-  /** The same with all that points inherit there; none where the template's own slides say otherwise. */
-  points?: PlaceLook
-  /** What words inherit in its other places, where these stand as the layout has them. */
-  looks?: FrameLooks
   /** Subtitle, footer, slide number, number of a section. */
   sub?: FrameBox
   /** Longer quotes don't fit into what is drawn around its title. */
@@ -169,8 +148,6 @@ export interface TemplateFrame {
   plate?: SlideElement
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
-  /** Which all slides on its layout have, and that lacks: what each is drawn of. */
-  logos?: SlideElement[][]
   /** Of a design: its layout is made for a cover, a chapter or a last page, whose titles are no usual ones. */
   isForTitle?: boolean
   /** Its titles stand on a band or a ribbon. */
@@ -220,17 +197,6 @@ export interface CoverPart {
   between: number
   /** How many lines it has. */
   count: number
-}
-
-export interface FrameLooks {
-  title?: PlaceLook
-  /** For one line right under the title. */
-  subtitle?: PlaceLook
-  /** For a few words below a title that stands beside the content. */
-  aside?: PlaceLook
-  footer?: PlaceLook
-  number?: PlaceLook
-  date?: PlaceLook
 }
 
 /** A filled shape that can be drawn at another size. Without an outline it is a box. */

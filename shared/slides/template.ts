@@ -1,5 +1,4 @@
 import type { Box } from './elements'
-import type { NamedDesign } from './template-designs'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -8,31 +7,11 @@ export interface TemplateParts extends TemplateDesign {
   /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
   slides: TemplateSlide[]
-  /** Those in other looks than the one that was chosen, for who names a design that is drawn on one. */
-  otherSlides?: TemplateSlide[]
-  /** Masters that no slide uses: their layouts, too, can be chosen by name. */
-  spare?: TemplateDesign[]
-  /** What can be chosen by name. */
-  designs?: NamedDesign[]
-  /** Where most of its slides have a line of their own under the title, in EMU. It may say in English what that does. */
-  line?: Box & { isInEnglish?: true }
-  /** Or one over it, which names their subject. */
-  lineOver?: Box
-  /** As it stands beside the title of its cover, and perhaps of its last page. */
-  houseNames?: string[]
-  /** Beside a chart, its people write one large figure and a few words on it. */
-  hasFiguresByCharts?: boolean
   /** XML of the styles that its tables refer to. */
   tableStyles?: string
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
 }
-
-/** By its path. */
-export const slideAt = (
-  { slides, otherSlides = [] }: Pick<TemplateParts, 'slides' | 'otherSlides'>,
-  path: string | undefined,
-) => [...slides, ...otherSlides].find(({ part }) => part === path)
 
 /** One of the first of its own. */
 export interface TemplateSlide extends TemplatePart {
@@ -43,11 +22,6 @@ export interface TemplateSlide extends TemplatePart {
   charts?: string[]
   /** The paths of these charts. */
   chartParts?: string[]
-  bars?: DrawnBar[][]
-  /** The paths of pictures on it that are drawings, without a ground of their own. */
-  drawings?: string[]
-  /** Those of pictures with nothing but soft colours. */
-  grounds?: string[]
 }
 
 /**
@@ -65,12 +39,6 @@ export interface TemplateDesign {
   theme: string
   master: TemplatePart
   layouts: TemplatePart[]
-}
-
-/** Of a chart that was embedded as a picture. */
-export interface DrawnBar {
-  fill: string
-  stroke?: string
 }
 
 export interface TemplatePart {

@@ -1,7 +1,7 @@
 import { elementPattern } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
 import type { DeckPicture, TemplateCopy } from '../../../shared/slides/elements'
-import { slideAt, type TemplateParts } from '../../../shared/slides/template'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { sideUp } from '../picture-facts'
 import type { SlidesWindow } from './slides-window'
 
@@ -14,7 +14,7 @@ type Copies = Record<string, TemplateCopy>
 export async function withoutCutOff(
   window: SlidesWindow,
   copies: Copies,
-  template: Pick<TemplateParts, 'slides' | 'otherSlides' | 'media'>,
+  template: Pick<TemplateParts, 'slides' | 'media'>,
 ): Promise<{ copies: Copies; pictures: Map<string, DeckPicture> }> {
   const pictures = new Map<string, DeckPicture>()
   const names = new Map<string, string>()
@@ -43,7 +43,7 @@ export async function withoutCutOff(
   }
   const done: Copies = {}
   for (const [id, copy] of Object.entries(copies)) {
-    const { rels = {} } = slideAt(template, copy.slide) ?? {}
+    const { rels = {} } = template.slides.find(({ part }) => part === copy.slide) ?? {}
     done[id] = { ...copy, xml: await withCut(copy.xml, rels), bg: copy.bg && (await withCut(copy.bg, rels)) }
   }
   return { copies: done, pictures }

@@ -1,15 +1,6 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import {
-  type At,
-  block,
-  fill,
-  picture,
-  placeholder,
-  sheet,
-  themeXml,
-  xfrm,
-} from '../../../shared/office/template.fixture'
+import { type At, block, fill, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import { runsText } from '../../../shared/slides/paragraphs'
@@ -63,29 +54,6 @@ test("words can be read on a template's picture, and keep clear of what stands a
   ])
   expect(colors.filter(color => contrast(color, '#101830') < 3)).toEqual([])
   expect(Math.max(...texts.map(({ y, h }) => y + h))).toBeLessThanOrEqual(440)
-})
-
-test('a crowded slide takes another layout of the template that has the room, and only that one', async () => {
-  const layout = (part: string, type: string, at: At, decorations: string[]) => {
-    const shapes = [placeholder('title', [40, 20, 880, 60]), placeholder('body', at), ...decorations]
-    return { part, rels: {}, xml: sheet('sldLayout', shapes, { attributes: `type="${type}"` }) }
-  }
-  const old = { rels: {}, layout: 'half', xml: sheet('sld', [placeholder('title'), placeholder('body')]) }
-  const template = {
-    size: { cx: 12192000, cy: 6858000 },
-    theme: themeXml,
-    master: { part: 'm', rels: {}, xml: sheet('sldMaster', []) },
-    layouts: [
-      layout('half', 'obj', [500, 100, 420, 400], [block([0, 90, 480, 450])]),
-      layout('whole', 'tx', [40, 100, 880, 400], []),
-    ],
-    others: [],
-    slides: ['1', '2', '3'].map(part => ({ ...old, part })),
-    media: {},
-  }
-  const bullets = Array(7).fill('A point that takes four lines in half of the page. '.repeat(3))
-  const { parts, warnings } = await lay([points, { layout: 'bullets', title: 'More', bullets }], template)
-  expect([parts, warnings]).toEqual([['half', 'whole'], []])
 })
 
 const cover: SlideSpec[] = [{ layout: 'title', title: 'Talk', subtitle: 'On something', authors: 'Anna' }]
@@ -210,32 +178,6 @@ test('what lies across a faint line or the edge of a pale panel is told, and not
   expect(await told(line, 'D8D8D8', { layout: 'html', title: 'A bar across months', html })).toEqual([])
 })
 
-test('a title moves away from a line of the template; other words that one crosses, and an empty plate, are told', async () => {
-  const template = (lines: string[]): TemplateParts => ({
-    ...templateOf(960, 540),
-    master: { part: 'm', rels: {}, xml: sheet('sldMaster', lines) },
-  })
-  const title: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['Many words '.repeat(12)] }
-  const one = await lay([title], template([block([480, 90, 1, 440])]))
-  expect(one.warnings).toEqual([expect.stringMatching(/^slide 1 \(bullets\): "Many words .* touches something/)])
-  const quote: SlideSpec = { layout: 'quote', quote: 'So it is.' }
-  const plate = block([30, 25, 500, 50])
-  expect((await lay([points, quote], template([plate]))).warnings).toEqual([])
-  // In one piece with another drawing, it stays on each page: a short name of the talk stands there.
-  const frame = `<p:grpSpPr>${xfrm([0, 0, 960, 540])}</p:grpSpPr>`
-  const group = `<p:grpSp><p:nvGrpSpPr/>${frame}${plate}${block([0, 530, 960, 10])}</p:grpSp>`
-  const told = ['Talk', 'Why owls fly at night and mice stay at home'].map(async name => {
-    const deck = { title: name, theme: 'clarity' as const, slides: [points, quote] }
-    return (await slides.window.queueSlidesJob('layout', { deck, template: template([group]) })).warnings
-  })
-  expect(await Promise.all(told)).toEqual([[], [expect.stringMatching(/^slide 2 \(quote\): what the template draws/)]])
-  const list: SlideSpec = { layout: 'papers', title: 'Read', items: [{ title: 'Small tanks', venue: 'Water' }] }
-  expect((await lay([list], template([block([0, 530, 960, 10])]))).warnings).toEqual([])
-  const [plain, lined] = [await lay([points], template([])), await lay([points], template([block([40, 46, 400, 1])]))]
-  const heightOf = ({ texts }: typeof plain) => texts.find(({ name }) => name === 'Title')?.y ?? 0
-  expect([heightOf(lined) > heightOf(plain), lined.warnings]).toEqual([true, []])
-})
-
 /** As programs write it that leave out the styles of a master. */
 const inLarge = (shape: string) => shape.replace('</a:p>', '<a:endParaRPr sz="4000"/></a:p>')
 
@@ -270,88 +212,6 @@ test('a title ends before a thing with soft edges in the picture of its page, an
   expect(withLonger.warnings).toEqual([])
   const { size, line } = await titleOn(ribbon, [200, 20, 560, 68], `${long} than in 2023, as we weighed`)
   expect(line + size).toBeLessThan(60)
-})
-
-test('titles on a slant have one size in all of a deck, with which the longest ends on the page', async () => {
-  const template = templateOf(960, 540)
-  const slanting = inLarge(placeholder('title', [12, -13, 857, 91])).replace('<a:xfrm ', '<a:xfrm rot="21120000"')
-  const places = [slanting, placeholder('body', [40, 170, 880, 320])]
-  template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
-  const titles = ['Owls', 'Half of our owls live within reach of us', 'Mice']
-  const { texts } = await lay(
-    titles.map(title => ({ ...points, title })),
-    template,
-  )
-  const found = texts.filter(({ name }) => name === 'Title')
-  expect(new Set(found.map(({ size }) => size)).size).toBe(1)
-})
-
-test('in a design of the template, too, words that one of its lines crosses are told', async () => {
-  const template = (line: string): TemplateParts => ({
-    ...templateOf(960, 540),
-    master: { part: 'm', rels: {}, xml: sheet('sldMaster', [line]) },
-    designs: [
-      {
-        name: 'Points',
-        part: 'l',
-        places: [
-          { kind: 'title', order: 0, letters: 40 },
-          { kind: 'content', order: 1, letters: 400 },
-        ],
-      },
-    ],
-  })
-  const slide: SlideSpec = {
-    layout: 'design',
-    design: 'Points',
-    title: 'Points',
-    places: [{ bullets: ['Many words '.repeat(12), 'And more of them'] }],
-  }
-  const crossed = await lay([slide], template(block([480, 90, 3, 440])))
-  expect(crossed.warnings).toEqual([expect.stringMatching(/^slide 1 \(design\): "Many words .* touches something/)])
-  expect((await lay([slide], template(block([0, 530, 960, 10])))).warnings).toEqual([])
-})
-
-test("a table in a design's place can be read on the dark panel that the template draws there", async () => {
-  const template = templateOf(960, 540)
-  const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 200])]
-  const panel = [block([20, 320, 920, 200], '14204A'), placeholder('tbl', [40, 330, 880, 180])]
-  const xml = sheet('sldLayout', [...places, ...panel], { attributes: 'type="obj"' })
-  template.layouts = [{ part: 'l', rels: {}, xml }]
-  const kinds = ['title', 'content', 'table'] as const
-  template.designs = [{ name: 'Board', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 40 })) }]
-  const table = {
-    header: ['Class', 'Price'],
-    rows: [
-      ['Cheap', '5'],
-      ['Dear', '9'],
-    ],
-  }
-  const slide: SlideSpec = { layout: 'design', design: 'Board', title: 'Prices', places: [{ text: 'Now' }, { table }] }
-  const { laid, warnings } = await lay([slide], template)
-  const drawn = laid.slides[0]?.els.find(({ t }) => t === 'table')
-  const words = drawn?.t === 'table' ? (drawn.ground?.text ?? laid.theme.text) : ''
-  expect([contrast(words, '#14204A') > 4.5, warnings]).toEqual([true, []])
-})
-
-test("html in a design's place fills it with what can be edited, and is a picture only where it needs more room", async () => {
-  const template = templateOf(960, 540)
-  const kinds = ['title', 'content'] as const
-  template.designs = [{ name: 'Page', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 400 })) }]
-  const shown = async (html: string) => {
-    const slide: SlideSpec = { layout: 'design', design: 'Page', title: 'Owls', places: [{ html }] }
-    const { laid, texts, warnings } = await lay([slide], template)
-    const boxes = laid.slides[0]?.els.filter(one => !one.tpl && (one.t === 'rect' || one.t === 'draw')) ?? []
-    return { boxes, words: texts.map(({ paras }) => runsText(paras[0]?.runs ?? [])), warnings }
-  }
-  const card = (style: string) => `<div style="background: #AA0001; font-size: 20px; ${style}">Barn owls</div>`
-  const filled = await shown(card('height: 100%; padding: 99px'))
-  expect(filled).toMatchObject({ boxes: [{ t: 'rect', fill: '#AA0001' }], words: ['Owls', 'Barn owls'] })
-  const large = await shown(card('width: 1400px'))
-  expect(large).toMatchObject({
-    boxes: [{ t: 'draw' }],
-    warnings: [expect.stringMatching(/a box goes \d+ px past its right edge/)],
-  })
 })
 
 test("a company's pale main colour fills boxes as it is, and words in it, or white ones on it, can be read", async () => {
@@ -501,31 +361,6 @@ test('whoever placed them, words whose letters touch others are told', async () 
     expect.stringMatching(/^slide 1 \(html\): "Bats by day" stands on or right against "Owls by night"/),
   ])
   expect(await told(at(200, 'Owls by night'), at(242, 'Bats by day'))).toEqual([])
-})
-
-test('words of a design that lie on others are told also beside another fault of their slide', async () => {
-  const template = templateOf(960, 540)
-  const kinds = ['title', 'content'] as const
-  template.designs = [{ name: 'Page', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 400 })) }]
-  const at = (top: number, words: string, color = '#000') =>
-    `<p style="position:absolute;left:20px;top:${top}px;margin:0;font-size:30px;color:${color}">${words}</p>`
-  const html = [at(20, 'Mice', '#fff'), at(150, 'Owls by night'), at(172, 'Bats by day')].join('')
-  const { warnings } = await lay([{ layout: 'design', design: 'Page', title: 'Birds', places: [{ html }] }], template)
-  expect(warnings).toEqual([
-    expect.stringContaining('"Mice" can hardly be read'),
-    expect.stringContaining('"Bats by day" stands on or right against "Owls by night"'),
-  ])
-})
-
-test('a bar alone may be drawn on a design, but not on a page', async () => {
-  const template = templateOf(960, 540)
-  const kinds = ['title', 'content'] as const
-  template.designs = [{ name: 'Page', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 400 })) }]
-  const html = '<div style="position:absolute;left:20px;top:300px;width:6px;height:40px;background:#c40"></div>'
-  const places = [{ text: 'Owls by night, and bats by day' }]
-  const design: SlideSpec = { layout: 'design', design: 'Page', title: 'Birds', places, html }
-  const told = (await lay([design, { layout: 'html', html, footer: false }], template)).warnings
-  expect(told.filter(text => text.includes('nothing on it'))).toEqual([expect.stringMatching(/^slide 2 \(html\)/)])
 })
 
 test("a box of the model's that covers the end of a template's shape is told, and one across a hairline isn't", async () => {

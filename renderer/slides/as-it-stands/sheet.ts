@@ -25,7 +25,7 @@ export function openSheet(
   { layout: part, rels, root }: Inheriting,
   number: number,
 ): Sheet | undefined {
-  const designs = [template, ...template.others, ...(template.spare ?? [])]
+  const designs = [template, ...template.others]
   const design = designs.find(({ layouts }) => layouts.some(layout => layout.part === part))
   const layout = design?.layouts.find(layout => layout.part === part)
   if (!design || !layout) return undefined

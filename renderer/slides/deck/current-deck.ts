@@ -15,7 +15,6 @@ import { isBroken, settleStage } from '../stage/settle'
 import { renderStage, sourceOf } from '../stage/stage'
 import { takeWordsOff } from '../stage/words-of-charts'
 import { readTemplateFrames } from '../template'
-import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { forFile, raised } from './for-file'
 import { inThemeOf } from './template-theme'
@@ -34,15 +33,13 @@ export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
   const themed = frames && inThemeOf(deck, frames)
   const theme = themed?.content.theme ?? pickDeckTheme(deck)
-  const designs =
-    frames && (await designsOf(deck, template, frames, page, under => painter.on(deckThemes.clarity, under)))
   const media = collectDeckMedia(deck)
   const templateMedia = template?.media ?? {}
   const sizing = mediaSizes(media, address => sourceOf(address, { templateMedia }))
   const [sizes, drawings] = await Promise.all([sizing, drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const filled = template && fillPages(deck, template, sizes)
-  const html = await importHtmlSlides(deck, theme, page, designs)
-  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs, filled })
+  const html = await importHtmlSlides(deck, theme, page, !!template)
+  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, filled })
   await lookOver(laid, deck, painter)
   current = { laid, templateMedia }
   return forFile(laid)

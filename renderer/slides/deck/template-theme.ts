@@ -26,12 +26,12 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     title: frame.title && { ...frame.title, bold: frame.title.bold || isHeavy },
     theme: frame.colors && themeOn(frame.colors, deck, frames),
   })
-  const { fonts, count, moving, numberAt, quotes, content, roomier = [] } = frames
+  const { fonts, quotes, content, roomier = [] } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
   const others = otherRoles.map(role => [role, frames[role] && themed(frames[role])])
-  const own = { fonts, count, moving, numberAt, quotes }
+  const own = { fonts, quotes }
   return { ...own, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(others) }
 }
 

@@ -3,7 +3,6 @@ import { type ChartSpec, type DeckSpec, noTag, type SlideOf, type SlideSpec } fr
 import { type Box, type LaidSlide, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { columnLooks } from '../../../shared/slides/table-columns'
-import type { PlaceLook } from '../../../shared/slides/template-designs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { type LayoutOptions, layoutDeck } from './layout-deck'
@@ -33,7 +32,7 @@ function wordsOf(slide: LaidSlide | undefined, name: string) {
 }
 
 const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
-const level = { size: 14, face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 }
+const _level = { size: 14, face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 }
 const section: SlideSpec = { layout: 'section', title: 'Part' }
 
 test('slides get what the deck gives them all, except those that draw the whole page', () => {
@@ -201,20 +200,6 @@ test('a slide that cannot be laid out costs only its own content, and no measuri
   expect(document.body.children).toHaveLength(0)
 })
 
-test('where a design has no room for content, another one is taken, or only that is told', () => {
-  const frame = (part: string, h: number): TemplateFrame => {
-    const title = { x: 40, y: 20, w: 880, h: 60 }
-    return { part, name: part, role: 'content', title, body: { x: 40, y: 100, w: 880, h }, under: [] }
-  }
-  const [full, free] = [frame('full', -60), frame('free', 380)]
-  const table: SlideSpec = { layout: 'table', title: 'Owls', rows: Array(30).fill(['Barn', 'Snow']) }
-  const template = { fonts: { head: {}, body: {} }, content: full, cover: full }
-  const { slides } = lay([points, table], {}, { ...template, roomier: [free] })
-  expect(slides[1]?.part).toBe('free')
-  const { warnings } = lay([points, table], {}, template)
-  expect(warnings.filter(text => text.startsWith('slide 2'))).toEqual([expect.stringContaining('leaves no room')])
-})
-
 test("a missing title is supplied in the deck's language", () => {
   const titleWith = (item: string) => wordsOf(lay([{ layout: 'agenda', items: [item] }]).slides[0], 'Title')
   expect([titleWith('方法'), titleWith('Method')]).toEqual(['目录', 'Outline'])
@@ -296,19 +281,6 @@ test("who speaks and when stands in the template's own places, and its foot keep
   expect(wordsOf(lower.slides[1], 'Footer')).toBe('talk · 2')
 })
 
-test("apostrophes and quotation marks are those of the company's own slides, but not in code", () => {
-  const title = { x: 40, y: 20, w: 880, h: 40, size: 30 }
-  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body: title, under: [] }
-  const said = [`It's "**new**"`, `\`it's\``]
-  const slide: SlideSpec = { layout: 'bullets', title: `The owl's plan`, bullets: said, notes: `Don't read` }
-  const marksIn = (quotes: TemplateFrames['quotes']) => {
-    const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content, quotes }).slides
-    return [wordsOf(laid, 'Title'), wordsOf(laid, 'Content'), laid?.notes]
-  }
-  expect(marksIn({ lang: 'en-US' })).toEqual(['The owl’s plan', `It’s “new”\nit's`, 'Don’t read'])
-  expect(marksIn({ lang: 'en-US', isStraight: true })).toEqual([`The owl's plan`, `It's "new"\nit's`, `Don't read`])
-})
-
 const fewWords: SlideSpec[] = [
   { layout: 'cards', title: 'A', cards: [{ title: 'One', text: 'Word' }, { title: 'Two' }] },
   { layout: 'pipeline', title: 'A', steps: [{ label: 'One', text: 'Word' }, { label: 'Two' }] },
@@ -388,43 +360,6 @@ test('words and figures end where their table does, unless one of its rows is fi
     [10, 10],
   ])
   expect(edgesIn()).toEqual([0, 0])
-})
-
-test("a page in HTML has the template's paper, logo and title, unless it is designed otherwise", () => {
-  const rect = (box: Partial<Box>, fill: string): SlideElement => ({ t: 'rect', ...usualPage, ...box, fill })
-  const title = { x: 100, y: 20, w: 700, h: 60 }
-  const [paper, logo] = [rect({}, '#FFFFFF'), rect({ x: 800, w: 90, h: 30 }, '#112233')]
-  const frame = { part: 'a', name: 'a', role: 'content' as const, theme: pickDeckTheme({ theme: 'clarity' }) }
-  const template: TemplateFrames = {
-    fonts: { head: {}, body: {} },
-    content: { ...frame, title, under: [paper, logo] },
-    blank: { ...frame, part: 'blank', under: [paper] },
-  }
-  const words = (text: string, y: number, size: number): SlideElement => {
-    return { t: 'text', x: 60, y, w: 400, h: 40, size, line: 40, color: '#000000', paras: [{ runs: [{ text }] }] }
-  }
-  const body = words('Body', 200, 18)
-  const pages = [
-    [rect({}, '#FAFAFA'), words('Heading', 40, 30), rect({ x: 60, y: 84, w: 50, h: 4 }, '#FF0000'), body],
-    [rect({}, '#000000'), words('Heading', 40, 30), body],
-    [words('Heading', 40, 30), words('Beside', 60, 14)],
-  ]
-  const html = new Map(pages.map((els, i) => [i, { els, warnings: [] }]))
-  const { slides, warnings } = lay(
-    pages.map((): SlideSpec => ({ layout: 'html', html: '' })),
-    {},
-    template,
-    html,
-  )
-  expect(slides.map(slide => [slide.part, wordsOf(slide, 'Title'), slide.els.length])).toEqual([
-    ['a', 'Heading', 4],
-    ['a', undefined, 5],
-    ['a', undefined, 4],
-  ])
-  expect(warnings).toEqual([
-    expect.stringContaining("hides the template's page"),
-    expect.stringContaining("give it as the slide's title, and let the rest start below y 82"),
-  ])
 })
 
 test("points are as large as a company's own words, but clearly smaller than their title", () => {
@@ -596,32 +531,6 @@ test("a quote in a company's template has a stroke where its titles begin, with 
   expect(namesIn('Jan Horn, smelter', 'What people say', headed)).toEqual(['What people say', '— Jan Horn, smelter'])
 })
 
-test('slides without the line that others have under their titles are told', () => {
-  const body = { x: 50, y: 130, w: 860, h: 350 }
-  const box = { ...body, y: 90, h: 30 }
-  const subtitle: PlaceLook = {
-    kind: 'text',
-    name: 'Text',
-    mark: {},
-    box,
-    outer: box,
-    levels: [{ ...level }],
-    sample: '',
-  }
-  const title = { ...body, y: 20, h: 60 }
-  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [], looks: { subtitle } }
-  const template = { fonts: { head: {}, body: {} }, content }
-  const lined = { ...points, subtitle: 'So it is' }
-  const told = (...slides: SlideSpec[]) =>
-    lay([{ layout: 'title', title: 'x' }, ...slides], {}, template).warnings.filter(text =>
-      text.endsWith('give subtitle'),
-    )
-  expect(told(lined, points, lined)).toEqual([expect.stringMatching(/^slide 3: the line under /)])
-  expect(told(points, points, lined)).toEqual([])
-  subtitle.outer = { ...box, y: 4, h: 14 }
-  expect(told(lined, points, lined)).toEqual([expect.stringMatching(/^slide 3: the line over /)])
-})
-
 test('what sums cards up stands right below them, also where a company has its titles at the foot', () => {
   const body = { x: 50, y: 40, w: 860, h: 360 }
   const title = { ...body, y: 440, h: 60 }
@@ -661,4 +570,17 @@ test("on a company's page, all headings of sides have its colour, and a tick tel
     )
   expect(headingsOf(side, { ...side, good: true })).toEqual(['Side', '#2A6099', '✓ Side', '#2A6099'])
   expect(headingsOf(side, side)).toEqual(['Side', '#2A6099', 'Side', '#2A6099'])
+})
+
+test("apostrophes and quotation marks are those of the company's own slides, but not in code", () => {
+  const title = { x: 40, y: 20, w: 880, h: 40, size: 30 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body: title, under: [] }
+  const said = [`It's "**new**"`, `\`it's\``]
+  const slide: SlideSpec = { layout: 'bullets', title: `The owl's plan`, bullets: said, notes: `Don't read` }
+  const marksIn = (quotes: TemplateFrames['quotes']) => {
+    const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content, quotes }).slides
+    return [wordsOf(laid, 'Title'), wordsOf(laid, 'Content'), laid?.notes]
+  }
+  expect(marksIn({ lang: 'en-US' })).toEqual(['The owl’s plan', `It’s “new”\nit's`, 'Don’t read'])
+  expect(marksIn({ lang: 'en-US', isStraight: true })).toEqual([`The owl's plan`, `It's "new"\nit's`, `Don't read`])
 })

@@ -18,7 +18,6 @@ import { layoutTable } from './content/table'
 import { layoutTimeline } from './content/timeline'
 import { layoutTwoColumn } from './content/two-column'
 import type { Layout, LayoutContext, Placed } from './context'
-import { layoutDesign } from './design/layout-design'
 import { layoutCanvas } from './free/canvas'
 import { layoutHtmlSlide } from './free/html-slide'
 import { layoutEnd } from './pages/end'
@@ -57,7 +56,8 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   papers: layoutPapers,
   references: layoutReferences,
 
-  design: (slide, context) => layoutDesign(slide, context, layoutSlide),
+  // One that couldn't be filled.
+  design: slide => ({ els: [], bare: !slide.title }),
   canvas: layoutCanvas,
   html: layoutHtmlSlide,
 }

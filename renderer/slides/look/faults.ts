@@ -10,10 +10,11 @@ import { isPrompt } from '../../../shared/slides/prompts'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
-import { holdsWords } from '../layouts/design/placed-words'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { white } from '../layouts/pieces/ink'
+import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { housePanel } from '../layouts/pieces/plates'
+import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement, quoted } from '../layouts/pieces/warnings'
 import { newCanvas } from '../pictures/canvas'
 import { readableOn } from './colors-on'
@@ -232,3 +233,17 @@ const isFoot = ({ name = '' }: SlideElement) => ['Footer', 'Date', 'Slide Number
 
 /** Around slanting words lies much that they don't touch. */
 const isAslant = (element: SlideElement) => element.t === 'text' && (element.turn ?? 0) % 90 !== 0
+
+/** No word is wider than the room. */
+function holdsWords(text: TextElement, { m }: { m: TextMeasurer }): boolean {
+  const { w } = text
+  return text.paras.every(({ inherited, runs }) => {
+    const paras = runs.flatMap(run =>
+      wordsOfText(run.text).map(word => ({
+        runs: [{ ...run, text: word }],
+        ...(inherited && { inherited: { ...inherited, indent: 0, mark: null } }),
+      })),
+    )
+    return paras.length === 0 || m.width(paras, text) <= w - (inherited?.indent ?? 0) + 0.01
+  })
+}

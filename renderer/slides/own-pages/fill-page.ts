@@ -90,9 +90,16 @@ function writeFeet({ tree, context }: OpenPage, { number, footer, date }: PageFa
     const words = type === 'ftr' ? footer : type === 'dt' ? date : undefined
     if (words) writeLines(shape, linesOf([words]))
     else if (words === '') shape.remove()
-    else if (!footTypes.includes(type) && isTypedNumber(shape, context.page.h / context.k))
-      writeLines(shape, linesOf([`${number}`]))
+    else if (!footTypes.includes(type) && isTypedNumber(shape, context.page.h / context.k)) asField(shape, number)
   }
+}
+
+/** The number then changes when the slide is moved. */
+function asField(shape: Element, number: number): void {
+  writeLines(shape, linesOf([`${number}`]))
+  const [run] = descendants(shape, 'r')
+  const field = { id: '{C4B3F7A1-52D6-4E0C-9B1F-3A6D8E27F590}', type: 'slidenum' }
+  run?.replaceWith(make(shape, 'a:fld', field, ...children(run)))
 }
 
 /** Some type the numbers of their slides by hand. `height`: of the page, in EMU. */

@@ -4,20 +4,18 @@ import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { bottomOf, boxOf, rightOf } from '../layouts/pieces/geometry'
 import type { DrawGround } from '../look/ground-painter'
-import { logosOn } from './designs/logos-on-slides'
 import { layoutFrame, roles } from './layout-roles'
-import { type TemplateLayout, underlay } from './layouts'
+import type { TemplateLayout } from './layouts'
 import { marksOn, withWrittenBelow, writtenMarks } from './marks'
 import { contentsFrame } from './old-slides/contents-page'
 import { frameOf } from './old-slides/example-frames'
 import { groundsOf } from './old-slides/grounds/grounds'
 import { overMark } from './old-slides/grounds/moving-mark'
 import { withoutUsageNotes } from './old-slides/usage-notes'
-import { withPointsInLine, withUsualAir, withUsualEnd } from './old-slides/usual-room'
+import { withUsualAir, withUsualEnd } from './old-slides/usual-room'
 import { inkBeside, titlesStyle } from './old-slides/words/headings'
 import { quotesOn } from './old-slides/words/quotation-marks'
 import { stressedParts } from './old-slides/words/stressed-parts'
-import { countBeside, titleCount } from './old-slides/words/title-numbers'
 import { typefacesOf } from './old-slides/words/typefaces'
 import { chapterPage, withTitleInMiddle } from './pages/chapter-page'
 import { type House, readHouse } from './pages/house'
@@ -39,12 +37,6 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   const parts = { ...file, slides: withoutUsageNotes(file.slides) }
   const house = readHouse(parts, page)
   const { layouts, layoutOf, slides, examples } = house
-  const withLogos = (frame: TemplateFrame) => {
-    const alike = parts.slides.filter(({ layout }) => layout === frame.part)
-    return frame.copy
-      ? frame
-      : { ...frame, logos: logosOn(alike, frame.under, layoutOf(frame.part), house.sistersOf(frame.part)) }
-  }
   const { usual, roomier } = await chooseUsualPage(house, draw)
   const chosen = layoutOf(usual.part)
   // A deck keeps to one master where it can.
@@ -77,9 +69,6 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
   return {
     habits,
     quotes: quotesOn(slides),
-    moving: house.moving,
-    numberAt: house.numberAt,
-    count: titleCount(examples.contents) ?? countBeside(house.oldSlides, parts, page, usualOnes.content.num),
     colors: { ...mainColors(parts), title: usualOnes.content.title?.color },
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(withWrittenBelow(marks, parts, layoutOf), slides, parts.media),
@@ -87,8 +76,6 @@ export async function readTemplateFrames(file: TemplateParts, page: Box, draw: D
     ...usualOnes,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
-    cover: others.cover && withLogos(others.cover),
-    end: others.end && withLogos(others.end),
     section: chapter ? await ready(chapter) : others.section && withTitleInMiddle(others.section, page),
   }
 }
@@ -118,16 +105,13 @@ async function usualPages(
   const placed = overMark(withUsualAir(wide, examples.contents, oldSlides, page), moving)
   const content = { ...placed, isOnPanel: !!plate || isOnPanel(placed, ground), freeFrom: freeFrom(placed, ground) }
   const higher = withHigherBody(content, ground)
-  const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
-  const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
   const sentence = pageForSentences(usual, layoutOf(usual.part), ground)
   const drawn = await draw([...content.under, ...(content.plate ? [content.plate] : [])])
   const isBanded = !sentence && !!content.title && (isOnBand(content.title, drawn) || losesBand(content, page))
   return {
     content: { ...content, isBanded },
     sentence: sentence && { ...(await ready(sentence)), body: sentence.body, sides: undefined },
-    higher: higher ? [{ ...higher, points: undefined }] : [],
-    points: points?.points ? overMark(withPointsInLine(points, content), moving) : undefined,
+    higher: higher ? [higher] : [],
   }
 }
 
@@ -147,12 +131,6 @@ function withBodyBesideTitle(frame: TemplateFrame, sisters: TemplateLayout[]): T
   const sister = sisters.find(({ type, ...other }) => type === 'obj' && isLike(other.title))?.body
   const isBeside = !!title && !!sister && sister.x >= rightOf(title) && sister.y < bottomOf(title)
   return isBare && isBeside && body ? { ...frame, body: { ...body, ...boxOf(sister) }, sides: undefined } : frame
-}
-
-/** Its sister with a place for points, where a design has only one for its title. */
-function isForPoints({ under }: TemplateFrame) {
-  return ({ type, bg, deco }: TemplateLayout) =>
-    type === 'obj' && JSON.stringify(underlay(bg, deco)) === JSON.stringify(under)
 }
 
 type OtherPages = Omit<ReturnType<typeof pagesBeside>, 'agenda'> & Pick<TemplateFrames, 'agenda' | 'shapedCover'>

@@ -1,16 +1,14 @@
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
-import type { PlaceLook } from '../../../shared/slides/template-designs'
-import type { FrameBox, FrameLooks, TemplateFrames } from '../../../shared/slides/template-frames'
+import type { FrameBox, TemplateFrames } from '../../../shared/slides/template-frames'
 import { areaOf, boxOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
-import { isAside, isBeside, isInColumnOfTitle, isOver, isUnder } from './around-titles'
-import { readPlaceLook } from './designs/place-look'
+import { isInColumnOfTitle } from './around-titles'
 import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
-import { linesIn, pageColors } from './drawing/text'
+import { linesIn } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, flag, type Node, rootOf } from './nodes'
 import { standingFooter } from './old-slides/words/old-words'
@@ -68,10 +66,6 @@ export interface TemplateLayout extends Places {
   subPlates: SlideElement[]
   /** What draws them: the master, where the layout shows it, and the layout. */
   sheets: { part: string; tree: Node; context: PartContext }[]
-  /** What points inherit, where one place is for all of them. */
-  pointsWith(media: TemplateParts['media']): PlaceLook | undefined
-  /** What words inherit in its other places. */
-  looksWith(media: TemplateParts['media']): FrameLooks
   /** The box that a slide's placeholder inherits. */
   near(placeholder: Placeholder): FrameBox | undefined
   context: PartContext
@@ -196,12 +190,12 @@ function readLayout(
   const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
   // A line under the title may come before the place for points.
   const largestFirst = ofType('body', 'obj').toSorted((a, b) => areaOf(boxOf(b) ?? noBox) - areaOf(boxOf(a) ?? noBox))
-  const inherited = { placeholders: master.placeholders, rels: master.context.rels }
+  const _inherited = { placeholders: master.placeholders, rels: master.context.rels }
   const type = attribute(root, 'type') ?? ''
   const places = placesOf(placeholders, context.page, type, boxOf)
   const behindTitle = title && plate(title)
   const masterBody = boxOf(master.placeholders.find(({ type }) => type === 'body'))
-  const around = { ...places, body: places.body ?? masterBody }
+  const _around = { ...places, body: places.body ?? masterBody }
   const plates = ofType('body', 'obj').flatMap(one => plate(one) ?? [])
   // A topic over the title says nothing about points: those are as the master has them.
   const forPoints = places.body && largestFirst[0]
@@ -234,35 +228,6 @@ function readLayout(
     plates,
     subPlates: ofType('subTitle').flatMap(one => plate(one) ?? []),
     sheets: [...(showsMaster ? [master] : []), { part, tree, context }],
-    pointsWith(media) {
-      const [place] = largestFirst
-      const look = place && context.textStyles && readPlaceLook(place, 'content', inherited, context, media)
-      return look && places.body && liesInside(places.body, look.box, 2) ? look : undefined
-    },
-    looksWith(media) {
-      const { text } = pageColors(context)
-      const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
-        const look = one && context.textStyles && readPlaceLook(one, kind, inherited, context, media)
-        return look
-          ? { ...look, levels: look.levels.map(level => ({ ...level, color: level.color ?? text })) }
-          : undefined
-      }
-      return {
-        title: lookOf('title', title),
-        subtitle: lookOf(
-          'text',
-          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), around) || isOver(boxOf(one), places)) ??
-            ofType('body').find(one => isBeside(boxOf(one), places, masterBody) && /\p{L}{3}/u.test(wordsOf(one.sp))),
-        ),
-        aside: lookOf(
-          'text',
-          ofType('body').find(one => isAside(boxOf(one), places, masterBody)),
-        ),
-        footer: lookOf('footer', ofType('ftr')[0]),
-        number: lookOf('number', numberPlaces(placeholders)[0]),
-        date: lookOf('date', datePlaces(placeholders)[0]),
-      }
-    },
     near({ type, idx }) {
       const alike = [...ofType(type), ...(titleTypes.includes(type) ? ofType(...titleTypes) : [])]
       const ofMaster = titleTypes.includes(type) ? master.placeholders.find(one => one.type === 'title') : undefined

@@ -18,54 +18,8 @@ import { type Box, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrames } from '../../../shared/slides/template-frames'
 import { pickDeckTheme } from '../../../shared/slides/themes'
-import { inThemeOf } from '../deck/template-theme'
 import { layoutDeck } from '../layouts'
 import { design, framesOf, near, places, plain, styles } from './template.fixture'
-
-test('words that fill a place are told what they inherit there, which the sample words of the layout are not', async () => {
-  const layout = [
-    placeholder('title', undefined, 'Title').replace('<a:r>', '<a:r><a:rPr sz="9900"/>'),
-    placeholder('sldNum'),
-  ]
-  const { places } = (await framesOf(design('m', { obj: [...layout, placeholder('body')] }))).content
-  expect(places).toMatchObject([
-    { type: 'title', look: { box: { x: 40, y: 20, w: 880 }, size: 40, bold: true } },
-    { type: 'body', look: { size: 20, color: '#333333', bold: false } },
-  ])
-})
-
-test.each([
-  ['under', 40, [40, 74, 880, 24]],
-  ['over', 40, [40, 2, 880, 24]],
-  ['beside', 200, [40, 20, 140, 80]],
-] as const)(
-  "a slide of any layout has its title, the line %s it and its foot in the template's own places",
-  async (_, x, line) => {
-    const small = (place: string) =>
-      place.replace('<a:p>', '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1000"/></a:lvl1pPr></a:lstStyle><a:p>')
-    const own = [
-      placeholder('title', [x, 20, 920 - x, 50]),
-      placeholder('body', [...line], 'Team').replace('<p:ph', '<p:ph idx="13"'),
-      placeholder('body', [x, 110, 920 - x, 360]),
-      small(placeholder('ftr', [300, 510, 300, 20])),
-      small(placeholder('sldNum', [880, 510, 40, 20])),
-    ]
-    const template = inThemeOf(deck, await framesOf(design('m', { obj: own })))
-    const [slide] = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
-      page: usualPage,
-      drawings: new Map(),
-      html: new Map(),
-      template,
-    }).slides
-    const typed = slide?.els.flatMap(one => (one.t === 'text' && one.inherits ? [[one.name, one.fills]] : []))
-    expect(typed).toMatchObject([
-      ['Title', { type: 'title' }],
-      ['Subtitle', { type: 'body', idx: '13' }],
-      ['Footer', { type: 'ftr' }],
-      ['Slide Number', { type: 'sldNum' }],
-    ])
-  },
-)
 
 const deck: DeckSpec = {
   title: 'Talk',
@@ -104,6 +58,18 @@ test('layouts give frames by their type, with what they inherit from the master'
   expect((await framesOf(swedish)).end).toBe(undefined)
   await expect(framesOf(design('m', {}))).rejects.toThrow('no slide layout')
   await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
+})
+
+test('words that fill a place are told what they inherit there, which the sample words of the layout are not', async () => {
+  const layout = [
+    placeholder('title', undefined, 'Title').replace('<a:r>', '<a:r><a:rPr sz="9900"/>'),
+    placeholder('sldNum'),
+  ]
+  const { places } = (await framesOf(design('m', { obj: [...layout, placeholder('body')] }))).content
+  expect(places).toMatchObject([
+    { type: 'title', look: { box: { x: 40, y: 20, w: 880 }, size: 40, bold: true } },
+    { type: 'body', look: { size: 20, color: '#333333', bold: false } },
+  ])
 })
 
 test('a page for sections that is made around a picture takes no words without one', async () => {
@@ -234,28 +200,6 @@ test('a footer that no slide shows is left out in a typeface that stands nowhere
   expect((await feetIn('+mn-lt')).foot?.words).toBeUndefined()
 })
 
-test('points have what their place gives them, unless it is not free or they would be larger than the title', async () => {
-  const settings = '<a:spcBef><a:spcPts val="900"/></a:spcBef><a:buChar char="■"/>'
-  const sized = (size: number) =>
-    placeholder('body').replace(
-      /<a:bodyPr[^>]*>/,
-      `$&<a:lstStyle><a:lvl1pPr marL="228600" indent="-228600">${settings}<a:defRPr sz="${size}"/></a:lvl1pPr></a:lstStyle>`,
-    )
-  const pointsOf = async (size: number, decorations: string[] = []) =>
-    (await framesOf(design('m', { obj: [placeholder('title'), sized(size)] }, decorations))).content.points
-  const [usual, large, covered] = [
-    await pointsOf(1800),
-    await pointsOf(4800),
-    await pointsOf(1800, [block([40, 100, 880, 120], '000000')]),
-  ]
-  expect(usual?.levels[0]).toMatchObject({
-    size: 18,
-    ...near({ before: 9, indent: 18, markAt: 0 }),
-    mark: { text: '■' },
-  })
-  expect([large, covered]).toEqual([undefined, undefined])
-})
-
 test('titles run down the strip that the slides have for them, which a slide without a title lacks', async () => {
   const titled = (title: string) => {
     const upright = placeholder('title', [824, 40, 68, 360], title).replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')
@@ -268,17 +212,6 @@ test('titles run down the strip that the slides have for them, which a slide wit
   expect(content.title).toMatchObject({ turn: 90, downwards: true, ...near({ w: 360, h: 68 }) })
   expect((content.body?.x ?? 0) + (content.body?.w ?? 0)).toBeCloseTo(800)
   expect([content.under.length, content.untitled?.under.length]).toEqual([1, 0])
-})
-
-test('what a program left black at the foot is white on a strong colour', async () => {
-  const feet = [placeholder('ftr', [300, 495, 300, 30]), placeholder('sldNum', [700, 495, 200, 30])]
-  const layout = { obj: [...plain.obj, placeholder('ftr'), placeholder('sldNum')] }
-  const looksOn = async (color: string) => {
-    const { looks } = (await framesOf(design('m', layout, [block([0, 490, 960, 50], color), ...feet]))).content
-    return [looks?.footer, looks?.number].map(look => look?.own?.color)
-  }
-  expect(await looksOn('B9252E')).toEqual(['#FFFFFF', '#FFFFFF'])
-  expect(await looksOn('EEEEEE')).toEqual([undefined, undefined])
 })
 
 test('where layouts give words no look, titles have that of the finished slides, whatever those are drawn on', async () => {
@@ -614,13 +547,6 @@ test('beside a column for the title and a few words, content has the room that t
   expect([content.title, content.body]).toMatchObject([near({ x: 40 }), near({ x: 340, w: 580 })])
 })
 
-test('on a page for a title alone, content has the room between the lines for a subtitle and a source, and the subtitle its own', async () => {
-  const lines = [placeholder('body', [40, 80, 880, 20]), placeholder('body', [40, 490, 880, 20])]
-  const { content } = await framesOf(design('m', { titleOnly: [placeholder('title'), ...lines] }))
-  expect(content.body).toMatchObject(near({ x: 40, y: 100, w: 880 }))
-  expect(content.looks?.subtitle?.box).toMatchObject(near({ y: 80, h: 20 }))
-})
-
 test('a remark under a title beside the content is none of that', async () => {
   const column = [placeholder('title', [40, 40, 230, 80]), placeholder('body', [40, 130, 230, 260])]
   const { content } = await framesOf(design('m', { obj: [...column, placeholder('body', [380, 90, 540, 380])] }))
@@ -691,12 +617,6 @@ test('tables and charts are as wide as the title over a narrow column for words,
   ])
   // Beside a broad strip along the left edge.
   expect(await sidesUnder(110, [], 500, 110, 800)).toEqual({ x: 110, w: 800 })
-})
-
-test('on a panel, content and points keep well within its edges, under a title in the middle', async () => {
-  const sides = [0, 930].map(x => block([x, 0, 30, 540]))
-  const { body, points } = (await framesOf(design('m', plain, sides))).content
-  expect([body, points?.box]).toMatchObject(Array(2).fill(near({ x: 60.8, w: 838.4 })))
 })
 
 test('content ends as far from a band at the right as it begins from the edge of the page', async () => {

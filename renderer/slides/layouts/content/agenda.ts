@@ -2,7 +2,6 @@ import { twoDigits } from '../../../../shared/basics/format'
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { placeWords } from '../design/placed-words'
 import { largestSize, shrink } from '../pieces/fit'
 import { columnsIn, isUpright, tallest, textColumns } from '../pieces/geometry'
 import { layers, rect, withStep } from '../pieces/shapes'
@@ -14,21 +13,10 @@ export const agendaTitle = (cjk: boolean) => (cjk ? '目录' : 'Outline')
 
 export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const [title, room] = underTitle(slide.title || agendaTitle(context.cjk), 30, context)
-  const { items } = slide
-  const current = (slide.current ?? 0) - 1
-  const { points, isForList } = context.frame ?? {}
-  if (points && isForList && (points.levels[0]?.size ?? 0) >= leastInList) {
-    const bullets = items.map((item, i) => (i === current ? `**${item}**` : item))
-    const words = placeWords({ bullets }, points, { ...context, hasStress: current >= 0 })
-    return { els: layers(title, { ...words.at(words.step), name: 'Content' }) }
-  }
   // In a template, a title may be small: larger entries would stand over it.
   const own = (context.frame && title.find(element => element.t === 'text')?.size) || 26
   return { els: layers(title, partsIn(room, slide, own, context)) }
 }
-
-/** A house may have its contents in letters for readers, and not for a room. */
-const leastInList = 16
 
 /** The parts of a talk below each other, each with its number. `most`: how large their letters may be. */
 export function partsIn(

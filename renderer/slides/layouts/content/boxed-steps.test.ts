@@ -3,7 +3,7 @@ import type { LayoutContext } from '../context'
 import { inBestRows, withoutHole } from './boxed-steps'
 import type { Tried } from './step-shapes'
 
-const context = { wordsThere: 20 } as LayoutContext
+const context = { frame: { body: { size: 20 } } } as LayoutContext
 const room = { x: 40, y: 100, w: 880, h: 380 }
 
 test.each([

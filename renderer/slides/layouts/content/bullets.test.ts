@@ -1,10 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { type At, placeholder } from '../../../../shared/office/template.fixture'
-import type { SlideSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { deckThemes } from '../../../../shared/slides/themes'
-import { inThemeOf } from '../../deck/template-theme'
-import { design, framesOf } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 import { TextMeasurer } from '../pieces/measurer'
 
@@ -21,18 +17,4 @@ test('on a low page, points move closer together before they get small', () => {
   text.mockRestore()
   const content = slide?.els.find(one => one.name === 'Content')
   expect(content?.t === 'text' && content.size).toBeGreaterThanOrEqual(16)
-})
-
-test.each<[title: At, body: At, valign: string]>([
-  [[40, 440, 880, 60], [40, 60, 880, 360], 'middle'],
-  [[40, 40, 880, 60], [40, 120, 880, 360], 'top'],
-])('with its title at %j, the points of a company stand in the place at %j in its %s', async (title, body, valign) => {
-  const slides: SlideSpec[] = [{ layout: 'bullets', title: 'Owls', bullets: ['They hunt at night'] }]
-  const deck = { title: 'Owls', theme: 'clarity' as const, slides }
-  const places = [placeholder('title', title), placeholder('body', body)]
-  const template = inThemeOf(deck, await framesOf(design('m', { obj: places })))
-  const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
-  const [slide] = layoutDeck(deck, deckThemes.clarity, new Map(), options).slides
-  const outer = valign === 'middle' ? { outer: expect.anything() } : {}
-  expect(slide?.els.find(({ name }) => name === 'Content')).toMatchObject({ valign, inherits: outer })
 })

@@ -1,15 +1,8 @@
-import type { SlideOf } from '../../../../shared/slides/deck'
-import type { TextPara } from '../../../../shared/slides/elements'
-import { runsLeftwards } from '../../../../shared/slides/paragraphs'
-import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { Layout, LayoutContext } from '../context'
-import { placeWords } from '../design/placed-words'
-import { spreadWords } from '../design/spread'
 import { clipped, fitPoints, houseShare, largestSize, largestUnder, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
-import { inMiddleOver, withPlaceLower } from '../pieces/place-lower'
-import { type Layer, layers, withStep } from '../pieces/shapes'
+import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
 import { bulletParas, spaced, textAt, titleSize } from '../pieces/text'
@@ -21,15 +14,6 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const count = slide.bullets.length
   const heading = titleSize(title)
   const media = pickMedia(slide)
-  const look = context.frame?.points
-  if (look && !media && !runsLeftwards(JSON.stringify(slide.bullets))) {
-    const [, usualRoom] = underTitle('–', 26, { ...context, warn() {} })
-    // A title may take more of the page than a short one.
-    const down = room.y - usualRoom.y
-    const place = down > 1 ? withPlaceLower(look, down) : look
-    const placed = slide.kicker ? place : inMiddleOver(context.frame?.title, place)
-    return { els: layers(title, pointsInPlace(slide, placed, heading, context)) }
-  }
   // A long title is set smaller, and on our own pages its points with it.
   const most = context.frame ? largestUnder(heading) : heading - 2
   const usual = Math.min(limited(most, 14, largestSize(21, room, context)), largestWords(context))
@@ -87,44 +71,6 @@ function largerSizes(heading: number, context: LayoutContext): number[] {
   const largest = largestWords(context)
   return Array.from({ length: Math.max(0, largest - 14) }, (_, less) => largest - less)
 }
-
-/** As somebody gets them who types them into the template's place, and what sums them up right below. */
-function pointsInPlace(
-  { bullets, kicker }: SlideOf<'bullets'>,
-  look: PlaceLook,
-  heading: number,
-  context: LayoutContext,
-): Layer {
-  const own = look.levels[0]?.size ?? 18
-  const closedIn = (size: number) => takeawayBox(kicker, size, look.box, context)
-  const box = { ...look.box, h: look.box.h - closedIn(own).taken }
-  const words = placeWords({ bullets }, { ...look, box }, context)
-  if (words.isTooSmall) context.warn(tooMany)
-  else if (bullets.length > 7) context.warn(manyPoints(bullets.length))
-  const text = words.at(
-    words.step,
-    spreadWords([words], context, largestUnder(heading), asColumns(context)).get(words.look),
-  )
-  let step = 0
-  const highest = Math.min(...text.paras.map(({ level = 0 }) => level))
-  const isPoint = ({ level = 0, isFurtherIn }: TextPara) => level === highest && !isFurtherIn
-  const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: isPoint(para) ? ++step : step }) }))
-  const used = context.m.text(paras, box.w, text).h
-  const takeaway = closedIn(text.size)
-  // As near as the points are to each other, it would be one more of them.
-  const between = 1.5 * Math.max(own, ...paras.map(({ before = 0 }) => before))
-  const top = Math.min(box.y + used + between, bottomOf(look.box) - takeaway.h)
-  return [
-    { ...text, name: 'Content', paras, h: kicker ? used : look.box.h },
-    withStep(step + 1, context, takeaway.at(top)),
-  ]
-}
-
-/** Few points are as large as the columns of words on other slides, and far enough apart not to huddle on an empty page. */
-const asColumns = (context: LayoutContext) => ({
-  size: largestWords(context),
-  apart: 1,
-})
 
 const tooMany = 'too many points to fit — split this slide into two, or shorten the points'
 const manyPoints = (count: number) =>

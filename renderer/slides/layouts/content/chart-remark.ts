@@ -1,26 +1,12 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { ChartSpec } from '../../../../shared/slides/deck'
-import type { Box, Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
+import type { Box, Size, TextPara } from '../../../../shared/slides/elements'
 import { stressBeside } from '../../charts/chart-colors'
-import { wordsBox } from '../../look/looked'
 import type { LayoutContext } from '../context'
-import { placeWords } from '../design/placed-words'
 import { fitText, holdWords, type Sizes, shrinkToFloor } from '../pieces/fit'
-import { bottomOf, limited } from '../pieces/geometry'
+import { limited } from '../pieces/geometry'
 import { besideStroke, type Layer, strokeBefore } from '../pieces/shapes'
 import { paragraph, spaced, type TextBlock, type TextStyle, textAt } from '../pieces/text'
-
-/** Where the house has a few words below a title that stands beside the chart, unless that is too long. */
-export function remarkUnderTitle(text: string, title: SlideElement[], context: LayoutContext): Layer {
-  const look = context.frame?.looks?.aside
-  const heading = title.find(({ name }) => name === 'Title')
-  if (!look || heading?.t !== 'text') return undefined
-  const isFree = bottomOf(wordsBox(heading, context.m, context.theme)) < look.box.y
-  // What counts most isn't put in small print.
-  const size = Math.max(16, look.levels[0]?.size ?? 0)
-  const words = placeWords({ text, size }, look, context)
-  return isFree && !words.isTooSmall && { ...words.at(words.step, words.asked), name: 'Takeaway' }
-}
 
 /** On the page itself, behind a stroke and in the middle of its column. */
 export function remarkBeside(takeaway: string, chart: ChartSpec, column: Box, context: LayoutContext): Layer {

@@ -8,16 +8,11 @@ import { insideOutline } from '../pieces/outlined'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { heading, paragraph, type TextBlock, textAt } from '../pieces/text'
-import { inFewLines, remarkBeside, remarkUnderTitle } from './chart-remark'
+import { inFewLines, remarkBeside } from './chart-remark'
 
-export const layoutChart: Layout<'chart'> = (
-  { title: name, subtitle, chart, takeaway: said, caption: note },
-  context,
-) => {
+export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, takeaway, caption: note }, context) => {
   const { theme, frame } = context
   const [title, usual] = underTitle(name, 22, context)
-  const aside = said && remarkUnderTitle(said, title, context)
-  const takeaway = aside ? undefined : said
   // What is drawn over the words beside it leaves a chart its height.
   const ofChart = takeaway ? { ...usual, w: 0.7 * usual.w } : usual
   const free = subtitle ? usual : { ...upToTitle(ofChart, title, context), w: usual.w }
@@ -51,7 +46,7 @@ export const layoutChart: Layout<'chart'> = (
   const h = under ? Math.min(height - withGap(28, beside), 0.8 * w) : height
   const box = { ...room, w, h }
   const els = layers(title, { t: 'chart', ...box, chart }, caption.at(startOfNote(box.x, context), bottomOf(box) + 10))
-  if (!takeaway) return { els: layers(els, withStep(1, context, aside)) }
+  if (!takeaway) return { els }
 
   const x = under ? room.x + 18 : rightOf(box) + 36
   const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, beside.h)
@@ -60,8 +55,8 @@ export const layoutChart: Layout<'chart'> = (
 }
 
 /** Nobody sees where a chart's box begins: what stands below it does where the words of the title do. */
-function startOfNote(x: number, { frame, design }: LayoutContext): number {
-  const title = design?.places.find(({ kind }) => kind === 'title')?.box ?? frame?.title
+function startOfNote(x: number, { frame }: LayoutContext): number {
+  const title = frame?.title
   const further = (title?.x ?? x) - x
   return further > 0 && further < 12 ? x + further : x
 }

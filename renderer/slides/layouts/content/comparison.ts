@@ -74,7 +74,6 @@ export function headedColumns(
     heightOf: ({ headH, pointsH }) => aboveWords + headH + pointsH + pad,
     most,
     isInTemplate: !!context.frame,
-    wordsThere: context.wordsThere,
     mostSize: largestWords(context),
     ...(context.frame && theme.isOpen && { house: usualSize(context), share: houseShare }),
   })

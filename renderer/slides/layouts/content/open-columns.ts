@@ -10,8 +10,7 @@ import { heading, plain, spaced, subheadColor, textAt } from '../pieces/text'
 const gap = 40
 
 /** The size in which a company writes its points. */
-export const usualSize = ({ frame, wordsThere }: LayoutContext) =>
-  limited(wordsThere ?? frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
+export const usualSize = ({ frame }: LayoutContext) => limited(frame?.body?.size ?? 20, 16, 30)
 
 /** Between the points of columns, as a share of their size: further apart, they would look like another deck's. */
 export const pointsApart = 0.6
@@ -21,12 +20,12 @@ export const pointsApart = 0.6
  * title would be lost over them.
  */
 export function largestWords(context: LayoutContext): number {
-  const { frame, wordsSize = Infinity } = context
+  const { frame } = context
   if (!frame) return Infinity
   const { size: heading = 28 } = frame.title ?? {}
   const usual = usualSize(context)
   const underTitle = heading < 22 ? Math.max(16, heading - 2) : Infinity
-  return Math.min(wordsSize, underTitle, Math.round(Math.max(18, usual, Math.min(24, 1.1 * usual))))
+  return Math.min(underTitle, Math.round(Math.max(18, usual, Math.min(24, 1.1 * usual))))
 }
 
 /** Of the name of a step or a part, over words in that size. */

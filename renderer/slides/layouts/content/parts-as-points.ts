@@ -21,7 +21,7 @@ export function partsAsPoints(
 ): Placed {
   context.explain("its parts are points, as this company's people write them: their slides have no boxes for them")
   const lines = parts.length + parts.filter(({ text }) => text?.trim()).length
-  const hasLevels = !!context.frame?.points?.levels[1] && lines <= mostLines
+  const hasLevels = lines <= mostLines
   // French has a space before it.
   const colon = context.cjk ? '：' : context.languages.main.startsWith('fr') ? '\u00a0: ' : ': '
   const bullets = parts.map(({ head, text }) => {

@@ -1,5 +1,4 @@
 import type { Layout } from '../context'
-import { placeWords } from '../design/placed-words'
 import { clipped, squeeze } from '../pieces/fit'
 import { columnsIn, isUpright, tallest } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
@@ -8,9 +7,6 @@ import { apart, paragraph, spaced, textAt } from '../pieces/text'
 
 export const layoutReferences: Layout<'references'> = (slide, context) => {
   const [title, room] = underTitle(slide.title || (context.cjk ? '参考文献' : 'References'), 24, context)
-  const { points, isForList } = context.frame ?? {}
-  const listed = points && isForList ? placeWords({ bullets: slide.items }, points, context) : undefined
-  if (listed && !listed.isTooSmall) return { els: layers(title, { ...listed.at(listed.step), name: 'References' }) }
   const paras = slide.items.map((item, i) => paragraph(item, undefined, { number: i + 1 }))
   const half = Math.ceil(paras.length / 2)
   const columns = paras.length > 8 && !isUpright(room) ? [paras.slice(0, half), paras.slice(half)] : [paras]

@@ -3,7 +3,7 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, houseShare, largestSize } from '../pieces/fit'
-import { bottomOf, boxHeight, contentTop, isUpright, middleAcross, rightOf, tallest, withGap } from '../pieces/geometry'
+import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { panelAt } from '../pieces/panels'
 import { peopleIn, withBoldName } from '../pieces/people'
@@ -27,9 +27,8 @@ type Arrangement = (slide: SlideOf<'two-column'>, room: Box, context: LayoutCont
 
 const sideBySide: Arrangement = (slide, room, context) => {
   const [isLeftWide, isRightWide] = [slide.left, slide.right].map(side => needsWidth(side, room, context))
-  const second = secondHead(room, context)
-  const gap = second ? room.w - 2 * (rightOf(room) - second.x) : usualGap
-  const share = second || isLeftWide === isRightWide ? 0.5 : isLeftWide ? 0.58 : 0.42
+  const gap = usualGap
+  const share = isLeftWide === isRightWide ? 0.5 : isLeftWide ? 0.58 : 0.42
   const leftW = (room.w - gap) * share
   const sides = [
     { content: slide.left, name: slide.leftTitle, x: room.x, w: leftW },
@@ -87,12 +86,6 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const rule = !isOpen && line([middle, y + 2], [middle, y + h], context.theme.line, 1)
   return [left, withStep(1, context, right), rule]
 }
-
-/** Where the page itself has a heading over each half, the columns stand below these. */
-const secondHead = ({ x, y, w }: Box, { design }: LayoutContext) =>
-  design?.places
-    .map(({ box }) => box)
-    .find(box => Math.abs(bottomOf(box) - y) < 36 && Math.abs(box.x - middleAcross({ x, w })) < usualGap)
 
 /** A chart does where a title at its side leaves both columns narrow. */
 const needsWidth = ({ table, chart }: ColumnContent, room: Box, { frame }: LayoutContext) =>

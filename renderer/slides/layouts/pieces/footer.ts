@@ -1,15 +1,14 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
-import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
-import { countedRuns, numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
 import { dateLike, dayLike, inFigures } from '../values/dates'
 import { dayOf, talkOn } from '../values/talk'
 import { type Layer, layers, rect } from './shapes'
-import { given, plain, textAt } from './text'
+import { given, plain, spaced, textAt } from './text'
 
 /** Footers as large as the text were never looked at. */
 const mostAtFoot = 14
@@ -28,17 +27,12 @@ export function footerElements(
   const text = plain(standing ?? asLongAsFits(said, own !== undefined, context), frame && 'l')
   const pageNumber: TextPara[] = [{ runs: countedRuns(number, frame?.num ?? {}), align: 'r' }]
   if (frame) {
-    const { footer, number: counted } = frame.looks ?? {}
     // A large number is an ornament, but beside a footer as large it was an oversight.
     const isOrnament = !!frame.num && (frame.num.size !== frame.foot?.size || frame.num.y < 0.5 * page.h)
     const most = isOrnament ? Infinity : mostAtFoot
     return layers(
-      footer && !frame.foot?.counted && !frame.foot?.around && sizeIn(footer) <= mostAtFoot
-        ? wordsAtFoot('Footer', runsText(text[0]?.runs ?? []), footer, context)
-        : frame.foot && placeholderText('Footer', withNumber(text, number, frame.foot), frame.foot, theme, mostAtFoot),
-      counted && sizeIn(counted) <= most
-        ? numberAtFoot(number, counted, context)
-        : frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme, most),
+      frame.foot && placeholderText('Footer', withNumber(text, number, frame.foot), frame.foot, theme, mostAtFoot),
+      frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme, most),
       frame.role !== 'cover' && dayElement(slides, context),
     )
   }
@@ -82,25 +76,12 @@ function withNumber(words: TextPara[], number: number, { counted, around }: Fram
   return [{ runs: isLast ? [...runs, ...between, own] : [own, ...between, ...runs] }]
 }
 
-/** On an old slide that lacks them. */
-export function usualFeet(
-  deck: Pick<DeckSpec, 'footer' | 'title' | 'slides'>,
-  number: number,
-  feet: NonNullable<DesignFrame['usualFeet']>,
-  context: LayoutContext,
-): SlideElement[] {
-  const { frame } = context
-  return frame ? footerElements(deck, number, { ...context, frame: { ...frame, ...feet, looks: undefined } }) : []
-}
-
 /** With the deck's title before them, where the template has one there and it fits. */
 function standingWords(title: string, { frame, m }: LayoutContext): string | undefined {
   const { words, isAfterTitle, size = 10, w = 0 } = frame?.foot ?? {}
   const whole = `${title.trim()}  |  ${words}`
   return isAfterTitle && m.width(plain(whole), { size: Math.min(size, mostAtFoot) }) <= w ? whole : words
 }
-
-const sizeIn = ({ levels }: PlaceLook) => levels[0]?.size ?? 0
 
 /** On each slide, where the template's own show one. Who names no day gives the talk today. */
 export function dayElement(slides: SlideSpec[], context: LayoutContext): Layer {
@@ -125,7 +106,21 @@ export function dateElement(date: string | undefined, context: LayoutContext): L
     ? dayLike(sample, new Date(`${day}T12:00`), languages.main)
     : dateLike(sample, day, languages.main)
   const text = [alike, day, inFigures(day, languages.main)].find(text => text && isFit(text))
-  const look = frame.looks?.date
-  if (look && text) return wordsAtFoot('Date', text, look, context)
   return placeholderText('Date', plain(text, 'l'), box, theme, mostAtFoot)
+}
+
+/** With what the template writes around it: a 0 only before a single digit. */
+export function countedRuns(number: number, { around = ['', ''] }: Pick<FrameBox, 'around'>): TextPara['runs'] {
+  const [before, after] = around.map(text => (text && !(text === '0' && number > 9) ? [{ text }] : []))
+  return [...(before ?? []), { text: String(number), isPageNumber: true }, ...(after ?? [])]
+}
+
+/** The alignment of `words` and the theme's colours and typeface hold where the template's box names none. */
+export function placeholderText(name: string, words: TextPara[], box: FrameBox, theme: DeckTheme, most: number) {
+  const { w, h, bold, face: { latin } = {}, anchor: valign = 'middle' } = box
+  const face = latin && latin !== theme.body.latin ? withFaces(theme.body, { latin }) : undefined
+  const style = { ...spaced(Math.min(box.size ?? 10, most), 1.3), face, bold, valign, nowrap: true, turn: box.turn }
+  const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
+  const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? theme.muted)
+  return text && box.isFilled ? { ...text, tpl: true } : text && [box.plate, text]
 }

@@ -1,9 +1,7 @@
 import type { Box, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
-import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
-import { asOtherTitles, placeWords } from '../design/placed-words'
 import { uprightTitle } from '../values/upright-words'
 import { fitPlaceholder, headingLetters, type PlaceholderOptions, reserve } from './fit'
 import {
@@ -72,9 +70,7 @@ const inPanel = 12
 export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: LayoutContext): Box {
   const words = title.find(({ name }) => name === 'Title')
   if (frame?.isOnPanel) return { ...room, y: room.y + inPanel, h: room.h - inPanel }
-  const { isLoose, isOverTitle } = frame?.looks?.subtitle ?? {}
-  const isOverLine = isLoose && !isOverTitle
-  if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || isOverLine) return room
+  if (!frame || words?.t !== 'text' || words.turn || isUpright(room)) return room
   const { h } = m.text(words.paras, words.w, words)
   const end = topOfWords(words, h, words.valign) + h
   const drawn = drawnOn(frame).filter(one => one.x < rightOf(room) && rightOf(one) > room.x)
@@ -91,18 +87,11 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: 
 export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   const box = context.frame?.title
   if (!box) return ownTitle(text, context)
-  const size = Math.min(box.size ?? 28, context.titleSize ?? Infinity)
-  return titleInTemplate(text, { ...box, size }, context)
+  return titleInTemplate(text, box, context)
 }
 
 function titleInTemplate(text: string, place: FrameBox, context: LayoutContext): SlideTitle {
   const { theme, frame, page } = context
-  const asTyped = titleAsTyped(text, context)
-  if (asTyped && frame?.body)
-    return {
-      els: layers(frame.plate && { ...frame.plate }, asTyped),
-      bottom: clearOf(asTyped, frame.body, context) - 24,
-    }
   const own = (place.turn ?? 0) % 90 === 0 ? onLongerTag(text, place, context) : onSlant(text, place, context)
   // Beside the content, a title has a narrow column of its own, or stands upright there.
   const lines = own.w < 300 || own.downwards ? 7 : isUpright(page) ? 3 : 2
@@ -154,18 +143,6 @@ function clearOf(title: TextElement, body: Box, { m }: LayoutContext): number {
   const apart = isLong ? Math.max(0.5 * size, Math.min(body.y - footOf(title.line), 20)) : 0.5 * size
   const isNear = body.y - footOf(words) < (isLong ? apart : 0.3 * size)
   return isNear ? Math.max(body.y, footOf(words) + apart) : body.y
-}
-
-/** As somebody gets it who types it into the template's place, unless it would come out much smaller there. */
-function titleAsTyped(text: string, context: LayoutContext): TextElement | undefined {
-  const look = context.frame?.looks?.title
-  if (!look || runsLeftwards(text)) return undefined
-  const words = placeWords({ text }, look, context)
-  const title = words.at(words.step)
-  const isLine = context.m.text(title.paras, title.w, title).h < 1.5 * title.line
-  // Several lines that have to be small would also be too close to each other.
-  const isFine = !words.isTooSmall && (title.inherits?.scale ?? 1) >= (isLine ? 0.85 : 1)
-  return isFine ? { ...words.at(words.step, asOtherTitles(words, context)), name: 'Title' } : undefined
 }
 
 /** As much longer as the title needs, where the tag holds one line. */

@@ -1,4 +1,12 @@
-import type { TitleCount, TitleCounting } from '../../../../shared/slides/template-frames'
+/** How chapters are numbered. */
+type TitleCounting = 'plain' | 'padded' | 'wide' | 'chinese' | 'roman' | 'letters'
+
+/** `before` and `after`: what stands around the number, such as "Part " and ". ". */
+interface TitleCount {
+  counting: TitleCounting
+  before: string
+  after: string
+}
 
 const upTo = 30
 const numerals = [...'一二三四五六七八九十']
@@ -27,7 +35,7 @@ const numbered = new RegExp(
   'iu',
 )
 
-export interface NumberedTitle extends Pick<TitleCount, 'counting' | 'before' | 'after'> {
+export interface NumberedTitle extends TitleCount {
   number: number
 }
 
@@ -47,7 +55,5 @@ export function numbersIn(title: string): NumberedTitle[] {
 export const numbersAlone = (text: string): NumberedTitle[] =>
   numbersIn(`${text}: x`).map(one => ({ ...one, after: one.after.replace(/:\s$/, '') }))
 
-export const numberFor = (
-  number: number,
-  { counting, before, after }: Pick<TitleCount, 'counting' | 'before' | 'after'>,
-) => before + forms[counting](number) + after
+export const numberFor = (number: number, { counting, before, after }: TitleCount) =>
+  before + forms[counting](number) + after

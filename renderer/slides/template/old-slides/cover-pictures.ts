@@ -1,4 +1,4 @@
-import { showPlaces, withOwnBoxes } from '../designs/inherited-looks'
+import { showPlace } from '../../as-it-stands/inherited'
 import type { TemplateLayout } from '../layouts'
 import { children, placeholderMark } from '../nodes'
 import { placeholdersOf } from '../placeholders'
@@ -10,7 +10,6 @@ export function asPutByHand(node: Element, { sheets }: TemplateLayout): Element 
   const above = sheets.map(sheet => placeholdersOf(sheet.tree)).toReversed()
   const alone = tree.cloneNode(false) as Element
   alone.append(node.cloneNode(true))
-  const placed = withOwnBoxes(alone, above)
-  showPlaces(placed, above)
-  return children(placed)[0] ?? node
+  for (const picture of children(alone)) showPlace(picture, above)
+  return children(alone)[0] ?? node
 }

@@ -5,7 +5,6 @@ import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template
 import { bottomOf, boxOf, isAlongSide, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
-import { movedTo } from '../settle/body-room'
 import { isFree } from '../settle/title-room'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide } from './example-slide'
@@ -124,22 +123,4 @@ export function inUsualRoom(frame: TemplateFrame, layout: TemplateLayout, room: 
 function upToEdge(body: FrameBox, room: Box): FrameBox {
   const isInLine = Math.abs(body.x - room.x) < 12 && rightOf(room) > rightOf(body)
   return isInLine ? { ...body, w: rightOf(room) - body.x } : body
-}
-
-/** Its sister for points, which may have room for a picture, has them, the title and the feet where all others do. */
-export function withPointsInLine(sister: TemplateFrame, content: TemplateFrame): TemplateFrame {
-  const { points, body } = sister
-  const { body: usual } = content
-  const isOther = !hasTitleLike(content, sister)
-  const frame = isOther ? withHeadAndFeetOf(content, sister) : sister
-  if (!points || !body || !usual || (!isOther && body.x < usual.x + 24)) return frame
-  return { ...frame, body: { ...body, ...boxOf(usual) }, points: movedTo(points, usual) }
-}
-
-const hasTitleLike = ({ title }: TemplateFrame, { title: own }: TemplateFrame) =>
-  !title || !own || Math.abs(title.x - own.x) + Math.abs(title.y - own.y) < 2
-
-function withHeadAndFeetOf({ title, foot, num, date, looks = {} }: TemplateFrame, frame: TemplateFrame): TemplateFrame {
-  const placed = Object.entries(looks).map(([name, look]) => [name, look && { ...look, isShared: true }])
-  return { ...frame, title, foot, num, date, looks: { ...frame.looks, ...Object.fromEntries(placed) } }
 }

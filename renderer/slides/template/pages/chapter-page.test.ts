@@ -20,16 +20,6 @@ test('without a page for sections, they open on the colour of the cover and with
   expect((await framesOf(design('m', { ...cover([green, hills]), ...plain }))).section).toBeUndefined()
 })
 
-test("the company's name stays there as its people typed it on the cover, also in place of a layout that draws nothing", async () => {
-  const house = { ...design('m', { title: [placeholder('ctrTitle', [40, 220, 400, 100])], secHead: places, ...plain }) }
-  const title = placeholder('ctrTitle', undefined, 'Why owls fly at night')
-  const shapes = [green, photo, words('Owl Valley', [40, 20, 200, 30], 14), title]
-  const page = { shapes: [placeholder('title', undefined, 'Mice'), placeholder('body', undefined, 'Many')] }
-  const slides = [{ layout: 'm/title', shapes }, page, page]
-  const { section } = await framesOf(Object.assign(house, { houseNames: ['Owl Valley'] }), slides)
-  expect(section?.under).toMatchObject([{ fill: '#115533', w: 960 }, { paras: [{ runs: [{ text: 'Owl Valley' }] }] }])
-})
-
 test('they open on a layout in one colour, whose title stands in its middle, and not on a page made for a table', async () => {
   const house = design('m', { ...cover([green]), secHead: [placeholder('title')], ...plain })
   const [, chapter] = house.layouts

@@ -3,12 +3,9 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, bottomOf, grown, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
-import type { DesignedSlide } from '../old-slides/designed-slide'
 import { frameOf } from '../old-slides/example-frames'
-import { saidIn } from '../old-slides/old-deck'
 import { type SlideLook, smallPicture } from '../old-slides/slide-look'
 import { drawnOn, hiding } from '../old-slides/untitled'
-import { isOneOfNames } from '../old-slides/words/old-words'
 import { filledWith } from '../settle/settle'
 import type { House } from './house'
 import { inMiddle } from './pages-beside'
@@ -65,7 +62,7 @@ function withoutPictures(
   if (colorDistance(color, usual.colors?.background ?? color) < 30) return undefined
   const slide = house.slides.find(one => one.part === copy?.slide)
   const drawn = slide?.hidesLayout ? [] : drawnOn(house.layoutOf(part))
-  const own = slide ? withHouseName(slide, house) : []
+  const own = slide?.looks ?? []
   const looks = [...own, ...drawn.flatMap(({ look }) => look ?? [])]
   const isOnColor = ({ box }: SlideLook) => colorDistance(ground.main(grown(box, 12)), color) < 45
   const small = looks.filter(look => isAtEdge(look, page) && isOnColor(look))
@@ -84,14 +81,6 @@ function withoutPictures(
 
 /** From one colour to another, or in a pattern: a single colour would be flat beside it. */
 const isShaded = ({ t, name }: SlideElement) => t === 'draw' && name === 'Template Background'
-
-/** What its cover draws. Typed there, the company's name stays as it is written. */
-function withHouseName({ part, looks }: DesignedSlide, { oldSlides, parts }: House): SlideLook[] {
-  const pieces = oldSlides.find(slide => slide.part === part)?.pieces ?? []
-  const named = pieces.filter(piece => isOneOfNames(saidIn(piece), parts.houseNames))
-  const isNamed = (one: SlideLook) => named.some(({ look, whole }) => one === look || one === whole)
-  return [...looks.filter(look => !isNamed(look)), ...named.flatMap(({ whole }) => whole ?? [])]
-}
 
 /** Small, and near the head or the foot of the page. */
 function isAtEdge({ box, share }: SlideLook, page: Box): boolean {

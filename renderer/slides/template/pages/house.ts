@@ -1,15 +1,13 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import type { PlaceLook } from '../../../../shared/slides/template-designs'
-import type { CoverText, MovingMark, TemplateFrames } from '../../../../shared/slides/template-frames'
+import type { CoverText, MovingMark } from '../../../../shared/slides/template-frames'
 import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
-import { movingMark, movingNumber, withoutMark } from '../old-slides/grounds/moving-mark'
+import { movingMark, withoutMark } from '../old-slides/grounds/moving-mark'
 import { withoutContent } from '../old-slides/grounds/own-looks'
 import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
-import { lineLook } from '../old-slides/tables/line-look'
 import { coverTexts, opensTalk } from '../old-slides/words/cover-texts'
 
 /** All that a template shows of its house: its layouts and its own slides. */
@@ -29,13 +27,10 @@ export interface House {
   /** All that its people wrote on their cover, where they have built that by hand. */
   cover?: CoverText[]
   moving?: MovingMark
-  numberAt?: TemplateFrames['numberAt']
   /** The masters whose themes have the colours that the house draws in, and not those that some program left there. */
   colored: Set<string>
   /** None of its slides has a word in a colour. */
   isPlain: boolean
-  /** For a line next to the title, which its slides have in a box of their own. */
-  line?: PlaceLook
 }
 
 export function readHouse(parts: TemplateParts, page: Box): House {
@@ -52,14 +47,10 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   const [opening, ...others] = parts.slides
   const cover = opening && others.length >= 4 ? coverTexts(opening, layoutOf(opening.layout)) : undefined
   const [seen] = oldSlides
-  const isKnown = !!parts.designs?.some(({ end, slide }) => end === 'cover' && slide === opening?.part)
-  const hasCover = !!cover || isKnown || (!!opening && !!seen && others.length >= 4 && opensTalk(opening, seen))
+  const hasCover = !!cover || (!!opening && !!seen && others.length >= 4 && opensTalk(opening, seen))
   // Among the texts of a cover that was written by hand, the house's name is one of them.
-  const slides = withoutContent(oldSlides, page, { hasCover, houseNames: cover ? [] : parts.houseNames })
+  const slides = withoutContent(oldSlides, page, { hasCover, houseNames: [] })
   const colored = designs.filter(design => isMainColorUsed(design, parts))
-  const lineAt = (place: Box | undefined) => place && lineLook(place, oldSlides, page.w / parts.size.cx)
-  const over = lineAt(parts.lineOver)
-  const line = lineAt(parts.line) ?? (over && { ...over, isOverTitle: true })
   return {
     page,
     parts,
@@ -71,10 +62,8 @@ export function readHouse(parts: TemplateParts, page: Box): House {
     examples: sortExamples(slides, hasCover),
     cover,
     moving,
-    numberAt: movingNumber(read),
     colored: new Set(colored.map(({ master }) => master.part)),
     isPlain: isWrittenPlainly(designs, parts),
-    line,
   }
 }
 

@@ -17,7 +17,6 @@ test('a band for titles that bears the logo fills the page where a section or a 
   expect(frames.sentence?.copy).toMatchObject({ bg: expect.stringContaining('AA0001'), instead: [{}, {}] })
   expect([frames.sentence?.colors?.text, frames.content.under.length]).toEqual(['#FFFFFF', 4])
   expect([frames.sentence?.num?.color, frames.content.num?.color]).toEqual(['#FFFFFF', '#7E7E7E'])
-  expect(frames.sentence?.looks?.number).toBeUndefined()
 
   const ruled = await framesOf(design('m', { ...plain, ...section }, [block([40, 86, 880, 2], 'AA0001'), logo]))
   expect([ruled.section?.under.length, ruled.sentence]).toEqual([1, undefined])

@@ -4,9 +4,8 @@ import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { areaOf, liesInside, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { forLargeWords, readableOn } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
-import { paintLetters } from '../designs/painted-letters'
 import type { TemplateLayout } from '../layouts'
-import { descendants } from '../nodes'
+import { child, children, descendants } from '../nodes'
 import type { SlideLook } from '../old-slides/slide-look'
 import { drawnOn, hiding, withoutTitle } from '../old-slides/untitled'
 import { filledWith } from '../settle/settle'
@@ -86,4 +85,17 @@ function isAlong(band: Box, { box, hasPicture }: SlideLook): boolean {
   const depth = Math.min(box.w, box.h)
   const isLong = box.w >= 0.9 * band.w || box.h >= 0.9 * band.h
   return !hasPicture && isLong && depth < 0.5 * Math.min(band.w, band.h) && liesInside(box, band, depth + 4)
+}
+
+const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
+
+function paintLetters(look: Element, kind: 'srgbClr' | 'schemeClr', value: string): void {
+  for (const old of children(look, 'noFill', 'solidFill', 'gradFill', 'blipFill', 'pattFill', 'grpFill')) old.remove()
+  const make = (name: string) => look.ownerDocument.createElementNS(drawing, `a:${name}`)
+  const [fill, color] = [make('solidFill'), make(kind)]
+  color.setAttribute('val', value)
+  fill.append(color)
+  const outline = child(look, 'ln')
+  if (outline) outline.after(fill)
+  else look.prepend(fill)
 }

@@ -1,7 +1,6 @@
 // What is left for the content of a slide.
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { PlaceLook } from '../../../../shared/slides/template-designs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import {
   areaOf,
@@ -132,13 +131,12 @@ function narrowed(
   body: FrameBox,
   within: <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides) => Sides,
 ): TemplateFrame {
-  const { points, sides } = frame
+  const { sides } = frame
   const inner = within(body)
   return {
     ...frame,
     body: inner,
     sides: sides && within(sides),
-    points: points && inner !== body ? movedTo(points, { x: inner.x, w: inner.w }) : points,
   }
 }
 
@@ -147,7 +145,7 @@ const inPanel = 0.03
 
 /** The same with its content well within the panel on which the page's picture has it, under a title in the middle. */
 export function withinPanel(frame: TemplateFrame, ground: Ground): TemplateFrame {
-  const { title, body, points } = frame
+  const { title, body } = frame
   if (!body || title?.align !== 'c' || title.turn) return frame
   const { left, right = 0 } = ground.marginsOf(boxOf(body))
   const nearest = Math.min(left, right)
@@ -155,7 +153,7 @@ export function withinPanel(frame: TemplateFrame, ground: Ground): TemplateFrame
   // Without a panel, the next edge at the left is the page's own.
   if (nearest <= 0 || left > body.x - 6 || more < 4) return frame
   const inner = { x: body.x + more, w: body.w - 2 * more }
-  return { ...frame, body: { ...body, ...inner }, points: points && movedTo(points, inner) }
+  return { ...frame, body: { ...body, ...inner } }
 }
 
 /** The same with its content in the middle of the page where the title stands there: a little beside it looks like a slip. */
@@ -184,16 +182,6 @@ export function freeFrom({ body, sides }: TemplateFrame, ground: Ground): number
   if (!body) return undefined
   const { y } = ground.withRoomAbove({ ...boxOf(body), ...sides }, body.y, 0, 0.999)
   return y > 0 ? Math.min(body.y, y + footGap) : undefined
-}
-
-/** The same place for words in another box, of which its height and how high it stands may be left as they are. */
-export function movedTo(
-  place: PlaceLook,
-  { x, w, y = place.box.y, h = place.box.h }: Pick<Box, 'x' | 'w'> & Partial<Box>,
-): PlaceLook {
-  const { box, outer } = place
-  const around = { x: x - box.x + outer.x, y: y - box.y + outer.y, w: w - box.w + outer.w, h: h - box.h + outer.h }
-  return { ...place, box: { ...box, x, y, w, h }, outer: { ...outer, ...around }, isShared: true }
 }
 
 /** What is left for the content, under the title or beside it. */

@@ -1,13 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { block, placeholder } from '../../../../shared/office/template.fixture'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
-import { runsText } from '../../../../shared/slides/paragraphs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { layoutDeck } from '../../layouts'
-import { rightOf } from '../../layouts/pieces/geometry'
-import { TextMeasurer } from '../../layouts/pieces/measurer'
 import { design, framesOf } from '../template.fixture'
 
 const yellow = 'F2C02C'
@@ -17,7 +14,7 @@ const slides: SlideSpec[] = [
   { layout: 'statement', statement: 'Owls are never late.' },
 ]
 
-async function slidesWith(tag: string) {
+async function _slidesWith(tag: string) {
   const places = [placeholder('title', [40, 10, 880, 64]), placeholder('body', [40, 110, 880, 380])]
   const house = design('m', { obj: [tag, ...places] })
   house.master.xml = house.master.xml.replace('algn="ctr"', 'algn="l"')
@@ -30,18 +27,6 @@ async function slidesWith(tag: string) {
     fills: els.flatMap(one => (one.t === 'rect' && one.fill) || []),
   }))
 }
-
-test('a tag that is drawn for short titles goes on under a long one, and has the name of the talk over a sentence alone', async () => {
-  vi.spyOn(TextMeasurer.prototype, 'width').mockImplementation(([para]) => 16 * runsText(para?.runs ?? []).length)
-  const [usual, longer, sentence] = await slidesWith(block([0, 16, 400, 56], yellow))
-  expect([usual?.more, usual?.title]).toEqual([undefined, expect.objectContaining({ x: 40, y: 16, h: 56 })])
-  const { title, more } = longer ?? {}
-  if (title?.t !== 'text' || more?.t !== 'rect') throw new Error('no longer tag')
-  expect(more).toMatchObject({ y: 16, h: 56, fill: `#${yellow}` })
-  expect(rightOf(more)).toBeGreaterThan(rightOf(title))
-  expect(sentence?.fills).toContain(`#${yellow}`)
-  expect(sentence?.title).toMatchObject({ paras: [{ runs: [{ text: 'Owls' }] }] })
-})
 
 test.each<[string, object | undefined, ...string[]]>([
   ['as far as its content', { most: 920 }],

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { fill, picture, placeholder, words } from '../../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../../shared/slides/deck'
 import { usualPage } from '../../../../../shared/slides/elements'
-import { runsText } from '../../../../../shared/slides/paragraphs'
 import { pickDeckTheme } from '../../../../../shared/slides/themes'
 import { inThemeOf } from '../../../deck/template-theme'
 import { layoutDeck } from '../../../layouts'
@@ -31,30 +30,6 @@ test('a second line nearly as large as the title is none for who speaks, and the
   ]
   const frames = await framesOf(design('m', plain), [{ shapes: own }, ...Array(9).fill(page)])
   expect(frames.cover?.texts).toBeUndefined()
-})
-
-test.each([
-  { layout: 'title', authors: 'Mia Mouse', affiliation: 'Field School', venue: 'Mouse Day', date: 'May 2026' },
-  { layout: 'design', design: 'm/obj', places: [{ text: 'Mia Mouse\nField School\nMouse Day, May 2026' }] },
-])('each line of a cover goes where people wrote such on theirs, also into one text with the title', async cover => {
-  const frames = await framesOf(design('m', plain), [{ shapes }, ...Array(9).fill(page)])
-  const deck = { title: 'Mice', slides: [{ ...cover, title: 'Mice squeak' }] } as unknown as DeckSpec
-  const [first] = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
-    page: usualPage,
-    drawings: new Map(),
-    html: new Map(),
-    template: inThemeOf(deck, frames),
-  }).slides
-  const texts = first?.els.flatMap(one => (one.t === 'text' ? one : []))
-  const said = texts?.map(({ paras, size, color }) => [paras.map(({ runs }) => runsText(runs)).join('|'), size, color])
-  expect(said).toEqual([
-    ['Owl University', 18, expect.any(String)],
-    ['Mice squeak', 40, expect.any(String)],
-    [cover.layout === 'title' ? 'Mouse Day|May 2026' : 'Mouse Day, May 2026', 24, '#AA0000'],
-    ['Mia Mouse|Field School', 30, expect.any(String)],
-  ])
-  expect(first?.els.some(({ t, tpl }) => t === 'image' && tpl)).toBe(true)
-  expect(frames.content.under).toEqual([])
 })
 
 test('where nobody is named, a subtitle stands right under the title, in place of the old speaker', async () => {

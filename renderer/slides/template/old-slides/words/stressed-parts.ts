@@ -1,10 +1,7 @@
 // How a company's people write the words of a line that count, where these have a colour of their own.
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { PlaceLook } from '../../../../../shared/slides/template-designs'
 import type { SlideHabits, StressedWords } from '../../../../../shared/slides/template-frames'
-import { asWritten, forLargeWords } from '../../../look/colors-on'
-import type { Ground } from '../../../look/ground'
 import { colorOf, highlightOf, textOf } from '../../drawing/text'
 import type { PartContext } from '../../drawing/theme'
 import type { TemplateLayout } from '../../layouts'
@@ -93,13 +90,4 @@ function usualOf(slides: Part[][]): StressedWords | undefined {
   const [first, ...others] = colored.flat().filter(({ color }) => color)
   const isOne = others.every(({ color }) => color === first?.color)
   return first?.color && isOne && colored.length >= plain.length ? { ...first, color: first.color } : undefined
-}
-
-/** New ones look so wherever that can be read. */
-export function withStressedParts(look: PlaceLook, stressed: SlideHabits['stressed'], ground: Ground): PlaceLook {
-  const own = look.stressed ?? stressed?.[look.kind === 'title' ? 'title' : 'text']
-  const isSeen = !!own && (isStressed(own) || own.color !== look.levels[0]?.color)
-  // On this very ground, its people have written so.
-  const least = look.stressed ? asWritten : forLargeWords
-  return isSeen && ground.readable(own.color, look.box, least) > 0.85 ? { ...look, stressed: own } : look
 }

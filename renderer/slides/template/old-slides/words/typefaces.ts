@@ -1,8 +1,7 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
 import { isChineseFace } from '../../../../../shared/slides/fonts'
 import { footTypes, titleTypes } from '../../../../../shared/slides/own-layouts'
-import type { PlaceLook } from '../../../../../shared/slides/template-designs'
-import type { FrameLooks, SlideHabits, TemplateFaces, TitleStyle } from '../../../../../shared/slides/template-frames'
+import type { SlideHabits, TemplateFaces } from '../../../../../shared/slides/template-frames'
 import { sum } from '../../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../../layouts'
 import type { DesignedSlide } from '../designed-slide'
@@ -24,38 +23,6 @@ export function typefacesOf({ title, body, context }: TemplateLayout, slides: De
     head: { usual: head, written: facesIn(titles, head) },
     body: { usual: text, written: facesIn(others, text) },
   }
-}
-
-/** Words in a place have the typeface that those on the template's slides have. One that only this place has stays. */
-export function asWritten(look: PlaceLook, faces: SlideHabits['faces'] | undefined): PlaceLook {
-  const { usual, written } = faces?.[look.kind === 'title' ? 'head' : 'body'] ?? {}
-  const other = (script: 'latin' | 'ea', face: string | undefined) =>
-    (!face || face === usual?.[script]) && written?.[script] !== usual?.[script] ? written?.[script] : undefined
-  const [first] = look.levels
-  const face = { latin: other('latin', first?.face.latin), ea: other('ea', first?.face.ea) }
-  if (!face.latin && !face.ea) return look
-  const levels = look.levels.map(level => ({
-    ...level,
-    face: { ...level.face, ...given({ ...face, cs: face.latin }) },
-  }))
-  return { ...look, levels, own: { ...look.own, face } }
-}
-
-/** Its title is bold or slanted where nearly all titles are. */
-export function inStyle(look: PlaceLook, { bold, italic }: TitleStyle = {}): PlaceLook {
-  if (look.kind !== 'title' || (!bold && !italic)) return look
-  const style = { ...(bold && { bold }), ...(italic && { italic }) }
-  return {
-    ...look,
-    levels: look.levels.map(level => ({ ...level, ...style })),
-    own: { ...look.own, ...(bold && { bold }) },
-  }
-}
-
-/** What stands at the foot of all old slides has the typeface that it has there. */
-export function allAsWritten(looks: FrameLooks, faces: SlideHabits['faces'] | undefined): FrameLooks {
-  const [title, subtitle] = [looks.title, looks.subtitle].map(look => look && asWritten(look, faces))
-  return { ...looks, ...(title && { title }), ...(subtitle && { subtitle }) }
 }
 
 const given = (faces: TemplateFaces = {}) => Object.fromEntries(Object.entries(faces).filter(([, face]) => face))
