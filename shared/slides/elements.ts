@@ -93,9 +93,6 @@ export type SlideElement =
   | DrawElement
   | TableElement
 
-/** Begins the names of pictures that stand for what is drawn in their place: `inCopy`. */
-export const inPlace = 'place:'
-
 /** The name of what lies behind a few words among others. */
 export const markedWords = 'Highlight'
 
@@ -108,8 +105,6 @@ interface ElementBase {
   tpl?: boolean
   /** The layout's place that it fills. */
   fills?: TextPlace
-  /** It lies within the copy of the template's slide, where that shows a picture by this name. */
-  inCopy?: string
   /** On the page, by all that is seen of it. Only what a template draws has one; rectangles and the like have their own. */
   casts?: Shadow
 }

@@ -44,6 +44,9 @@ export function fillPage(
   const page = openPage(template, source, facts.number)
   if (!page) return undefined
   const shapes = shapesIn(page.tree)
+  // What somebody wrote about the old pictures.
+  for (const about of descendants(page.tree, 'cNvPr'))
+    for (const name of ['descr', 'title']) about.removeAttribute(name)
   const rest = source.places.filter(({ kind }) => kind !== 'title')
   const drawn: FilledSlide['drawn'] = []
   const written: { shape: Element; place: PagePlace; scale: number }[] = []
@@ -57,7 +60,8 @@ export function fillPage(
       const old = measureWords(shape, page)
       writeLines(shape, linesOf(words))
       written.push({ shape, place, scale: scaleToFit(shape, old, page) })
-    } else if (picture && place.kind === 'picture') showPicture(shape, picture, place.box, page, facts)
+    } else if (picture && place.kind === 'picture')
+      showPicture(shape, picture, { ...place.box, says: slide.title }, page, facts)
     else {
       shape.remove()
       if (content && Object.keys(content).length > 0) drawn.push({ box: place.box, content })
@@ -110,8 +114,15 @@ function isTypedNumber(shape: Element, height: number): boolean {
 }
 
 /** In the frame of the old one, of which it fills all. */
-function showPicture(shape: Element, address: string, box: Box, page: OpenPage, facts: PageFacts): void {
+function showPicture(
+  shape: Element,
+  address: string,
+  box: Box & { says?: string },
+  page: OpenPage,
+  facts: PageFacts,
+): void {
   const picture = shape.localName === 'pic' ? shape : asPicture(shape)
+  child(picture, 'nvPicPr', 'cNvPr')?.setAttribute('descr', box.says ?? '')
   const fill = child(picture, 'blipFill')
   const blip = child(fill, 'blip')
   if (!fill || !blip) return
@@ -156,8 +167,6 @@ function asPicture(shape: Element): Element {
 
 function finished(page: OpenPage, { part }: TemplatePage, { number }: PageFacts): FilledPage {
   const { tree, background, template } = page
-  // What somebody wrote about the old pictures.
-  for (const about of descendants(tree, 'cNvPr')) for (const name of ['descr', 'title']) about.removeAttribute(name)
   const write = (node: Element) => new XMLSerializer().serializeToString(node)
   const xml = children(tree)
     .filter(({ localName }) => !/^(?:nvGrpSpPr|grpSpPr|extLst)$/.test(localName))

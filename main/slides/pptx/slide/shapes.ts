@@ -9,7 +9,6 @@ import {
 } from '../../../../shared/slides/elements'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent, position, presetGeometry, readyMade, rectangle, writeCustomGeometry } from './geometry'
-import { writeInPlace } from './in-place'
 import { border, noFill, penStroke, shadowEffect, solidFill, writeGradientFill } from './paint'
 import { writeChart, writeImage, writePhotograph, writeVideo } from './pictures'
 import { writeTable } from './table'
@@ -19,7 +18,7 @@ import { buildsOf } from './timing'
 type Writer<Element> = (element: Element, context: ShapeContext) => string
 
 const writers: { [Element in SlideElement as Element['t']]: Writer<Element> } = {
-  text: (text, context) => (text.inherits ? writeInPlace(text, text.inherits, context) : writeTextBox(text, context)),
+  text: writeTextBox,
   rect: (rect, context) => writeBox(rect, rect.name || 'Shape', rectangle(rect, rect, context), context),
   ellipse: (ellipse, context) => writeBox(ellipse, 'Oval', presetGeometry('ellipse'), context),
   path: writePath,

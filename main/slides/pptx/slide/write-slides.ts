@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Relationship } from '../../../../shared/office/relationships'
-import { el, elementPattern, presentationRoot, wrap } from '../../../../shared/office/write-xml'
-import { inPlace, type LaidSlide } from '../../../../shared/slides/elements'
+import { el, presentationRoot, wrap } from '../../../../shared/office/write-xml'
+import type { LaidSlide } from '../../../../shared/slides/elements'
 import { languagesIn } from '../../../../shared/slides/language'
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import type { DeckWriteInput } from '../deck-write-input'
@@ -62,8 +62,6 @@ export function slideList(slides: readonly Relationship[]): string {
   return slides.map(({ id }, i) => el('p:sldId', { id: 256 + i, 'r:id': id })).join('')
 }
 
-const placeInCopy = new RegExp(String.raw`\sr:embed="(${inPlace}\d+)"`)
-
 function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, options: SlidesOptions): string {
   const part = `ppt/slides/slide${n}.xml`
   const relationships: Relationship[] = []
@@ -78,8 +76,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
   // The tree that holds them has id 1.
   const written = slide.els
     .filter(({ tpl }) => !tpl)
-    .map((element, i) => ({ at: element.inCopy, xml: writeShape(element, { ...context, id: i + 2 }) }))
-  const writtenAt = (place?: string) => written.flatMap(({ at, xml }) => (at === place ? xml : []))
+    .map((element, i) => writeShape(element, { ...context, id: i + 2 }))
   const notes = notesOf(slide)
   if (notes) {
     const notesPart = `ppt/notesSlides/notesSlide${n}.xml`
@@ -90,16 +87,10 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
     relate('notesSlide', notesPart)
   }
   const look = options.look?.(slide, relate, deck.mediaPart)
-  const copied = look?.shapes.includes(inPlace)
-    ? look.shapes.replace(elementPattern('p:pic|p:sp'), shape => {
-        const [, place] = placeInCopy.exec(shape) ?? []
-        return place ? writtenAt(place).join('') : shape
-      })
-    : look?.shapes
   const xml = presentationRoot(
     'p:sld',
     { showMasterSp: look?.hidesLayout && 0 },
-    wrap('p:cSld', look?.bg || (options.bg && background(deck.theme.bg)), shapeTree(copied, ...writtenAt())),
+    wrap('p:cSld', look?.bg || (options.bg && background(deck.theme.bg)), shapeTree(look?.shapes, ...written)),
     masterColors,
     writeTransition(slide.transition),
     writeTiming(context.builds, context.videos),

@@ -1,4 +1,4 @@
-import { inPlace, type TemplateCopy } from '../../../../shared/slides/elements'
+import type { TemplateCopy } from '../../../../shared/slides/elements'
 import type { Link } from '../../../shell/disk/office-package'
 import type { Relate } from '../slide/write-slides'
 import { belongsToLook, withoutPast } from './forget-past'
@@ -18,7 +18,6 @@ export function copyTemplateSlide(
     const own = links.get(from) ?? []
     const kept = own.filter(belongsToLook)
     return withoutPast(xml, own, kept).replace(/(?<=\sr:(?:embed|link|id|pict)=")[^"]+/g, old => {
-      if (old.startsWith(inPlace)) return old
       const link = kept.find(({ id }) => id === old)
       const ours = link ? undefined : mediaPart(old)
       const key = `${from} ${old}`

@@ -13,7 +13,6 @@ import {
   words,
 } from '../../../../shared/office/template.fixture'
 import { namespaces } from '../../../../shared/office/write-xml'
-import { inPlace } from '../../../../shared/slides/elements'
 import { mainColors } from '../../../../shared/slides/main-colors'
 import { deckThemes } from '../../../../shared/slides/themes'
 import { afterAMinute } from '../../../shell/in-thread.fixture'
@@ -303,7 +302,7 @@ test("a deck takes the place of the template's slides, and nothing of them stays
   const copy = {
     id: 'first',
     slide: 'ppt/slides/slide1.xml',
-    xml: joint + picture('photo', [0, 0, 9, 9]) + picture(`${inPlace}1`, [0, 0, 9, 9]) + picture('lost', [0, 0, 9, 9]),
+    xml: joint + picture('photo', [0, 0, 9, 9]) + picture('lost', [0, 0, 9, 9]),
     bg: '<p:bg><a:blip r:embed="photo"/></p:bg>',
   }
   const logo = { part: 'ppt/slideLayouts/b.xml', xml: picture('p', [0, 0, 9, 9]) }
@@ -316,7 +315,7 @@ test("a deck takes the place of the template's slides, and nothing of them stays
   const { names, read, values, targets } = await written(
     [
       {
-        els: [{ t: 'rect', ...box, name: 'Drawn', inCopy: `${inPlace}1` }, text, { t: 'image', ...box, src: 'photo' }],
+        els: [{ t: 'rect', ...box, name: 'Drawn' }, text, { t: 'image', ...box, src: 'photo' }],
         part: 'ppt/slideLayouts/a.xml',
         copy: copy.id,
         notes: 'Hello',
@@ -336,8 +335,8 @@ test("a deck takes the place of the template's slides, and nothing of them stays
   expect([1, 2].map(n => read(`ppt/media/tavrin_image${n}.png`))).toEqual(['theirs', 'ours'])
   const own = (element: string, name: string) => values('ppt/slides/slide1.xml', element, name).join()
   expect([own('p:cNvPr', 'id'), own('a:stCxn', 'id'), own('a:endCxn', 'id')]).toEqual([
-    '1,5000,5001,2,5003,3,4',
-    '5003',
+    '1,5000,5001,5002,2,3,4',
+    '5002',
     '9',
   ])
   expect([own('a:blip', 'r:embed'), own('a:rPr', 'sz')]).toEqual(['rId4,rId4,,rId2', '1500'])

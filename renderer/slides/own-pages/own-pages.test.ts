@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { picture, placeholder, sheet, words } from '../../../shared/office/template.fixture'
+import type { SlideOf } from '../../../shared/slides/deck'
+import type { TemplateParts } from '../../../shared/slides/template'
+import { design } from '../template/template.fixture'
+import { fillPages } from './fill-pages'
+import { listPages } from './list-pages'
+
+/** Layouts have names in a file. */
+const named = ({ layouts, ...rest }: ReturnType<typeof design>) => ({
+  ...rest,
+  layouts: layouts.map(one => ({ ...one, xml: one.xml.replace(/<p:cSld name="[^"]*"/, '<p:cSld name="Text"') })),
+})
+
+const templateWith = (slides: string[][], layouts = { obj: [placeholder('title'), placeholder('body')] }) =>
+  ({
+    ...named(design('m', layouts)),
+    others: [],
+    media: {},
+    size: { cx: 12192000, cy: 6858000 },
+    slides: slides.map((shapes, i) => ({
+      part: `s${i + 1}`,
+      layout: 'm/obj',
+      rels: { photo: i < 2 ? 'logo.png' : `photo${i}.jpg` },
+      xml: sheet('sld', shapes),
+    })),
+  }) as TemplateParts
+
+const card = (x: number, name: string, text: string) => [
+  words(name, [x, 150, 200, 30], 20),
+  words(text, [x, 185, 200, 90], 12),
+]
+
+const cards = [
+  words('What owls eat', [40, 30, 800, 50], 36),
+  ...card(40, 'Mice', 'At night'),
+  ...card(340, 'Frogs', 'In May'),
+]
+const foot = [words('Owl Ltd', [40, 510, 200, 20], 10), words('7', [900, 510, 40, 20], 10)]
+
+const fill = (template: TemplateParts, slide: Omit<SlideOf<'design'>, 'layout'>) => {
+  const deck = { title: 'Bats', theme: 'clarity' as const, slides: [{ layout: 'design' as const, ...slide }] }
+  const page = fillPages(deck, template, new Map()).get(0)?.page
+  return { xml: page?.copy.xml ?? '', html: page?.html ?? '' }
+}
+
+test('drawn slides are pages of their own, part by part, and layouts are those on which people only write', () => {
+  const logo = picture('photo', [800, 20, 120, 40])
+  const photo = picture('photo', [500, 150, 400, 300])
+  const written = [placeholder('title', undefined, 'Old talk'), placeholder('body', undefined, 'Old words')]
+  const template = templateWith([[...cards, ...foot, logo], [...cards, logo], [...written, photo], written])
+  const told = listPages(template).map(({ name, places }) => [name, ...places.map(({ kind, says }) => says || kind)])
+  expect(told).toEqual([
+    ['slide 1', 'What owls eat', 'Mice', 'At night', 'Frogs', 'In May', 'Owl Ltd'],
+    ['slide 2', 'What owls eat', 'Mice', 'At night', 'Frogs', 'In May'],
+    ['slide 3', 'Old talk', 'Old words', 'picture'],
+    ['Text', 'Old talk', 'Old words'],
+  ])
+})
+
+test('new words look as the old ones in their place, and preview and file say the same', () => {
+  const list = words('First</a:t></a:r></a:p><a:p><a:pPr algn="r"/><a:r><a:rPr b="1"/><a:t>Last', [40, 150, 800, 300])
+  const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list, ...foot]])
+  const places = [{ bullets: ['One', 'Two', { text: 'Three', sub: ['More'] }] }]
+  const { xml, html } = fill(template, { design: 'slide 1', title: 'Bats', places })
+  const said = [...xml.matchAll(/<(?:a:)?p xmlns.*?<\/(?:a:)?p>/gs)].map(([line]) => [
+    line.match(/(?<=<a?:?t>)[^<]+/g)?.join(''),
+    /algn="r"/.test(line),
+    /b="1"/.test(line),
+  ])
+  expect(said).toEqual([
+    ['Bats', false, false],
+    ['One', false, false],
+    ['Two', true, true],
+    ['Three', true, true],
+    ['More', false, true],
+    // The foot was left out, and the number is that of the slide.
+    ['1', false, false],
+  ])
+  expect(xml).toMatch(/type="slidenum"/)
+  for (const text of ['Bats', 'One', 'Three', 'More']) expect(html).toContain(`>${text}<`)
+  expect(xml + html).not.toMatch(/Owl|First|Last/)
+})
