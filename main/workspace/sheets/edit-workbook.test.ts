@@ -107,6 +107,24 @@ test('a postcode that is a number is read with its first zero, and stays a numbe
   expect(xlsxText(readFileSync(space.path('a.xlsx')))).toContain('Ott\t01099\nKern\t04103\nLee\t79098')
 })
 
+test('digits are numbers among numbers, and texts among such texts, whatever else is in their column', async () => {
+  const cell = (value: string | number) =>
+    typeof value === 'number' ? `<c><v>${value}</v></c>` : `<c t="inlineStr"><is><t>${value}</t></is></c>`
+  const rows = [['Item', '2025'], ['Gas', 50], ['Rent', 800], [], ['Name', 'Phone', '2026'], ['Ann', '5355958']]
+  const data = rows.map((row, i) => `<row r="${i + 1}">${row.map(cell).join('')}</row>`).join('')
+  const sheet = { 'xl/a.xml': strToU8(`<worksheet><sheetData>${data}</sheetData></worksheet>`) }
+  const space = new Workspace({ 'a.xlsx': zipSync({ ...unzipSync(workbook), ...sheet }) })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  for (const [old_string, new_string] of [
+    ['Gas\t50', 'Power\t70\nGas\t55'],
+    ['Ann\t5355958', 'Ann\t5355959\t3\nBen\t5876520\t4'],
+  ]) {
+    expect((await space.run('edit_file', { path: 'a.xlsx', old_string, new_string })).ok).toBe(true)
+  }
+  const written = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/a.xml'] ?? new Uint8Array())
+  expect(written.match(/(?<=<v>)\d+/g)).toEqual(['70', '55', '800', '3', '4'])
+})
+
 test('a workbook with macros is read and changed like any other, and keeps them', async () => {
   const macros = {
     '[Content_Types].xml': strToU8('<Types><Default Extension="bin" ContentType="x/vbaProject"/></Types>'),

@@ -2,7 +2,7 @@ import { type Cell, type Row, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 
 /** Rows that are further away look like others. */
-const farthest = 50
+export const farthest = 50
 
 /**
  * Puts an empty cell into a row. It looks like the nearest of its column in a row of the same kind, and in a new column

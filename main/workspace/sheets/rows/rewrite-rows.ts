@@ -4,11 +4,11 @@ import { linesBetween } from '../../../../shared/sheets/sheet-text'
 import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-import { addCell } from '../cells/new-cell'
+import { addCell, farthest } from '../cells/new-cell'
 import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
 import { formulaOf, formulaXml } from '../formulas/cell-formulas'
-import { type Cell, isTextCell, type Row, setType, storedText } from '../sheet-xml'
+import { type Cell, isNumberCell, isTextCell, type Row, setType, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveRows } from './move-rows'
 import { originsOf } from './row-plan'
@@ -82,16 +82,11 @@ function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: str
 
 export class RowWriter {
   readonly changed = new Set<Cell>()
-  /** Columns whose digits are kept as texts: telephones, say. */
-  private readonly names: Set<number>
 
   constructor(
     private readonly book: WorkbookFile,
     private readonly sheet: Sheet,
-  ) {
-    const texts = sheet.xml.rows.flatMap(row => row.cells.filter(isTextCell))
-    this.names = new Set(texts.flatMap(cell => (isDigits(storedText(cell, book.strings)) ? [cell.column] : [])))
-  }
+  ) {}
 
   async remove(rows: readonly Row[]): Promise<void> {
     const left = [...rows].sort((a, b) => b.number - a.number)
@@ -192,10 +187,26 @@ export class RowWriter {
       const cell = row.cells.find(cell => cell.column === column) ?? addCell(column, row, this.sheet, this.book)
       if (cell.inner.includes('<f') && !text.startsWith('=')) continue
       const runs = runsOf(cell, this.book.richTexts)
-      writeCell(cell, row, text, this.sheet, this.book, this.names.has(column) && isDigits(text))
+      writeCell(cell, row, text, this.sheet, this.book, isDigits(text) && this.holdsNames(cell, row))
       keepRuns(cell, runs)
       this.changed.add(cell)
     }
+  }
+
+  /** Whether digits are a text here, as in telephones: as in the nearest cell of the column that has any and is no title. */
+  private holdsNames(cell: Cell, row: Row): boolean {
+    const cellAt = (number: number) =>
+      this.sheet.xml.findRow(number)?.cells.find(({ column }) => column === cell.column)
+    for (let far = 0; far < farthest; far++) {
+      for (const number of [row.number + far, row.number - far]) {
+        const near = cellAt(number)
+        if (!near?.inner || near.inner.includes('<f')) continue
+        if (isNumberCell(near)) return false
+        const isTitle = near !== cell && !cellAt(number - 1)?.inner
+        if (!isTitle && isTextCell(near) && isDigits(storedText(near, this.book.strings))) return true
+      }
+    }
+    return false
   }
 
   private take(cells: Iterable<Cell>): void {
