@@ -4,13 +4,13 @@ import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { roomForHtml } from './deck/room-for-html'
 import { showDrawing } from './drawings/show-drawing'
-import { templatePages } from './own-pages/list-pages'
-import { showOwnPage } from './own-pages/show-page'
 import { fillPdfForm } from './pdf/change/fill-form'
 import { joinPdfParts } from './pdf/change/join-parts'
 import { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
+import { templatePages } from './template/own-pages/list-pages'
+import { showOwnPage } from './template/own-pages/show-page'
 
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,

@@ -7,8 +7,6 @@ export interface TemplateParts extends TemplateDesign {
   /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
   slides: TemplateSlide[]
-  /** XML of the styles that its tables refer to. */
-  tableStyles?: string
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
 }
@@ -17,11 +15,8 @@ export interface TemplateParts extends TemplateDesign {
 export interface TemplateSlide extends TemplatePart {
   /** The path of its layout. */
   layout: string
-  /** The XML of how its diagrams are drawn, and of its charts. */
-  diagrams?: string[]
+  /** The XML of its charts. */
   charts?: string[]
-  /** The paths of these charts. */
-  chartParts?: string[]
 }
 
 /**

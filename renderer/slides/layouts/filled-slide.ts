@@ -9,7 +9,7 @@ import {
 } from '../../../shared/slides/deck'
 import type { LaidSlide } from '../../../shared/slides/elements'
 import { themeOn } from '../../../shared/slides/own-ground'
-import type { FilledSlide } from '../own-pages/fill-page'
+import type { FilledSlide } from '../template/own-pages/fill-page'
 import type { LayoutContext } from './context'
 import { layoutSlide } from './layout-slide'
 

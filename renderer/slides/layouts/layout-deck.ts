@@ -5,7 +5,7 @@ import { joinsThousands, languagesIn, numberLanguageIn, writesApart } from '../.
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import type { FilledSlide } from '../own-pages/fill-page'
+import type { FilledSlide } from '../template/own-pages/fill-page'
 import { chooseFrame, contentFrameOf } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
 import { filledSlide } from './filled-slide'

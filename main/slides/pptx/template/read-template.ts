@@ -78,7 +78,6 @@ async function readParts(
     ...shown(first),
     others: others.map(shown),
     slides: slides.map(slide => asShown(sharing(media)(slide))),
-    tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
 }
@@ -90,16 +89,9 @@ async function readSlides(file: OfficePackage, presentation: Presentation): Prom
   const slides = (visible.length > 0 ? visible : opened).map(async slide => ({
     ...templatePart({ ...slide, xml: asInherited(withoutLaidAside(slide.xml, presentation.size), presentation) }),
     layout: partOfKind(slide.links, 'slideLayout') ?? '',
-    diagrams: await diagramsOf(file, slide),
     charts: await chartsOf(file, slide),
-    chartParts: slide.links.flatMap(({ kind, part }) => (kind === 'chart' ? part : [])),
   }))
   return Promise.all(slides)
-}
-
-/** With each diagram, PowerPoint keeps how it was drawn last. */
-async function diagramsOf(file: OfficePackage, { links }: OpenPart): Promise<string[]> {
-  return Promise.all(links.filter(({ kind }) => kind === 'diagramDrawing').map(({ part }) => file.text(part)))
 }
 
 /** Each with its own theme's colours at its end, if it came from another deck with them. */

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFaces } from '../../../../shared/slides/template-frames'
-import { attribute, child, children, descendants, type Node, rootOf } from '../nodes'
+import { attribute, child, children, type Node, rootOf } from '../nodes'
 import { colorChild, type TemplatePalette } from './colors'
 import type { TemplateFill } from './fills'
 
@@ -43,12 +43,6 @@ export function readTheme(xml: string): TemplateTheme {
     bgFills: styles('bgFillStyleLst'),
     lines: styles('lnStyleLst'),
   }
-}
-
-/** A chart may have colours of its own for those of the theme. */
-export function paletteOfChart(chart: Element, usual: TemplatePalette): TemplatePalette {
-  const [own] = descendants(chart, 'clrScheme')
-  return own ? { ...usual, scheme: schemeIn(own) } : usual
 }
 
 function schemeIn(colors: Node): Record<string, string> {

@@ -1,6 +1,6 @@
-import { showPlace } from '../../as-it-stands/inherited'
 import type { TemplateLayout } from '../layouts'
 import { children, placeholderMark } from '../nodes'
+import { showPlace } from '../own-pages/inherited'
 import { placeholdersOf } from '../placeholders'
 
 /** What fills a cover's place for a picture is as much its look as one that was put there by hand. */

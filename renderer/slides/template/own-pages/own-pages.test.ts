@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { picture, placeholder, sheet, words } from '../../../shared/office/template.fixture'
-import type { SlideOf } from '../../../shared/slides/deck'
-import type { TemplateParts } from '../../../shared/slides/template'
-import { design } from '../template/template.fixture'
+import { picture, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
+import type { SlideOf } from '../../../../shared/slides/deck'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import { design } from '../template.fixture'
 import { fillPages } from './fill-pages'
 import { listPages } from './list-pages'
 

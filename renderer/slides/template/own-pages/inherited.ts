@@ -1,7 +1,7 @@
-import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
-import { fillChild } from '../template/drawing/paint'
-import { child, children, firstOf, type Node, placeholderMark } from '../template/nodes'
-import { type Placeholder, placeholderOf } from '../template/placeholders'
+import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
+import { fillChild } from '../drawing/paint'
+import { child, children, firstOf, type Node, placeholderMark } from '../nodes'
+import { type Placeholder, placeholderOf } from '../placeholders'
 
 /** The places of the layout and of the master from which one on a slide inherits. */
 export function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Element[] {

@@ -1,7 +1,7 @@
-import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { Size } from '../../../shared/slides/elements'
-import type { TemplateParts } from '../../../shared/slides/template'
-import { sourceOf } from '../stage/stage'
+import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
+import type { Size } from '../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import { sourceOf } from '../../stage/stage'
 import { type FilledSlide, fillPage } from './fill-page'
 import { listPages } from './list-pages'
 

@@ -1,10 +1,10 @@
-import type { Size } from '../../../shared/slides/elements'
-import type { PageWords } from '../../../shared/slides/template-pages'
-import { inheritanceOf, wordsHtml } from '../as-it-stands/standing-page'
-import { sizeOfRun } from '../as-it-stands/words'
-import { mappingAround } from '../template/drawing/placement'
-import { child, children, descendants } from '../template/nodes'
+import type { Size } from '../../../../shared/slides/elements'
+import type { PageWords } from '../../../../shared/slides/template-pages'
+import { mappingAround } from '../drawing/placement'
+import { child, children, descendants } from '../nodes'
+import { inheritanceOf, wordsHtml } from './draw-page'
 import { make, type OpenPage } from './page-tree'
+import { sizeOfRun } from './words'
 
 /** The words of a shape as the slides window has them. */
 export interface MeasuredWords extends Omit<PageWords, 'text'> {

@@ -1,13 +1,13 @@
-import { footTypes } from '../../../shared/slides/own-layouts'
-import type { TemplateParts } from '../../../shared/slides/template'
-import type { TemplatePage } from '../../../shared/slides/template-pages'
-import { openSheet } from '../as-it-stands/sheet'
-import type { StandingSlide } from '../as-it-stands/standing-page'
-import { attribute, child, children, placeholderMark, rootOfSlide, withoutAlternatives } from '../template/nodes'
-import { placeholderOf } from '../template/placeholders'
+import { footTypes } from '../../../../shared/slides/own-layouts'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { TemplatePage } from '../../../../shared/slides/template-pages'
+import { attribute, child, children, placeholderMark, rootOfSlide, withoutAlternatives } from '../nodes'
+import { placeholderOf } from '../placeholders'
+import type { DrawnSlide } from './draw-page'
+import { openSheet } from './sheet'
 
 /** A page of the template, opened to be read or filled. */
-export interface OpenPage extends StandingSlide {
+export interface OpenPage extends DrawnSlide {
   /** Its own shapes, which may be changed. */
   tree: Element
   /** Or the places of a layout, which nobody has filled. */
@@ -22,13 +22,12 @@ type Source = Pick<TemplatePage, 'part' | 'layout'>
 export function openPage(template: TemplateParts, { part, layout }: Source, number: number): OpenPage | undefined {
   const own = template.slides.find(one => one.part === part)
   const root = own && rootOfSlide(own)
-  const slide = own ?? { rels: {} }
-  const sheet = openSheet(template, { layout, rels: slide.rels, root }, number)
+  const sheet = openSheet(template, { layout, rels: own?.rels ?? {}, root }, number)
   const tree = own ? child(root, 'cSld', 'spTree') : sheet && emptyPlaces(sheet.above[0] ?? [])
   if (!sheet || !tree) return undefined
   const copy = tree.cloneNode(true) as Element
   settleAlternatives(copy)
-  return { ...sheet, slide, template, tree: copy, isLayout: !own, background: child(root, 'cSld', 'bg') }
+  return { ...sheet, template, tree: copy, isLayout: !own, background: child(root, 'cSld', 'bg') }
 }
 
 /** The file has what is drawn of them, and nothing else. */
@@ -52,7 +51,7 @@ export function make(owner: Element, name: string, attributes: Record<string, st
 }
 
 /** New shapes in a layout's places, which have all else from there. */
-function emptyPlaces(places: StandingSlide['above'][number]): Element | undefined {
+function emptyPlaces(places: DrawnSlide['above'][number]): Element | undefined {
   const owner = places[0]?.sp
   if (!owner) return undefined
   const shapes = places.map(({ sp }, i) => {

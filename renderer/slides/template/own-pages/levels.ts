@@ -1,12 +1,12 @@
-import { bulletGlyph } from '../../../shared/office/bullet-glyph'
-import type { Align } from '../../../shared/slides/deck'
-import type { Capitals, Shadow } from '../../../shared/slides/elements'
-import { limited } from '../layouts/pieces/geometry'
-import { colorChild } from '../template/drawing/colors'
-import { pictureIn, shadowOfLetters } from '../template/drawing/paint'
-import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, sizeOf } from '../template/drawing/text'
-import type { PartContext } from '../template/drawing/theme'
-import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../template/nodes'
+import { bulletGlyph } from '../../../../shared/office/bullet-glyph'
+import type { Align } from '../../../../shared/slides/deck'
+import type { Capitals, Shadow } from '../../../../shared/slides/elements'
+import { limited } from '../../layouts/pieces/geometry'
+import { colorChild } from '../drawing/colors'
+import { pictureIn, shadowOfLetters } from '../drawing/paint'
+import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, sizeOf } from '../drawing/text'
+import type { PartContext } from '../drawing/theme'
+import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 
 /** How words look on a level of a list, and their paragraph. Lengths are in points of our page. */
 export interface LevelLook {

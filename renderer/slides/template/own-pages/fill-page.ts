@@ -1,15 +1,15 @@
-import type { BulletItem, PlaceContent, SlideOf } from '../../../shared/slides/deck'
-import type { Box, Size } from '../../../shared/slides/elements'
-import { footTypes } from '../../../shared/slides/own-layouts'
-import type { TemplateParts } from '../../../shared/slides/template'
-import type { FilledPage, PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
-import { countPage } from '../as-it-stands/sheet'
-import { drawnPage } from '../as-it-stands/standing-page'
-import { linesIn, pageColors } from '../template/drawing/text'
-import { attribute, child, children, descendants, flag, rootOfSlide } from '../template/nodes'
-import { placeholderOf } from '../template/placeholders'
+import type { BulletItem, PlaceContent, SlideOf } from '../../../../shared/slides/deck'
+import type { Box, Size } from '../../../../shared/slides/elements'
+import { footTypes } from '../../../../shared/slides/own-layouts'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { FilledPage, PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
+import { linesIn, pageColors } from '../drawing/text'
+import { attribute, child, children, descendants, flag, rootOfSlide } from '../nodes'
+import { placeholderOf } from '../placeholders'
+import { drawnPage } from './draw-page'
 import { makeSmaller, measureWords, scaleToFit } from './fit-words'
 import { make, type OpenPage, openPage, shapesIn } from './page-tree'
+import { countPage } from './sheet'
 import { linesOf, writeLines } from './write-lines'
 
 /** What a slide has besides its own words. */
@@ -172,7 +172,7 @@ function finished(page: OpenPage, { part }: TemplatePage, { number }: PageFacts)
     .filter(({ localName }) => !/^(?:nvGrpSpPr|grpSpPr|extLst)$/.test(localName))
     .map(write)
     .join('')
-  const own = (template as TemplateParts).slides.find(slide => slide.part === part)
+  const own = template.slides.find(slide => slide.part === part)
   const hidesLayout = flag(own && rootOfSlide(own), 'showMasterSp') === false
   return {
     copy: {

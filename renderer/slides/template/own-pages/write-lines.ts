@@ -1,8 +1,8 @@
-import type { BulletItem } from '../../../shared/slides/deck'
-import type { TextRun } from '../../../shared/slides/elements'
-import { stressRuns } from '../../../shared/slides/paragraphs'
-import { textOf } from '../template/drawing/text'
-import { child, children, whole } from '../template/nodes'
+import type { BulletItem } from '../../../../shared/slides/deck'
+import type { TextRun } from '../../../../shared/slides/elements'
+import { stressRuns } from '../../../../shared/slides/paragraphs'
+import { textOf } from '../drawing/text'
+import { child, children, whole } from '../nodes'
 import { make } from './page-tree'
 
 interface Line {

@@ -1,6 +1,6 @@
-import type { JobPayload } from '../../../shared/slides/jobs'
-import { drawnPage } from '../as-it-stands/standing-page'
-import { settleStage } from '../stage/settle'
+import type { JobPayload } from '../../../../shared/slides/jobs'
+import { settleStage } from '../../stage/settle'
+import { drawnPage } from './draw-page'
 import { openPage } from './page-tree'
 
 /** A page of the template as its people left it. */

@@ -1,11 +1,11 @@
-import type { SlideElement } from '../../../shared/slides/elements'
-import { pageLike, type TemplateParts, type TemplateSlide } from '../../../shared/slides/template'
-import { backgroundFill, readBackground } from '../template/drawing/background'
-import { slideMapping } from '../template/drawing/placement'
-import { treeElements } from '../template/drawing/shapes'
-import { type PartContext, readTheme } from '../template/drawing/theme'
-import { attribute, child, descendants, flag, type Node, rootOfSlide } from '../template/nodes'
-import { type Placeholder, placeholdersOf } from '../template/placeholders'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import { pageLike, type TemplateParts, type TemplateSlide } from '../../../../shared/slides/template'
+import { backgroundFill, readBackground } from '../drawing/background'
+import { slideMapping } from '../drawing/placement'
+import { treeElements } from '../drawing/shapes'
+import { type PartContext, readTheme } from '../drawing/theme'
+import { attribute, child, descendants, flag, type Node, rootOfSlide } from '../nodes'
+import { type Placeholder, placeholdersOf } from '../placeholders'
 
 /** What a slide has from its layout and that one's master. */
 export interface Sheet {
