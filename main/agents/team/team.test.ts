@@ -56,6 +56,7 @@ test('a teammate in plan mode changes nothing until it has handed in its plan, t
     { kind: 'idle', teammate: true, text: 'Done as planned.' },
   ])
   expect(['early', 'late'].map(name => existsSync(join(folder, name)))).toEqual([false, true])
+  expect(textsIn(team.requestsOf('Bo').at(-1), 'system')[0]).not.toMatch(/^- You are in plan mode/m)
 })
 
 test('a plan goes with the round that the user interrupts: the next one has to hand in its own', async () => {

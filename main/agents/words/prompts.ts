@@ -82,7 +82,7 @@ export function teammateSystemPrompt(kind: AgentKind, place: TeamPlace, folders:
     "- You can't ask the user anything, only the lead. You may start sub-agents of your own for side tasks (they run while you wait), but not teammates. Keep to the files of your task: two teammates that edit the same file overwrite each other.",
     '- On a shutdown request from the lead, finish or save what you are doing, then answer with send_message to "lead": {"type": "shutdown_response", "request_id": …, "approve": true} — or approve: false with your reason when stopping now would lose work that matters.',
     plan &&
-      '- You are in plan mode: look at what you need and design the work, but change nothing yet (no writing, editing, moving or deleting files; commands only to look). When the plan is ready, call exit_plan_mode with it. Once it is approved you get your full tools and carry it out.',
+      '- While you have the tool exit_plan_mode, you are in plan mode: look at what you need and design the work, but change nothing yet (no writing, editing, moving or deleting files; commands only to look). When the plan is ready, call exit_plan_mode with it. Once it is approved you get your full tools and carry it out.',
     foldersLine(folders),
     '- Write in the language of the task.',
     `Today is ${dateLine()}.`,
