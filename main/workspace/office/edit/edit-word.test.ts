@@ -83,6 +83,28 @@ test('lines come and go in a Word file, and new ones look like their neighbours'
   )
 })
 
+test('sections that change places take their looks, tables and pictures along, also with new numbers and amounts', async () => {
+  const line = (text: string, look = '') =>
+    `<w:p><w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
+  const table = (...cells: string[]) =>
+    `<w:tbl>${cells.map(text => `<w:tr><w:tc>${line(text, 'i')}</w:tc><w:tc>${line('Year')}</w:tc></w:tr>`).join('')}</w:tbl>`
+  const picture = '<w:p><w:r><w:drawing><a:blip/></w:drawing></w:r></w:p>'
+  const body = (...parts: string[]) => `<w:body>${parts.join('')}<w:sectPr></w:sectPr></w:body>`
+  const rent = (number: number) => [line(`${number}. Rent`, 'b'), line('It goes up.'), table('500', '550'), line('')]
+  const food = (number: number, price: number) => [line(`${number}. Food`, 'b'), table(`${price}`), picture]
+  const [first, last] = [line('Costs', 'u'), line('The end')]
+  const file = wordFile(body(first, ...rent(1), ...food(2, 90), last))
+  const space = new Workspace({ 'a.docx': file })
+  const [one, two] = [
+    '. Rent\nIt goes up.\n500\nYear\n550\nYear\n\n',
+    (price: number) => `. Food\n${price}\nYear\n[图片]\n`,
+  ]
+  const edit = { path: 'a.docx', old_string: `1${one}2${two(90)}`, new_string: `1${two(95)}2${one}` }
+  expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+  const plain = (xml: string) => xml.replace(/<\?.*?\?>\s*|<w:r><w:t xml:space="preserve"><\/w:t><\/w:r>/g, '')
+  expect(plain(bodyOf(readFileSync(space.path('a.docx'))))).toBe(plain(body(first, ...food(1, 95), ...rent(2), last)))
+})
+
 test('a paragraph that is split, or joined to another, keeps the look of each word', async () => {
   const run = (text: string, look = '') =>
     `<w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r>`

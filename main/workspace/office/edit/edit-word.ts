@@ -69,8 +69,9 @@ export class WordText {
     const orders = takeOrders(next, this.text)
     const { text, looks, margins } = orders
     const [own = '', ...besides] = this.divided(text)
+    const arranged = revisions ? body : body.arranged(own)
     const look = new Restyling(
-      withFilledControls(body.withWords(own, revisions), body.xml),
+      withFilledControls(arranged.withWords(own, revisions), body.xml),
       readStyles(this.styles),
       revisions,
     )

@@ -4,6 +4,7 @@ import type { OfficePackage } from '../../../shell/disk/office-package'
 import type { Revisions } from './revisions'
 import { assertSigns, type Change, changed, isMostlyOf, rewritten } from './text-pieces'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
+import { inOrderOf } from './word-order'
 import { fatesOf, lookFor, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
@@ -27,6 +28,12 @@ export class WordPart {
 
   get text(): string {
     return this.lines.map(({ text }) => text).join('\n')
+  }
+
+  /** With its paragraphs and tables in the order of a new text. */
+  arranged(text: string): WordPart {
+    const xml = inOrderOf(text.split('\n'), this.xml, this.lines)
+    return xml === this.xml ? this : new WordPart(this.name, xml, this.styles)
   }
 
   /** Each word that stays keeps its look. New ones have that of the word in whose place they come, or of the lines beside. */
