@@ -51,6 +51,18 @@ test("a word on the user's own slides changes, and nothing else", async () => {
   expect(text()).toBe('--- 幻灯片 1 ---\nThanks\n\n--- 幻灯片 2 ---\nThanks')
 })
 
+test('a table on a slide gets rows, and a cell gets lines', async () => {
+  const row = (...cells: string[]) =>
+    `<a:tr h="9">${cells.map(text => `<a:tc><a:txBody>${paragraph(text)}</a:txBody></a:tc>`).join('')}</a:tr>`
+  const { edit, part } = workOn(deck(`<a:tbl>${row('Item', 'Price')}${row('Gas', '50')}</a:tbl>`, paragraph('Thanks')))
+  await edit('Item\nPrice', 'Item\nPrice\nRent\n800\nFood\n90')
+  await edit('Gas\n50', 'Gas\n55\nPower\n70')
+  const rows = [row('Item', 'Price'), row('Rent', '800'), row('Food', '90'), row('Gas', '55'), row('Power', '70')]
+  expect(part('ppt/a.xml')).toContain(`<a:tbl>${rows.join('')}</a:tbl>`)
+  await edit('Power\n70', 'Power\n70\na month')
+  expect(part('ppt/a.xml')).toContain(`${paragraph('70')}${paragraph('a month')}</a:txBody></a:tc></a:tr></a:tbl>`)
+})
+
 test('what leads to a slide goes with it, and a moved one joins the section of its neighbour', async () => {
   const { edit, text, part } = workOn(deck(paragraph('One'), paragraph('Two')))
   const [one, two] = ['--- 幻灯片 1 ---\nOne\n--- 备注 ---', '--- 幻灯片 2 ---\nTwo\n--- 备注 ---']

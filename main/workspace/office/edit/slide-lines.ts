@@ -3,7 +3,7 @@ import { type TextPiece, textLines, textOf } from '../../../../shared/office/tex
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-import { assertSigns, changed, rewritten } from './text-pieces'
+import { assertSigns, type Change, changed, rewritten } from './text-pieces'
 
 /** A paragraph's text up to a line break, or to its end. */
 interface Row {
@@ -37,7 +37,7 @@ export function slideLines(xml: string): string[] {
 
 /** The slide with other lines. Words change in their place, and a new line has the look of the one before it. */
 export function withSlideLines(given: string, next: readonly string[], isCopy = false): string {
-  const xml = given.replace(/<a:p\s*\/>/g, '<a:p></a:p>')
+  const xml = withTableRows(given.replace(/<a:p\s*\/>/g, '<a:p></a:p>'), next)
   const paragraphs = paragraphsIn(xml)
   const written = writtenRows(paragraphs)
   const isNew = isCopy && !written.some(({ text }) => next.includes(text))
@@ -68,6 +68,29 @@ export function withSlideLines(given: string, next: readonly string[], isCopy = 
   )
   assertSigns(next.join('\n'), textLines(xml, 'a'), textLines(made, 'a'))
   return made
+}
+
+/** Below a full row of a table, as many new lines as it has cells are a row. It comes as a copy, whose words then change. */
+function withTableRows(xml: string, next: readonly string[]): string {
+  const rows = writtenRows(paragraphsIn(xml))
+  const texts = rows.map(({ text }) => text)
+  const copies: Change[] = []
+  let [i, gone] = [0, 0]
+  for (const { t, count } of lineRuns(texts, next)) {
+    const more = t === '+' ? count - gone : 0
+    const at = rows[i - 1]?.paragraph.start ?? 0
+    const [start, end] = [xml.lastIndexOf('<a:tr ', at), xml.indexOf('</a:tr>', at) + '</a:tr>'.length]
+    const row = more > 0 && start > xml.lastIndexOf('</a:tr>', at) ? xml.slice(start, end) : ''
+    const cells = row.split('</a:tc>').length - 1
+    const isFull = cells > 1 && slideLines(row).length === cells && !row.includes(' rowSpan=')
+    if (isFull && more % cells === 0 && (rows[i]?.paragraph.start ?? end) >= end) {
+      const copy = row.replace(/<a:extLst>(?:(?!<a:extLst>).)*<\/a:extLst>(?=\s*<\/a:tr>)/s, '') // its own number
+      copies.push({ start: end, end, markup: copy.repeat(more / cells) })
+    }
+    gone = t === '-' ? count : 0
+    if (t !== '+') i += count
+  }
+  return changed(xml, copies)
 }
 
 /** One that holds no other of its name. */
