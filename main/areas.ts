@@ -21,13 +21,15 @@ import * as workspace from './workspace'
 
 export { runApplyMode } from './updates'
 
-/** The program's table of contents: its areas in order, as each may rely on those before it, then the tool table. */
-export function setUpAreas(program: Program): void {
+export type OpenAreas = ReturnType<typeof openAreas>
+
+/** The program's table of contents: its areas in order, as each may rely on those before it. */
+function openAreas(program: Program) {
   account.setup(program)
-  const { registry, notes, watcher, agentTools, runAgent } = agents.setup(program)
-  const { families: workflowTools, stopWorkflow } = workflows.setup(program, { registry, runAgent })
+  const team = agents.setup(program)
+  const flows = workflows.setup(program, team)
   workspace.setup(program)
-  const pages = web.setup(program, new web.Nearby(registry))
+  const pages = web.setup(program, new web.Nearby(team.registry))
   const models = local.setup(program)
   const openMemory = memory.setup(program, models)
   const tabs = browser.setup(program, pages.nearby)
@@ -40,47 +42,25 @@ export function setUpAreas(program: Program): void {
   const workshop = generation.setup(program)
   const drawing = slides.setup(program)
   const filming = studio.setup(program, speech.setup(program))
-
-  const slidesHelp: workspace.SlidesHelp = {
-    drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
-    takePdfPages: (...pages) => slides.takePdfPages(drawing.window, ...pages),
-    fillPdfForm: (...form) => slides.fillPdfForm(drawing.window, ...form),
-    deckOf: slides.deckOf,
-    printDeck: (turn, id) => slides.printDeck(drawing, turn, id),
+  return {
+    ...{ team, flows, pages, models, openMemory, tabs, desk, schedules, servers, turnSkills, workshop, drawing },
+    filming,
   }
+}
 
-  /** In the order in which the model reads them. */
-  const families = [
-    web.webTools(program, pages, models),
-    workspace.workspaceTools(program, registry, slidesHelp),
-    workspace.chatFileTools(program, slidesHelp),
-    workspace.calculationTools(program),
-    chat.planTools,
-    chat.moreTools,
-    memory.memoryTools(openMemory),
-    memory.lookBackTools(program),
-    generation.generationTools(workshop),
-    skills.skillTools(turnSkills),
-    studio.studioTools(filming, slides.offersSlides),
-    browser.browserTools(program, tabs, pages.nearby),
-    desk.tools,
-    slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
-    slides.pdfTools(drawing),
-    mcp.mcpTools(program, servers),
-    workspace.monitorTools(program, registry),
-    agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names), stopWorkflow }),
-    ...workflowTools,
-    schedule.scheduleTools(schedules),
-  ]
-
+/** What only turns need is read at the first one. */
+export function setUpAreas(program: Program): void {
+  const areas = openAreas(program)
+  const { team, desk, schedules, tabs, models, pages } = areas
   chat.setup(program, {
-    families,
-    watchers: [watcher, desk.watcher, schedules.watcher, { quiet: convId => tabs.endWork(convId) }],
+    async forTurns() {
+      program.checkpoints.noteHangs()
+      return (await import('./tool-table')).forTurns(program, areas)
+    },
+    watchers: [team.watcher, desk.watcher, schedules.watcher, { quiet: convId => tabs.endWork(convId) }],
     tasks: schedules.tasks,
-    notes,
+    notes: team.notes,
     local: models,
-    generation: generation.directGeneration(workshop),
     keepPage: pages.keepPage,
-    drawPdfPage: slidesHelp.drawPdfPage,
   })
 }

@@ -3,7 +3,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFi
 import { basename, dirname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
-import { bundled, checks, oneScript } from './bundled.mjs'
+import { bundled, checks, oneScript, treeshake } from './bundled.mjs'
 import { iconOutlines } from './icon-outlines.mjs'
 import { builtMark, external, files, folders, programs } from './shipped.mjs'
 
@@ -57,6 +57,9 @@ export const pagesConfig = () => ({
   },
 })
 
+/** What a start reads. Each becomes one file with all that it imports, since a hundred small ones take longer. */
+const startFiles = ['shell/run-program', 'shell/open-program', 'areas']
+
 /** The main process, with nearly all packages inside: loading them one by one costs 0.14 s at every start. */
 export const mainConfig = () => ({
   ...common,
@@ -68,7 +71,20 @@ export const mainConfig = () => ({
     emptyOutDir: true,
     target: 'node20',
     minify: false,
-    rolldownOptions: { input: { start: join(root, 'main/start.ts') }, checks: { ...checks, eval: false } },
+    rolldownOptions: {
+      input: { start: join(root, 'main/start.ts') },
+      checks: { ...checks, eval: false },
+      treeshake,
+      output: {
+        codeSplitting: {
+          groups: startFiles.map((path, i) => ({
+            name: basename(path),
+            test: new RegExp(`/main/${path}[.]ts$`),
+            priority: startFiles.length - i,
+          })),
+        },
+      },
+    },
   },
 })
 

@@ -4,6 +4,9 @@ import { external } from './shipped.mjs'
 /** On a slow computer the bundler would complain at the first start that it took long. */
 export const checks = { bundlerTimings: false }
 
+/** Who enters by a door gets only what he takes from there: no file of ours does anything by being imported. */
+export const treeshake = { moduleSideEffects: [{ test: /^(?!.*node_modules).*\.ts$/, sideEffects: false }] }
+
 /** A module with all that it imports, also what it imports on first use, as one piece of code. */
 export async function oneScript(options, format) {
   const [result] = [
@@ -13,7 +16,11 @@ export async function oneScript(options, format) {
       publicDir: false,
       plugins: [bundled()],
       ssr: { noExternal: true, external },
-      build: { write: false, rolldownOptions: { output: { format, codeSplitting: false }, checks }, ...options },
+      build: {
+        write: false,
+        rolldownOptions: { output: { format, codeSplitting: false }, checks, treeshake },
+        ...options,
+      },
     }),
   ].flat()
   return result.output[0]

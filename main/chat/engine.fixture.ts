@@ -13,6 +13,7 @@ import { type ModelService, type ModelServiceOptions, startModelService } from '
 import { directGeneration, setup as setupGeneration } from '../generation'
 import { setup as setupLocal } from '../local'
 import { openStores, type Program, Work } from '../shell'
+import type { TurnAreas } from './engine'
 import { type ChatAreas, setup } from './setup'
 import type { ToolFamily, ToolOffer, ToolRun } from './tool-family'
 
@@ -29,15 +30,17 @@ export interface Chat {
   ask(message: string, request?: Partial<ChatRequest>): Promise<ChatEvent[]>
 }
 
-interface ChatOptions extends Partial<ChatAreas>, Pick<ModelServiceOptions, 'answer'> {
+type Areas = Omit<ChatAreas, 'forTurns'> & TurnAreas
+
+interface ChatOptions extends Partial<Areas>, Pick<ModelServiceOptions, 'answer'> {
   settings?: Partial<Settings>
   /** The data folder of an earlier engine. */
   dataDir?: string
   /** For areas that need the program before they can bring their tools. */
-  setUp?(program: Program): Partial<ChatAreas>
+  setUp?(program: Program): Partial<Areas>
 }
 
-const idleAreas: Omit<ChatAreas, 'local' | 'generation'> = {
+const idleAreas: Omit<Areas, 'local' | 'generation'> = {
   families: [],
   watchers: [],
   tasks: { nameOf: () => undefined, allowed: () => false, allow: () => {} },
@@ -60,12 +63,12 @@ export async function startChat({ settings, dataDir, setUp, answer, ...areas }: 
   const net = createNet(new Routes(async () => straight))
   net.setProxy(service.settings.proxy) // under its invented name the service counts as an online one
   platform.net.fetch = net.fetch
-  const brought = { ...areas, ...setUp?.(program) }
+  const brought = { ...idleAreas, ...areas, ...setUp?.(program) }
+  const generation = brought.generation ?? directGeneration(setupGeneration(program))
   setup(program, {
-    ...idleAreas,
     ...brought,
     local: brought.local ?? setupLocal(program),
-    generation: brought.generation ?? directGeneration(setupGeneration(program)),
+    forTurns: async () => ({ ...brought, generation }),
   })
   const page = await platform.page()
 

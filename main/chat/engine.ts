@@ -1,8 +1,7 @@
 import type { AgentNote, AgentNoteView } from '../../shared/agents'
 import type { ChatRequest } from '../../shared/chat/chat'
-import type { ApiFormat } from '../../shared/models/providers'
 import type { WebPage } from '../../shared/workspace'
-import type { AnswerMedia, LocalModels, ModelClient } from '../models'
+import type { AnswerMedia, LocalModels } from '../models'
 import type { MediaFacts, Program, Stores } from '../shell'
 import type { Generation } from './generation'
 import type { Approvals } from './requests/approvals'
@@ -13,11 +12,25 @@ import type { SteerQueue } from './requests/steering'
 import type { TurnStart } from './state/turn-course'
 import type { ToolFamily } from './tool-family'
 
-/** What all turns work with. Put together once, when the program starts. */
-export interface Engine {
-  program: Stores & Pick<Program, 'platform'>
+/** What other areas bring to turns. Its code is read at the first one. */
+export interface TurnAreas {
+  /** The tool table, in the order in which the model reads it. */
   families: readonly ToolFamily[]
-  clients: Record<ApiFormat, ModelClient>
+  generation: Generation
+  /** Counted from 1. `key` tells files apart. */
+  drawPdfPage(
+    file: { key: string; bytes: Uint8Array },
+    page: number,
+    signal: AbortSignal,
+  ): Promise<{ png: Uint8Array; pages: number }>
+}
+
+/** What all turns work with. */
+export interface Engine extends IdleEngine, TurnAreas {}
+
+/** What is there before the first turn. Put together once, when the program starts. */
+export interface IdleEngine {
+  program: Stores & Pick<Program, 'platform'>
   approvals: Approvals
   replies: LiveReplies
   pageWork: PageWork
@@ -28,15 +41,8 @@ export interface Engine {
   runTurn(start: TurnStart): Promise<void>
   notes: AgentNotes
   local: LocalModels
-  generation: Generation
   /** Keeps a page that a model service has read, so that what the model quotes can be found on it. */
   keepPage(page: WebPage): void
-  /** Counted from 1. `key` tells files apart. */
-  drawPdfPage(
-    file: { key: string; bytes: Uint8Array },
-    page: number,
-    signal: AbortSignal,
-  ): Promise<{ png: Uint8Array; pages: number }>
 }
 
 export interface TurnMedia extends AnswerMedia {

@@ -2,7 +2,7 @@ export { computerIntentPattern } from './calls/computer-intent'
 export { mostMediaPerCall } from './calls/media-batch'
 export { moreTools } from './calls/more-tools'
 export { planTools } from './calls/plan-tool'
-export type { AgentNotes } from './engine'
+export type { AgentNotes, TurnAreas } from './engine'
 export type { Generation, GenerationJob, MediaFile, ReferenceMedia } from './generation'
 export {
   attachmentToPicturePart,

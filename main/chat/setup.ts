@@ -1,39 +1,37 @@
 import { chatNews, chatRequests } from '../../shared/channels/chat'
 import { isNarrower } from '../../shared/tools/leave'
-import { completeOnce, listProviderModels, probeProvider, streamChatCompletion, streamMessages } from '../models'
 import { answerRequests, MediaSink, type Program, tellPage } from '../shell'
-import type { Engine } from './engine'
+import type { IdleEngine, TurnAreas } from './engine'
 import { Approvals, type TaskConsents } from './requests/approvals'
 import { ChatRequests, type RequestWatcher } from './requests/chat-requests'
 import { ConversationTurns } from './requests/conversation-turns'
 import { LiveReplies } from './requests/live-replies'
 import { PageWork } from './requests/page-work'
 import { SteerQueue } from './requests/steering'
-import { runTurn } from './steps/steps'
-import type { ToolFamily } from './tool-family'
 
 /** What other areas bring to the chat engine. */
-export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation' | 'keepPage' | 'drawPdfPage'> {
-  /** The tool table, in the order in which the model reads it. */
-  families: readonly ToolFamily[]
+export interface ChatAreas extends Pick<IdleEngine, 'notes' | 'local' | 'keepPage'> {
+  forTurns(): Promise<TurnAreas>
   watchers: readonly RequestWatcher[]
   tasks: TaskConsents
 }
 
-export function setup(program: Program, { families, watchers, tasks, ...areas }: ChatAreas): void {
+export function setup(program: Program, { forTurns, watchers, tasks, ...areas }: ChatAreas): void {
+  let turnAreas: Promise<TurnAreas> | undefined
   const replies = new LiveReplies()
-  const engine: Engine = {
+  const engine: IdleEngine = {
     ...areas,
     program,
-    families,
-    clients: { openai: streamChatCompletion, anthropic: streamMessages },
     approvals: new Approvals(tasks),
     replies,
     pageWork: new PageWork(page => replies.receiver(page)),
     steering: new SteerQueue(),
     turns: new ConversationTurns(convId => requests.tellQuiet(convId)),
     openMedia: signal => new MediaSink(program, signal),
-    runTurn: start => runTurn(engine, start),
+    async runTurn(start) {
+      const [{ runTurn }, areas] = await Promise.all([import('./steps/steps'), (turnAreas ??= forTurns())])
+      await runTurn({ ...engine, ...areas }, start)
+    },
   }
   const requests = new ChatRequests(engine, watchers)
   program.settings.onChange(({ workspace: { mode } }, { workspace: before }) => {
@@ -45,16 +43,17 @@ export function setup(program: Program, { families, watchers, tasks, ...areas }:
 }
 
 /** All that the page asks of model services outside of turns. */
-function answerServiceRequests(engine: Engine): void {
+function answerServiceRequests(engine: IdleEngine): void {
   const { channels, net } = engine.program.platform
+  const models = () => import('./requests/service-requests')
   answerRequests(
     channels,
     { chatComplete, listModels, probe },
     {
-      chatComplete: (_, request) => completeOnce(request, engine),
-      listModels: (_, service) => listProviderModels(service, net.fetch),
-      probe: (page, provider, modelId, token) =>
-        probeProvider(provider, modelId, engine.program, (key, state) => {
+      chatComplete: async (_, request) => (await models()).completeOnce(request, engine),
+      listModels: async (_, service) => (await models()).listProviderModels(service, net.fetch),
+      probe: async (page, provider, modelId, token) =>
+        (await models()).probeProvider(provider, modelId, engine.program, (key, state) => {
           if (token) tellPage(page, chatNews.onProbeProgress, { token, key, state })
         }),
     },
@@ -64,7 +63,7 @@ function answerServiceRequests(engine: Engine): void {
 /** All requests of the page that have to do with running turns. */
 const { chatComplete, listModels, probeProvider: probe, ...turnRequests } = chatRequests
 
-function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, requests: ChatRequests): void {
+function answerChatRequests({ platform, checkpoints }: Program, engine: IdleEngine, requests: ChatRequests): void {
   const { replies, steering, approvals, pageWork } = engine
   answerRequests(platform.channels, turnRequests, {
     chatStart: (page, request) => {

@@ -34,7 +34,6 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   areas.setUpAreas(program)
   log('start: program ready')
   await window.open(args)
-  stores.checkpoints.noteHangs()
   tellOfSettingsTrouble(program)
   setTimeout(() => void tidyAttachments(stores), 20_000)
 }

@@ -4,10 +4,8 @@ import type { WebPage } from '../../shared/workspace'
 import { describeRequestError } from '../models'
 import { answerRequests, type Program } from '../shell'
 import type { Nearby } from './nearby'
-import { findPassage } from './passages/find-passage'
 import { HiddenReader } from './reading/hidden-reader'
 import { PageCache } from './reading/page-cache'
-import { searchWeb } from './search/search-web'
 
 /** What all searching and reading shares. */
 export interface Web {
@@ -26,10 +24,12 @@ export function setup({ platform, dataDir }: Program, nearby: Nearby): Web {
   const cache = new PageCache(join(dataDir, 'cache/pages'))
   answerRequests(platform.channels, webRequests, {
     testSearch: async (_, query, settings) => {
+      const { searchWeb } = await import('./search/search-web')
       const search = searchWeb({ query, settings, fallback: false }, { fetch: platform.net.fetch, reader })
       return (await search.catch(fail)).hits
     },
-    passage(_, address, claim, quote) {
+    async passage(_, address, claim, quote) {
+      const { findPassage } = await import('./passages/find-passage')
       const page = cache.cachedPageAnyAge(address)
       return page && findPassage(page, claim.slice(0, longestWords), quote.slice(0, longestWords))
     },

@@ -1,1 +1,2 @@
 export { setup } from './setup'
+export { workflowTools } from './tools'

@@ -4,7 +4,7 @@ import { agentRequests } from '../../shared/channels/agents'
 import { translate } from '../../shared/texts/translate'
 import { answeringFolders, answerRequests, existingFolders, log, type Program } from '../shell'
 import { RunFolder } from './runs/run-folder'
-import { detailOf, type WholeRun } from './runs/run-view'
+import type { WholeRun } from './runs/run-view'
 import { ScriptFault } from './script/source-text'
 import { savedWorkflowsOf, type WorkflowServices } from './services'
 
@@ -36,9 +36,9 @@ export function answerWorkflowRequests(program: Program, services: WorkflowServi
     {
       workflowList: (_, convId) =>
         [...runs.values()].filter(({ order }) => !convId || order.convId === convId).map(run => run.view),
-      workflowGet(_, id, open) {
+      async workflowGet(_, id, open) {
         const whole = runs.get(id)?.whole ?? earlierRun(asText(id))
-        return whole && detailOf(whole, open ?? {})
+        return whole && (await import('./runs/run-view')).detailOf(whole, open ?? {})
       },
       workflowDo: (_, id, action, agentId) => runs.get(id)?.act(action, agentId) ?? false,
       workflowSave(_, id, where, name) {

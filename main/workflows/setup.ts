@@ -1,7 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { agentNews } from '../../shared/channels/agents'
-import type { ToolFamily } from '../chat'
 import { type Program, tellPages } from '../shell'
 import { lossOfRun } from './calls/run-end'
 import { answerWorkflowRequests } from './requests'
@@ -9,11 +8,9 @@ import { earlierRuns, pruneWorkflowRuns, type RunFolder } from './runs/run-folde
 import { WorkflowConsent } from './saved/consent'
 import { SavedWorkflows } from './saved/saved-workflows'
 import type { WorkflowServices } from './services'
-import { structuredOutputTool, workflowTool } from './tools'
 
 export interface Workflows {
-  /** The area's rows of the tool table. */
-  families: ToolFamily[]
+  services: WorkflowServices
   /** For the assistant, which stops all background work with one tool. Null when the conversation has no such run. */
   stopWorkflow(convId: string, id: string): { name: string; running: boolean } | null
 }
@@ -70,7 +67,7 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
   setTimeout(() => pruneWorkflowRuns(services.runsDir, isHeld), 20_000).unref()
   answerWorkflowRequests(program, services)
   return {
-    families: [workflowTool(services), structuredOutputTool],
+    services,
     stopWorkflow(convId, id) {
       const run = runs.get(id)
       return run?.order.convId === convId ? { name: run.order.meta.name, running: run.stop('model') } : null

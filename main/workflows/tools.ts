@@ -7,8 +7,14 @@ import { findByName } from './saved/saved-workflows'
 import { savedWorkflowsOf, type WorkflowServices } from './services'
 import { workflowToolDef } from './tool-def'
 
+/** The area's rows of the tool table. */
+export const workflowTools = (services: WorkflowServices): ToolFamily[] => [
+  workflowTool(services),
+  structuredOutputTool,
+]
+
 /** How the main assistant starts a workflow. */
-export function workflowTool(services: WorkflowServices): ToolFamily {
+function workflowTool(services: WorkflowServices): ToolFamily {
   return {
     owns: name => name === 'workflow',
     refuse: unavailable,
@@ -59,7 +65,7 @@ function whyNone({ isLocal, isOllama, settings, request }: Turn): string {
 }
 
 /** How an agent of a workflow hands back a result of a given form. */
-export const structuredOutputTool: ToolFamily = {
+const structuredOutputTool: ToolFamily = {
   owns: name => name === 'structured_output',
   async offer({ sub }) {
     const answer = sub?.workflow

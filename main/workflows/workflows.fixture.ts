@@ -5,6 +5,7 @@ import type { WorkflowRunDetail, WorkflowRunView } from '../../shared/workflows'
 import { call, convId, folderOf, startAgents, type TeamOptions, textsIn } from '../agents/agents.fixture'
 import { formatAgentNotes } from '../agents/words/agent-notes'
 import { setup } from './setup'
+import { workflowTools } from './tools'
 
 const project = join(import.meta.dirname, '../..')
 
@@ -21,7 +22,13 @@ export async function startWorkflows(options: TeamOptions & { staggerMs?: number
   const appDir = folderOf()
   cpSync(engineFile, join(appDir, 'engines/quickjs.wasm'))
   cpSync(join(project, 'workflows'), join(appDir, 'workflows'), { recursive: true })
-  const team = await startAgents({ ...options, others: (agents, program) => setup({ ...program, appDir }, agents) })
+  const team = await startAgents({
+    ...options,
+    others(agents, program) {
+      const { services, stopWorkflow } = setup({ ...program, appDir }, agents)
+      return { families: workflowTools(services), stopWorkflow }
+    },
+  })
   const { page } = team
   const runs = async () => (await page.invoke('workflow:list', convId)) as WorkflowRunView[]
   /** Of the newest run. */

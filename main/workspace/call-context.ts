@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { DeckRecord } from '../../shared/chat/chat'
 import { modeOf } from '../../shared/tools/leave'
 import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, type Turn } from '../chat'
@@ -9,11 +8,7 @@ import type { DrawPdfPage, FileToolContext, FillPdfForm, TakePdfPages } from './
 import { madeFilesOf } from './files/make/when-to-offer'
 import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'
-
-/** Folder of the copies that are taken before changes. */
-export function backupsIn(dataDir: string): string {
-  return join(dataDir, 'backups')
-}
+import { backupsIn } from './undo/backups'
 
 /** How the call asks the user. */
 export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver {

@@ -3,8 +3,8 @@ export { approverOf, type SlidesHelp } from './call-context'
 export { readTaskOutput, type ShellTask, type Stopper, type TaskRegistry } from './commands/shell-task'
 export { newTaskId } from './commands/task-id'
 export { lineDiff } from './files/edit/line-diff'
+export { abandonWorktree } from './git/abandon-worktree'
 export {
-  abandonWorktree,
   createWorktree,
   enterWorktree,
   settleWorktree,

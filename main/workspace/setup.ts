@@ -2,15 +2,11 @@ import { isAbsolute, join } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
 import { translate } from '../../shared/texts/translate'
 import { answeringFolders, answerRequests, isFolder, log, type Program, tellUser } from '../shell'
-import { backupsIn } from './call-context'
+import { leftNotes } from './disk/writing-notes'
 import { readProjectInstructions } from './files/project-instructions'
-import { findEnginesIn } from './safety/is-safe-command'
-import { pruneBackups } from './undo/backups'
-import { restoreUnfinished } from './undo/restore-unfinished'
-import { rewindFiles } from './undo/rewind-files'
-import { planRewind } from './undo/rewind-plan'
-import { restoreRewindSnapshot } from './undo/rewind-snapshot'
-import { type UndoContext, undoFileChange } from './undo/undo-change'
+import { engines } from './safety/engines'
+import { backupsIn, pruneBackups } from './undo/backups'
+import type { UndoContext } from './undo/undo-change'
 
 /** Pages that the window shows. It asks for them again when they have gone. */
 const mostShown = 5
@@ -20,7 +16,7 @@ const pruneAfterMs = 20_000
 
 export function setup(program: Program): void {
   const { platform, settings, dataDir, appDir } = program
-  findEnginesIn(join(appDir, 'engines'))
+  engines.folder = join(appDir, 'engines')
   const backupDir = backupsIn(dataDir)
   const context = async (): Promise<UndoContext> => ({
     backupDir,
@@ -29,10 +25,11 @@ export function setup(program: Program): void {
   })
   const shown: ({ html: string; path: string } & ReturnType<typeof import('./pages/folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
-    undoChange: async (_, change) => undoFileChange(change, await context()),
-    rewindPlan: async (_, journal) => planRewind(journal, await context()),
-    rewindFiles: async (_, journal) => rewindFiles(journal, await context()),
-    rewindUndo: async (_, undoId) => restoreRewindSnapshot(undoId, await context()),
+    undoChange: async (_, change) => (await import('./undo/undo-change')).undoFileChange(change, await context()),
+    rewindPlan: async (_, journal) => (await import('./undo/rewind-plan')).planRewind(journal, await context()),
+    rewindFiles: async (_, journal) => (await import('./undo/rewind-files')).rewindFiles(journal, await context()),
+    rewindUndo: async (_, undoId) =>
+      (await import('./undo/rewind-snapshot')).restoreRewindSnapshot(undoId, await context()),
     // Asked again whenever files may have changed: another address would draw the page anew.
     async showPage(_, html, path) {
       const last = shown.findLast(page => page.html === html && page.path === path)
@@ -55,6 +52,8 @@ export function setup(program: Program): void {
 }
 
 async function tellOfUnfinished(program: Program, backupDir: string): Promise<void> {
+  if (leftNotes(backupDir).length === 0) return
+  const { restoreUnfinished } = await import('./undo/restore-unfinished')
   const files = await restoreUnfinished(backupDir)
   if (files.length === 0) return
   log('files left half written:', files)

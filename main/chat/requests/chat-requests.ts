@@ -7,7 +7,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { KilnorLoadError, KilnorProgress, LocalModels } from '../../models'
 import { classifyChatError, errorMessage, modelLabelOf } from '../../models'
 import { conversationIdPattern, log } from '../../shell'
-import type { Engine } from '../engine'
+import type { IdleEngine } from '../engine'
 
 /** For areas that do something whenever a chat request starts or ends, however it ends. */
 export interface RequestWatcher {
@@ -22,7 +22,7 @@ export class ChatRequests {
   private readonly running = new Map<string, AbortController>()
 
   constructor(
-    private readonly engine: Engine,
+    private readonly engine: IdleEngine,
     private readonly watchers: readonly RequestWatcher[],
   ) {}
 

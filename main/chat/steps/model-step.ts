@@ -1,8 +1,9 @@
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { ownNote } from '../../../shared/model-texts/own-notes'
+import type { ApiFormat } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
-import { type ModelCall, type ModelClient, newStepResult } from '../../models'
+import { type ModelCall, type ModelClient, newStepResult, streamChatCompletion, streamMessages } from '../../models'
 import { mayWork, offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
 import { perTurn, type RunningTurn } from '../state/running-turn'
@@ -35,6 +36,8 @@ export function openStep(turn: RunningTurn): ModelStep {
     cards: new Set(),
   }
 }
+
+const clients: Record<ApiFormat, ModelClient> = { openai: streamChatCompletion, anthropic: streamMessages }
 
 /** Asks the model in the language of its service. The step fills up while the answer arrives. */
 export async function callModel(turn: RunningTurn, step: ModelStep): Promise<void> {
@@ -71,7 +74,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
   const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading, giveUp })
   try {
-    await (ollama ?? engine.clients[style])(call)
+    await (ollama ?? clients[style])(call)
   } finally {
     watchdog?.stop()
     signal.removeEventListener('abort', stop)

@@ -1,9 +1,9 @@
 import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { afterAll } from 'vitest'
-import { findEnginesIn } from './is-safe-command'
+import { engines } from './engines'
 
-const engines = {
+const files = {
   'tree-sitter.wasm': 'web-tree-sitter/web-tree-sitter.wasm',
   'bash.wasm': 'tree-sitter-bash/tree-sitter-bash.wasm',
   'powershell.wasm': 'tree-sitter-powershell/tree-sitter-powershell.wasm',
@@ -13,8 +13,8 @@ const engines = {
 export function enginesFromPackages(): void {
   const folder = mkdtempSync(`${tmpdir()}/engines-`)
   afterAll(() => rmSync(folder, { recursive: true }))
-  for (const [name, from] of Object.entries(engines)) {
+  for (const [name, from] of Object.entries(files)) {
     copyFileSync(`${import.meta.dirname}/../../../node_modules/${from}`, `${folder}/${name}`)
   }
-  findEnginesIn(folder)
+  engines.folder = folder
 }

@@ -1,5 +1,6 @@
 import { isInsideFolders, log } from '../../shell'
 import { programsNamedIn } from '../git/repository'
+import { engines } from './engines'
 import { Judge } from './judge'
 import { Line, MustAsk } from './line'
 import { type ReadLine, readerFor } from './read-line'
@@ -7,13 +8,6 @@ import { commandsOf } from './script'
 
 /** To read a longer one could hold up the program. */
 const longestCommand = 20_000
-
-let engines = ''
-
-/** Where the program's engines lie. */
-export function findEnginesIn(folder: string): void {
-  engines = folder
-}
 
 /** Loads what the first command needs, while the model still thinks of one. */
 export function getReadyForCommands(): void {
@@ -62,7 +56,7 @@ export async function commandsInLine(line: string): Promise<string[] | null> {
 
 async function reader(): Promise<ReadLine | null> {
   try {
-    return await readerFor(process.platform === 'win32' ? 'powershell' : 'bash', engines)
+    return await readerFor(process.platform === 'win32' ? 'powershell' : 'bash', engines.folder)
   } catch (error) {
     log('Commands can not be read, so all are asked for:', error)
     return null

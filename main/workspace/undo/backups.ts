@@ -11,6 +11,11 @@ import { contentHash, contentHashOf } from '../disk/content-hash'
 import { sideBySide } from '../disk/side-by-side'
 import { withFoldersFor } from '../disk/with-folders'
 
+/** Folder of the copies that are taken before changes. */
+export function backupsIn(dataDir: string): string {
+  return join(dataDir, 'backups')
+}
+
 /**
  * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
  * folder for each day, so that old ones can be removed together.
