@@ -383,6 +383,18 @@ test('a row right below the titles reckons like the others, but no remark does',
   expect([await withRow('C\t5\t6'), await withRow('(ab Mai)')]).toEqual(['C\t5\t6\t30', '(ab Mai)'])
 })
 
+test('who writes a value where a formula stays is told, unless that is its result', async () => {
+  const { file } = await writeWorkbook('A\tB\tSum\n1\t2\t=A2+B2')
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const noteOn = async (row: string) => {
+    const book = await WorkbookText.open(bytes, text)
+    await book?.rewrite(text.replace('1\t2\t3', row))
+    return book?.note
+  }
+  expect([await noteOn('1\t3\t4'), await noteOn('1\t9\t2\t3')]).toEqual(['', expect.stringContaining('C2 (2).')])
+})
+
 test('a name stands for its cells in new formulas, and a row that is gone counts no longer', async () => {
   const { file } = await writeWorkbook('--- Cash ---\nWho\tSum\nZoe\t5\nAnna\t1\n--- All ---\n=SUM(Cash!B:B)')
   const main = await file.text('xl/workbook.xml')

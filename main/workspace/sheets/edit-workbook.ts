@@ -1,9 +1,12 @@
+import { ellipsize } from '../../../shared/basics/values'
+import { columnName } from '../../../shared/sheets/formula'
 import { translate } from '../../../shared/texts/translate'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
 import { arrange } from './arrange/arrange'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
+import { cellOf } from './cells/cell-values'
 import { makeRoom } from './cells/fill-sheet'
 import type { Spot } from './formulas/dependents'
 import { renameSheet } from './formulas/rename-sheet'
@@ -12,7 +15,7 @@ import { renewTitles } from './formulas/table-titles'
 import { rewriteRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
 import { type SheetWishes, takeRules } from './rules'
-import type { Cell } from './sheet-xml'
+import { type Cell, storedText } from './sheet-xml'
 import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
 
@@ -63,6 +66,7 @@ export class WorkbookText {
     const kept = next.filter(table => !isNew(table))
     if (kept.length !== tables.length) throw new ToolInputError(translate('工作表不能这样删除，请用户在 Excel 里删'))
     const changed = new Set<Cell>()
+    const unwritten = new Map<Cell, string>()
     const arranged = new Map<Sheet, SheetWishes>()
     let isChanged = kept.length < next.length
     for (const [i, sheet] of [...book.sheets].entries()) {
@@ -70,7 +74,7 @@ export class WorkbookText {
       if (!old || !table || (table.name === old.name && table.lines.join('\n') === old.lines.join('\n'))) continue
       const { rows, wishes } = takeRules(table.lines, new Set(old.lines))
       if (rows.join('\n') !== old.lines.join('\n')) {
-        const cells = await rewriteRows(book, sheet, old.lines, rows)
+        const cells = await rewriteRows(book, sheet, old.lines, rows, unwritten)
         for (const cell of cells ?? []) changed.add(cell)
         if (cells) {
           isChanged = true
@@ -90,6 +94,7 @@ export class WorkbookText {
     }
     await renewTitles(book, changed)
     const reckoner = renewResults(book, spotsOf(changed, book))
+    if (unwritten.size > 0) book.notes.push(...noteOnFormulas(unwritten, book))
     for (const sheet of book.sheets) {
       for (const cell of sheet.xml.rows.flatMap(({ cells }) => cells))
         if (changed.has(cell)) makeRoom(sheet, cell, book)
@@ -123,6 +128,27 @@ async function renewPivots({ file, notes }: WorkbookFile): Promise<void> {
 }
 
 const noteOnPivots = ' Its pivot tables take in changes of their data when Excel opens the file.'
+
+/** Values that were written for formulas: one that its formula comes to needs no word, any other would be lost without. */
+function noteOnFormulas(unwritten: ReadonlyMap<Cell, string>, { sheets, strings }: WorkbookFile): string[] {
+  const lost = sheets.flatMap(({ xml }) =>
+    xml.rows.flatMap(({ number, cells }) =>
+      cells.flatMap(cell => {
+        const [text, result] = [unwritten.get(cell), storedText(cell, strings)]
+        if (text === undefined || !result) return []
+        const { value } = cellOf(text)
+        const isResult = value === result || Math.abs(Number(value) - Number(result)) <= Math.abs(Number(result)) / 100
+        return isResult ? [] : `${columnName(cell.column)}${number} (${ellipsize(text, 50)})`
+      }),
+    ),
+  )
+  const more = lost.length > 5 ? ` and ${lost.length - 5} more` : ''
+  return lost.length > 0
+    ? [
+        ` Not written, since these cells keep their formulas: ${lost.slice(0, 5).join(', ')}${more}. =… replaces a formula.`,
+      ]
+    : []
+}
 
 function spotsOf(cells: ReadonlySet<Cell>, { sheets }: WorkbookFile): Spot[] {
   return sheets.flatMap(({ name, xml }) =>

@@ -14,12 +14,16 @@ import { moveRows } from './move-rows'
 import { originsOf } from './row-plan'
 import { sortRows } from './sort-rows'
 
-/** Has a sheet say what its new lines do. Answers the cells that others may hang on; null where nothing has changed. */
+/**
+ * Has a sheet say what its new lines do. Answers the cells that others may hang on; null where nothing has changed.
+ * `unwritten` gets what was meant for cells that keep their formulas.
+ */
 export async function rewriteRows(
   book: WorkbookFile,
   sheet: Sheet,
   old: readonly string[],
   next: readonly string[],
+  unwritten: Map<Cell, string>,
 ): Promise<Set<Cell> | null> {
   const known = textRows(sheet, old)
   const texts = [...next]
@@ -28,7 +32,7 @@ export async function rewriteRows(
     known.map(({ text }) => text),
     texts,
   )
-  const writer = new RowWriter(book, sheet)
+  const writer = new RowWriter(book, sheet, unwritten)
   await writer.remove(known.filter((_, i) => !origins.includes(i)).map(({ row }) => row))
   const kept = await writer.sort(origins.flatMap(origin => known[origin]?.row ?? []))
   let place = 0
@@ -86,6 +90,7 @@ export class RowWriter {
   constructor(
     private readonly book: WorkbookFile,
     private readonly sheet: Sheet,
+    private readonly unwritten = new Map<Cell, string>(),
   ) {}
 
   async remove(rows: readonly Row[]): Promise<void> {
@@ -185,7 +190,10 @@ export class RowWriter {
       const [old, text] = [before[column], after[column]].map(cell => (cell ?? '').replace(/^~~([\s\S]*)~~$/, '$1'))
       if (text === undefined || text === old) continue
       const cell = row.cells.find(cell => cell.column === column) ?? addCell(column, row, this.sheet, this.book)
-      if (cell.inner.includes('<f') && !text.startsWith('=')) continue
+      if (cell.inner.includes('<f') && !text.startsWith('=')) {
+        if (text.trim()) this.unwritten.set(cell, text)
+        continue
+      }
       const runs = runsOf(cell, this.book.richTexts)
       writeCell(cell, row, text, this.sheet, this.book, isDigits(text) && this.holdsNames(cell, row))
       keepRuns(cell, runs)
