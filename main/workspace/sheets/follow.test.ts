@@ -2,6 +2,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { xlsxText } from '../../../renderer/documents/sheets/xlsx'
 import { WorkbookText } from './edit-workbook'
+import { usualXml } from './workbook-file'
 
 const links = (...kinds: [kind: string, target: string][]) =>
   `<Relationships>${kinds.map(([kind, target], i) => `<Relationship Id="r${i}" Type="x/${kind}" Target="${target}"/>`).join('')}</Relationships>`
@@ -80,6 +81,12 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     'pivotCache/pivotCacheDefinition1',
     ['<pivotCacheDefinition refreshOnLoad="1" id="r1">'],
   ],
+  [
+    'a new last row',
+    text => text.replace('Bob\t7', 'Bob\t7\nCem\t1'),
+    'pivotCache/pivotCacheDefinition1',
+    ['<worksheetSource ref="A1:B4"'],
+  ],
   ['a name for its sum', text => text.replace('Bob\t7', 'Bob\t8'), 'a', ['<f>Net</f><v>13<']],
   [
     'merged cells that meet others',
@@ -113,4 +120,9 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
   const xml = strFromU8(files[part.startsWith('[') ? part : `xl/${part}.xml`] ?? new Uint8Array())
   for (const one of found)
     expect(xml).toMatch(one instanceof RegExp ? one : new RegExp(one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')))
+})
+
+test('what a later Excel adds to a table keeps its namespace', () => {
+  const table = '<?xml version="1.0"?><table xmlns="a"><ext xmlns:x14="b"><x14:table altText="Costs"/></ext></table>'
+  expect(usualXml(table)).toBe(table)
 })

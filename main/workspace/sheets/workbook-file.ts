@@ -216,11 +216,12 @@ export class WorkbookFile {
   }
 }
 
-/** As Excel writes it: some programs have "x:row" for "row". */
+/** As Excel writes it: some programs have "x:row" for "row". The root tells. */
 export function usualXml(xml: string): string {
-  const prefix = /<(\w+):(?:workbook|worksheet|styleSheet|sst|table|comments|pivotCacheDefinition)[\s>]/.exec(
-    xml.slice(0, 2000),
-  )?.[1]
+  const prefix =
+    /^(?:[^<]|<[?!])*<(\w+):(?:workbook|worksheet|styleSheet|sst|table|comments|pivotCacheDefinition)[\s>]/.exec(
+      xml.slice(0, 2000),
+    )?.[1]
   if (!prefix) return xml
   return xml.replace(new RegExp(`(</?)${prefix}:`, 'g'), '$1').replace(`xmlns:${prefix}=`, 'xmlns=')
 }

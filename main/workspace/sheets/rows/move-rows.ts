@@ -214,7 +214,7 @@ async function moveParts(
       await change(part, xml =>
         xml.replace(/<worksheetSource\s[^<>]*>/g, source =>
           attributeOf(source.slice(16), 'sheet') === sheet.name
-            ? source.replace(/\sref="([^"]*)"/, (_, list) => ` ref="${listMoved(list, move)}"`)
+            ? source.replace(/\sref="([^"]*)"/, (_, list) => ` ref="${listMoved(list, move, 'below')}"`)
             : source,
         ),
       )
