@@ -135,26 +135,16 @@ export interface LayoutFields {
   references: { items: string[] }
   end: { title: string; subtitle?: string; contact?: string }
   /**
-   * One of the template's own layouts, by its name. `places`: what fills them after the title, in reading order. `date`:
-   * the day of the talk, for the foot of all slides. `html` and `elements`: what the model draws on it, as on a page of
-   * its own.
+   * One of the template's own pages, by its name. `places`: what fills them after the title, in reading order. `date`: the day
+   * of the talk, for the foot of all slides.
    */
-  design: {
-    design: string
-    places?: PlaceContent[]
-    /** For its parts, in place of those that told of old words: names of icons. */
-    icons?: string[]
-    date?: string
-    footer?: false
-    html?: string
-    elements?: CanvasElement[]
-  }
+  design: { design: string; places?: PlaceContent[]; date?: string }
   /** `footer`: a page designed whole, without footer and number. */
   canvas: { elements: CanvasElement[]; footer?: false }
   html: { html: string; footer?: false }
 }
 
-/** What a place of a template's design holds. */
+/** What a place on a template's own page holds. */
 export type PlaceContent = ColumnContent | PlacedLayout
 
 /** The layouts that may stand in such a place, without the title that their own slides have. */
@@ -187,10 +177,7 @@ export function piecesOf(slide: SlideSpec): (ColumnContent | Card | CanvasElemen
   if (slide.layout === 'two-column') return [slide.left, slide.right]
   if (slide.layout === 'cards') return slide.cards
   if (slide.layout === 'design')
-    return [
-      ...(slide.places ?? []).flatMap(one => ('layout' in one ? [one, ...piecesOf(asSlide(one))] : one)),
-      ...(slide.elements ?? []),
-    ]
+    return (slide.places ?? []).flatMap(one => ('layout' in one ? [one, ...piecesOf(asSlide(one))] : one))
   return slide.layout === 'canvas' ? slide.elements : []
 }
 
@@ -212,16 +199,8 @@ export interface ColumnContent extends FigureContent {
   /** LaTeX. */
   equation?: string
   text?: string
-  /** The text is what somebody said, with who that was below it. */
-  isQuote?: boolean
-  /** Of several texts alike, the one that the talk has come to is bold, and the others aren't. */
-  isCurrent?: boolean
   chart?: ChartSpec
   caption?: string
-  /** Of the letters of words in a template's design, which are never smaller than the design has them. */
-  size?: number
-  /** The same for single ones of the `bullets`. */
-  sizes?: (number | undefined)[]
 }
 
 export interface TableSpec {

@@ -186,14 +186,14 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
     .filter(Boolean)
   const words = present(column, 'text', 'content', 'paragraph', 'markdown')
   const said = words ? wordsOf(words) : quoteIn(column)
-  return pointsOf(cards.slice(0, 12)) ?? (said && column.isQuote === true ? { ...said, isQuote: true } : said)
+  return pointsOf(cards.slice(0, 12)) ?? said
 }
 
 /** Who said it stands below. */
 function quoteIn(column: Fields): ColumnContent | null {
   const [quote, author] = [textOf(column, 600, 'quote', 'statement'), textOf(column, 160, 'author', 'source')]
   if (!quote || !author) return wordsOf(quote)
-  return { text: `${quote}\n— ${author.replace(/^[-–—―]\s*/, '')}`, isQuote: true }
+  return { text: `${quote}\n— ${author.replace(/^[-–—―]\s*/, '')}` }
 }
 
 function captionedContent(column: Fields, place: Place): ColumnContent | null {

@@ -97,7 +97,7 @@ async function templateSection({ templates, attachments, window }: Sources, with
     }
   }
   return [
-    'PowerPoint files the user sent — to make a deck in one (its own designs, colours and typefaces), give make_slides template: its id:',
+    'PowerPoint files the user sent — to make a deck in one (on its own pages, in its colours and typefaces), give make_slides template: its id:',
     ...(await Promise.all(templates.map(lineOf))),
   ].join('\n')
 }

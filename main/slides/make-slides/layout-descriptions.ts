@@ -22,7 +22,7 @@ export const layoutDescriptions = [
   'quote: title, quote, author',
   'references: items (up to 30, numbered), title',
   'end: title (default "谢谢"), subtitle, contact',
-  "design: one of the designs of the user's own template, filled as its people do — design (its name), title, places, as the list of templates tells",
+  "design: one of the own pages of the user's template, filled anew — design (its name), title, places, as the list of templates tells",
   [
     'html: a slide you design yourself as a web page of 960 × 540 px, or of the size that the list of templates names (a px is a point of the slide) — html (a <style> and the body, where widths include the padding; no scripts, nothing from the network; media by id: <img src="i3">, background-image: url(i3), <video src="v1">; the deck\'s colours: var(--accent), --accent2, --title, --text, --muted, --surface, --line; its typefaces: font-family: var(--head-font), var(--body-font); in a template leave the page\'s background and font-family to it), title (optional: drawn in the deck\'s title look; your content then starts below y 100, or stands where the list says that a template is free), footer: false (a page designed whole, without footer or page number; otherwise stay 34 above the foot: above y 506), background.',
     'The best way to match a reference slide closely, or for any page no layout gives: coloured panels with headings, a dashed frame round the key formula, a divider between two halves, square marks before points, figures side by side, curved arrows from a figure to its formula.',

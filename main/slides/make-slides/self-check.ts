@@ -81,7 +81,7 @@ function slideReviewPrompt({ id, deck, warnings, left }: MadeDeck, withReference
     withReference &&
       'Against the reference, side by side and not from memory: the title look, the colours, boxes and frames, the marks before points, where things sit, how full the page is.',
     deck.template &&
-      "Would it pass for the company's own: its pictures, the marks before its points? A design of its template whose places are all filled stays, also with free space below a few points: don't swap it for cards or html. Where its people have a picture and yours has a hole, draw something there (html beside design and places).",
+      "Would it pass for the company's own? One of its pages whose places are all filled stays, also with free space below a few points: don't swap it for cards or html. Where its people have a picture and yours has a hole, take another page, or put a picture there.",
     warnings.length + left.length > 0 && 'Each thing listed above as not fitting.',
   ]
   return [

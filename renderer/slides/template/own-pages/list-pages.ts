@@ -6,7 +6,7 @@ import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import { isPrompt } from '../../../../shared/slides/prompts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
-import { bottomOf, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, middleAcross, middleDown, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { frameBox, mappingAround, nodeBox } from '../drawing/placement'
 import { linesIn, sizeOf } from '../drawing/text'
 import { attribute, child, descendants, firstOf, rootOfSlide } from '../nodes'
@@ -95,16 +95,21 @@ function readPage(
   const all = shapes.flatMap((shape, order) => placeOf(shape, order, page, shown) ?? [])
   const found = all.filter(place => !countsParts(place, all))
   const title = found.find(({ isTitle }) => isTitle) ?? largestOnTop(found)
-  const places = inReadingOrder(found.filter(one => one !== title)).map(asPlace)
+  const numbers = all.filter(place => countsParts(place, all))
+  const places = inReadingOrder(
+    found.filter(one => one !== title),
+    numbers,
+  ).map(asPlace)
   return { ...named, places: title ? [{ ...asPlace(title), kind: 'title' }, ...places] : places }
 }
 
 /** Beside 1 and 3, a 2 numbers the parts of its page, and so it does on a new one. */
-function countsParts({ says }: FoundPlace, all: FoundPlace[]): boolean {
-  const numberOf = (text: string) => Number(/^0?(\d)\.?$/.exec(text)?.[1] ?? 0)
-  const numbers = all.map(place => numberOf(place.says))
-  return numberOf(says) > 0 && numbers.includes(1) && numbers.includes(2)
+function countsParts(place: FoundPlace, all: FoundPlace[]): boolean {
+  const numbers = all.map(countOf)
+  return countOf(place) > 0 && numbers.includes(1) && numbers.includes(2)
 }
+
+const countOf = (place?: FoundPlace) => Number(/^0?(\d)\.?$/.exec(place?.says ?? '')?.[1] ?? 0)
 
 interface FoundPlace extends PagePlace {
   size: number
@@ -195,14 +200,19 @@ function largestOnTop(places: FoundPlace[]): FoundPlace | undefined {
   return isAlone ? first : undefined
 }
 
-/** Line by line, but a heading comes with what it is for, and the foot at the end. */
-function inReadingOrder(places: FoundPlace[]): FoundPlace[] {
+/** Line by line, or as they are numbered, but a heading comes with what it is for, and the foot at the end. */
+function inReadingOrder(places: FoundPlace[], numbers: FoundPlace[]): FoundPlace[] {
   const body = places.filter(({ isFoot }) => !isFoot).toSorted((one, other) => one.box.y - other.box.y)
   const parts: FoundPlace[][] = []
   for (const place of body) {
     const own = parts.find(part => part.some(one => isHeadOf(one, place)))
     if (own) own.push(place)
     else parts.push([place])
+  }
+  const foot = places.filter(({ isFoot }) => isFoot)
+  if (numbers.length > 0 && numbers.length === parts.length) {
+    const numberOf = (part: FoundPlace[]) => numbers.toSorted((one, other) => apart(one, part) - apart(other, part))[0]
+    return [...parts.toSorted((one, other) => countOf(numberOf(one)) - countOf(numberOf(other))).flat(), ...foot]
   }
   const rows: FoundPlace[][][] = []
   for (const part of parts) {
@@ -212,8 +222,11 @@ function inReadingOrder(places: FoundPlace[]): FoundPlace[] {
   }
   const across = ([first]: FoundPlace[]) => first?.box.x ?? 0
   const inOrder = rows.flatMap(row => row.toSorted((one, other) => across(one) - across(other)))
-  return [...inOrder.flat(), ...places.filter(({ isFoot }) => isFoot)]
+  return [...inOrder.flat(), ...foot]
 }
+
+const apart = ({ box }: FoundPlace, [first]: FoundPlace[]) =>
+  Math.hypot(middleAcross(box) - middleAcross(first?.box ?? box), middleDown(box) - middleDown(first?.box ?? box))
 
 /** Right over it, and something else than one more of the same. */
 function isHeadOf({ box, size }: FoundPlace, below: FoundPlace): boolean {
