@@ -57,7 +57,7 @@ const lastWords = () => service.requests.map(({ body }) => String(body.messages.
 const hears = (words: RegExp) => expect.poll(lastWords).toContainEqual(expect.stringMatching(words))
 
 test('deep research is cut off by a kill, and its relaunch only writes the report', async () => {
-  await say(program.page, '/deep-research How far is the lamp seen?')
+  await say(program.page, `/deep-research How far is the lamp seen? See ${web.address}`)
   await program.page.locator('.approve-acts button').first().click()
   await hears(/^Write a report.*#1 \[History\] The lamp is seen for 28 miles/s)
   expect(lastWords().filter(words => words.includes('built of granite'))).toHaveLength(5)
