@@ -127,7 +127,8 @@ export class ConversationStore {
   /** Damaged files too, which no list shows. Thousands take seconds, in which the program goes on working. */
   async deleteAll(): Promise<void> {
     const stored = readdirSync(this.dir).map(file => basename(file, '.json'))
-    for (const id of new Set([...stored, ...this.background.summaries().map(entry => entry.id)])) {
+    // First those that are just being saved.
+    for (const id of new Set([...this.background.summaries().map(entry => entry.id), ...stored])) {
       this.deleteConversation(id)
       await giveWay()
     }
