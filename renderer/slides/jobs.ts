@@ -4,13 +4,13 @@ import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { roomForHtml } from './deck/room-for-html'
 import { showDrawing } from './drawings/show-drawing'
-import { fillPdfForm } from './pdf/change/fill-form'
-import { joinPdfParts } from './pdf/change/join-parts'
-import { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
 import { templatePages } from './template/own-pages/list-pages'
 import { showOwnPage } from './template/own-pages/show-page'
+
+/** Most decks need none of it. */
+const forPdfs = () => import('./pdf')
 
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,
@@ -24,11 +24,11 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   sheet: slideSheet,
   overview,
   figsheet: figureSheet,
-  'pdf:find': findFiguresInPdf,
-  'pdf:part': cutPdfPart,
-  'pdf:join': joinPdfParts,
-  'pdf:page': showPdfPage,
-  'pdf:fill': fillPdfForm,
+  'pdf:find': async job => (await forPdfs()).findFiguresInPdf(job),
+  'pdf:part': async job => (await forPdfs()).cutPdfPart(job),
+  'pdf:join': async job => (await forPdfs()).joinPdfParts(job),
+  'pdf:page': async job => (await forPdfs()).showPdfPage(job),
+  'pdf:fill': async job => (await forPdfs()).fillPdfForm(job),
 }
 
 /** Answers every job, and once. A failure leaves the page fit for the next one. */

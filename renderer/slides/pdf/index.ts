@@ -1,0 +1,3 @@
+export { fillPdfForm } from './change/fill-form'
+export { joinPdfParts } from './change/join-parts'
+export { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf-jobs'
