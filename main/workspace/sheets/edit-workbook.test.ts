@@ -395,6 +395,19 @@ test('who writes a value where a formula stays is told, unless that is its resul
   expect([await noteOn('1\t3\t4'), await noteOn('1\t9\t2\t3')]).toEqual(['', expect.stringContaining('C2 (2).')])
 })
 
+test('a column gets wider for a number only where that has no room', async () => {
+  const { file } = await writeWorkbook('Sum\tWho\n11,204.25\tAnn')
+  const main = await file.text('xl/worksheets/sheet1.xml')
+  file.putXml('xl/worksheets/sheet1.xml', main.replace(/ width="\d+"/, ' width="9"'))
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const widthFor = async (sum: string) => {
+    const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace('11204.25', sum))
+    return / width="(\d+)"/.exec((await changed?.text('xl/worksheets/sheet1.xml')) ?? '')?.[1]
+  }
+  expect([await widthFor('11454.25'), await widthFor('1011454.25')]).toEqual(['9', '14'])
+})
+
 test('a name stands for its cells in new formulas, and a row that is gone counts no longer', async () => {
   const { file } = await writeWorkbook('--- Cash ---\nWho\tSum\nZoe\t5\nAnna\t1\n--- All ---\n=SUM(Cash!B:B)')
   const main = await file.text('xl/workbook.xml')

@@ -120,7 +120,8 @@ export function makeRoom({ xml }: Sheet, cell: Cell, { styles, strings }: Workbo
   const usual = attributeOf(xml.element('sheetFormatPr')?.slice(14) ?? '', 'defaultColWidth') ?? 8.43
   const format = styles.formatOf(styleOf(cell))
   const text = format === 'General' ? String(Math.trunc(Number(stored))) : formatNumber(Number(stored), format) // decimals give way
-  const needed = lettersIn(text ?? stored) + 2
+  const letters = lettersIn(text ?? stored)
+  const needed = letters - (text?.match(/[.,:; ]/g)?.length ?? 0) / 2 + 0.7 // signs are narrow, and the edges take a part
   const isHidden = /\shidden="(?:1|true)"/.test(rest)
-  if (!isHidden && needed > Number(attributeOf(rest, 'width') ?? usual)) setWidth(xml, cell.column, needed)
+  if (!isHidden && needed > Number(attributeOf(rest, 'width') ?? usual)) setWidth(xml, cell.column, letters + 2)
 }
