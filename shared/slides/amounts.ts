@@ -23,6 +23,4 @@ export function numberOf(digits: string): number {
   return Number(`${whole.replace(/\D/g, '')}.${decimals}`)
 }
 
-export const haveOneUnit = (amounts: Amount[]) => new Set(amounts.map(({ unit }) => unit)).size === 1
-
 export const sumOf = (all: number[]) => all.reduce((sum, one) => sum + one, 0)

@@ -77,9 +77,3 @@ const chartColors =
 
 /** Any program's, whatever people do with it. */
 export const isProgramsColor = (color: string) => isOfficeBlue(color) || chartColors.includes(color.replace('#', ''))
-
-/** Red, orange and yellow, not their greys. */
-export function isWarm(color: string): boolean {
-  const [red, ...others] = channelsOf(color)
-  return red >= Math.max(...others) && chroma(color) > 60
-}

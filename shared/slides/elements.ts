@@ -3,7 +3,6 @@ import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } fro
 import type { FontTriple } from './fonts'
 import type { OwnGround } from './own-ground'
 import type { PathSegment } from './paths'
-import type { TalkLines } from './talk-lines'
 import type { FilledPage } from './template-pages'
 import type { DeckTheme } from './themes'
 
@@ -15,11 +14,6 @@ export interface Size {
 export interface Box extends Size {
   x: number
   y: number
-}
-
-export function holdsMiddle({ x, y, w, h }: Box, inner: Box): boolean {
-  const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
-  return across > x && across < x + w && down > y && down < y + h
 }
 
 /**
@@ -40,13 +34,9 @@ export interface LayoutResult {
   page: Box
   /** Each begins "slide <n> (<layout>): ". */
   warnings: string[]
-  /** What is drawn otherwise than the model may expect, begun in the same way. */
-  notes: string[]
   theme: DeckTheme
   /** The template's own slides that lie under some of ours, by their part names. */
   copies?: Record<string, TemplateCopy>
-  /** What the template's masters said about their talk, and what they say now. */
-  talk?: TalkLines
 }
 
 export interface LaidSlide {
@@ -131,59 +121,22 @@ export interface TextElement extends ElementBase, Box {
   alpha?: number
   /** Degrees by which it is turned about its middle, clockwise. */
   turn?: number
-  /** Turned by 90, its lines run from top to bottom, in which Chinese and Japanese letters stand upright. */
-  downwards?: boolean
-  /** That place has a fill or an outline of its own, which shows behind the words. */
-  onPlate?: boolean
-  /** The words have all their looks from the place that they fill, made smaller by this much where there are too many. */
-  inherits?: Shrinking & {
-    /** How large the place has them. */
-    size?: number
-    /** But for where they stand. */
-    outer?: Box
-    /** But for these. */
-    own?: OwnLook
-    /** They begin this far below its upper edge, though words there stand in its middle. */
-    down?: number
-    /** They are larger, smaller, or elsewhere apart than the place has them, and say so themselves. */
-    isResized?: boolean
-  }
-}
-
-/** What words say themselves in a place that would give them something else. */
-export interface OwnLook {
-  color?: string
-  /** Behind the words. */
-  fill?: string
-  bold?: boolean
-  face?: { latin?: string; ea?: string }
-  /** Its letters have another size than those of the place. */
-  isSized?: boolean
 }
 
 /** Small: no larger than small letters, but where it is written with large ones. */
 export type Capitals = boolean | 'small'
 
-/** Shares: of the letters' size, and what is taken off the space between lines. */
-export interface Shrinking {
-  scale: number
-  closer: number
-}
-
 /** A place for words as a layout has it. Only what fills one is in the outline, and is read out as a title or a point. */
 export interface TextPlace {
   type?: string
   idx?: string
-  /** A line goes around it, which a picture has there as well. */
-  isOutlined?: boolean
   /** What words inherit there, as far as it is known. */
   look?: InheritedLook
 }
 
-export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold' | 'highlight' | 'casts'>> {
+export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold' | 'highlight'>> {
   /** Inside its insets. */
   box?: Box
-  align?: Align
   face?: { latin?: string; ea?: string }
 }
 
@@ -193,8 +146,8 @@ export type FontRole = 'head' | 'body' | 'mono'
 export interface TextPara {
   /** Without any it still takes a line. */
   runs: TextRun[]
-  /** 1: a sub-point, set smaller. 2 only in a template's place. */
-  level?: 0 | 1 | 2
+  /** 1: a sub-point, set smaller. */
+  level?: 0 | 1
   align?: Align
   /** Words that run from right to left stay at the left, too. */
   isAtLeft?: boolean
@@ -211,19 +164,8 @@ export interface TextPara {
   before?: number
   /** The click on which it appears, when its element has none. */
   step?: number
-  /** What it inherits, where its element does: this alone counts then. */
-  inherited?: Omit<ParagraphShape, 'rtl'> & {
-    /** From line to line, where its own lines stand closer: a share of their height, or a distance. */
-    pitch?: number | { points: number }
-    /** The size isn't that of its level there. */
-    isSized?: boolean
-  }
-  /** A sentence of its own among points: it has no mark, and begins at the edge. */
-  isUnmarked?: boolean
-  /** It stands under a point of its level, for which its place has no look. */
-  isFurtherIn?: boolean
-  /** It runs rightwards in a place for Arabic, Hebrew and the like. */
-  isTurned?: boolean
+  /** Its whole shape, where a template's own words have one that is told apart from the others. */
+  inherited?: Omit<ParagraphShape, 'rtl'>
 }
 
 /** A paragraph with all that it leaves unsaid filled in. Measuring, drawing and writing all go by it. */
@@ -234,26 +176,11 @@ export interface ParagraphShape {
   rtl: boolean
   align: Align
   indent: number
-  /** From there to where words go on after a tab. */
-  tab?: number
-  /** There they end, as prices do. */
-  endsAtTab?: boolean
   mark: ParagraphMark | null
 }
 
 /** The sign before a point. */
-export interface BulletMark {
-  text: string
-  /** Of the words' size. */
-  scale: number
-  color?: string
-  /** Shown in place of the text: its path in the template, and its data URL. */
-  picture?: { part: string; src: string }
-  /** The same sign as a letter of a picture font, as the template writes it. */
-  sign?: { char: string; font: string }
-}
-
-export interface ParagraphMark extends Pick<BulletMark, 'picture' | 'sign'> {
+export interface ParagraphMark {
   text: string
   /** From the edge where lines begin. */
   at: number
@@ -286,8 +213,6 @@ export interface TextRun {
   /** It is the slide's number, and changes when the slide is moved. */
   isPageNumber?: boolean
   script?: 'sup' | 'sub'
-  /** It has its colour because it is stressed, and not from the place where it stands. */
-  isStressed?: boolean
 }
 
 export interface EllipseElement extends ElementBase, Box, ShapePaint {
@@ -439,12 +364,6 @@ export interface ChartElement extends Photographed {
   group?: string
   /** Their unit stands apart from them, as in "3 cm", or not. Default: as is usual in that language. */
   isUnitApart?: boolean
-  /** It has square bars and no grid. */
-  isPlain?: boolean
-  /** What it measures stands over it. */
-  isNamed?: boolean
-  /** The series that the slide is about, where none is picked out. */
-  counts?: string
   /** Those of its series, where other charts of the deck have given them some. */
   colors?: string[]
   /** What stands over it on its slide. */

@@ -178,8 +178,7 @@ function wordsIn(slides: readonly LaidSlide[]): string {
   const texts = slides.flatMap(({ els, notes = '' }) => [
     notes,
     ...els.flatMap(element => {
-      // Words in the shapes of a finished slide are the deck's own.
-      if (element.tpl && !(element.t === 'text' && element.inherits)) return []
+      if (element.tpl) return []
       if (element.t === 'table') return element.rows.flatMap(({ cells }) => cells)
       return element.t === 'text' ? element.paras.map(({ runs }) => runsText(runs)) : []
     }),

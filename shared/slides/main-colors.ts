@@ -1,6 +1,6 @@
 import { chroma, hueDistance, isProgramsColor } from './colors'
 import type { TemplateParts } from './template'
-import { isMainColorUsed, isWrittenPlainly, schemeColors, usedColors } from './used-colors'
+import { isMainColorUsed, schemeColors, usedColors } from './used-colors'
 
 /** Each cell of a table has up to four, which would outnumber all else. */
 const cellLines = /<a:ln[LRTB]\b.*?<\/a:ln[LRTB]>/gs
@@ -8,8 +8,6 @@ const cellLines = /<a:ln[LRTB]\b.*?<\/a:ln[LRTB]>/gs
 export interface MainColors {
   accent?: string
   accent2?: string
-  /** None of its own words has any. */
-  isPlain?: boolean
 }
 
 /** The theme's, unless the template's people left that as it came and chose colours on their slides. */
@@ -17,10 +15,8 @@ export function mainColors(parts: TemplateParts): MainColors {
   const [scheme, slides] = [schemeColors(parts.theme), parts.slides.map(({ xml }) => xml.replace(cellLines, ''))]
   const [first, ...others] = isMainColorUsed(parts, parts) ? [] : strongColors(usedColors(parts.theme, slides))
   const own = { accent: scheme.get('accent1'), accent2: scheme.get('accent2') }
-  return {
-    ...(first ? inPair([first, ...others]) : isProgramsColor(own.accent ?? '') ? (drawnAround(parts) ?? own) : own),
-    ...(isWrittenPlainly([parts, ...parts.others], parts) && { isPlain: true }),
-  }
+  if (first) return inPair([first, ...others])
+  return (isProgramsColor(own.accent ?? '') && drawnAround(parts)) || own
 }
 
 function inPair([accent = '', ...others]: string[]): MainColors {

@@ -1,6 +1,5 @@
-import { lookUp } from '../basics/look-up'
 import { isSignFont } from '../office/bullet-glyph'
-import type { BulletMark, MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
+import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
 import { hasChinese, plainFaceName, standIns } from './fonts'
 import type { DeckTheme } from './themes'
 
@@ -73,24 +72,17 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const sub = para.level === 1
   const smaller = (length: number) => (sub ? Math.round(length * 0.86 * 2) / 2 : length)
   const numbered = para.number !== undefined
-  const ownMark = para.bullet && !para.mark && para.indent === undefined ? theme.marks?.[sub ? 1 : 0] : undefined
   const size = smaller(text.size)
-  const { bulletRoom } = theme
-  const leastRoom = Math.max(15, ownMark ? ownMarkWidth(ownMark, size) : Math.round((sub ? 0.75 : 0.62) * size))
-  const markRoom = sub ? leastRoom : Math.max(leastRoom, Math.round(Math.min(1.4, bulletRoom ?? 0) * size))
-  const bulletIndent = (sub ? 21 : bulletRoom === undefined ? 5 : 0) + markRoom
+  const markRoom = Math.max(15, Math.round((sub ? 0.75 : 0.62) * size))
+  const bulletIndent = (sub ? 21 : 5) + markRoom
   const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
   const rtl = runsLeftwards(runsText(para.runs))
   const align = rtl && para.align !== 'c' && !para.isAtLeft ? 'r' : (para.align ?? 'l')
   const shape = { size, line: smaller(text.line), rtl, align, indent }
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : markRoom)
-  // On a company's plain page, the numbers of steps have the colour of its words.
-  const quiet = numbered && theme.isOpen ? theme.text : theme.muted
-  // There, usual bullets have it as well.
-  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? quiet : theme.isOpen ? theme.text : theme.accent)
-  const look = ownMark && !numbered ? { ...ownMark, font: ownMarkFont(ownMark.text) } : markOf(para, theme)
-  return { ...shape, mark: { ...look, at, color } }
+  const color = para.markColor ?? (numbered || sub ? theme.muted : theme.accent)
+  return { ...shape, mark: { ...markOf(para, theme), at, color } }
 }
 
 function markOf({ number, mark, level, markAt }: TextPara, theme: DeckTheme): Omit<ParagraphMark, 'at' | 'color'> {
@@ -125,18 +117,6 @@ export function markFont(mark: string, theme: DeckTheme): MarkFont {
 export function namedMarkFont(typeface = ''): MarkFont {
   const own = typeface && !isSignFont(typeface) ? [`'${plainFaceName(typeface)}'`, ...standIns(typeface)] : []
   return { name: typeface || 'Arial', css: [...own, plainMarkFont.css].join(', ') }
-}
-
-/** Templates write their marks in Arial, which has only the commonest. */
-function ownMarkFont(mark: string): MarkFont {
-  return symbolMark.test(mark) && !/[■□▪▫▲►▼◄◊○●◦→←↑↓]/.test(mark) ? symbolFont : plainMarkFont
-}
-
-/** With the space after it. */
-function ownMarkWidth({ text, scale, picture }: BulletMark, size: number): number {
-  if (picture) return Math.round(size * (scale + 0.4))
-  const share = lookUp({ '—': 1, '–': 0.5, '•': 0.35 }, text) ?? (ownMarkFont(text) === symbolFont ? 0.85 : 0.65)
-  return Math.round(size * (share * scale + 0.35))
 }
 
 /** The room that such a mark needs before its words. */

@@ -27,18 +27,15 @@ export interface TableCellLook {
 export function tableRowLook(table: TableElement, index: number, theme: DeckTheme): TableRowLook {
   const { rows, cols } = table
   const { header, hi: isPicked, isSum } = rows[index] ?? {}
-  const { isOfTemplate, bg, surface } = theme
-  // A line over them and bold words set sums off.
-  const fill = isPicked && !(isSum && isOfTemplate) ? surface : undefined
-  // On a template's tint, words stay as they are.
-  const accent = isPicked && !isSum && !isOfTemplate ? accentOnSurface(theme) : undefined
+  const fill = isPicked ? theme.surface : undefined
+  const accent = isPicked && !isSum ? accentOnSurface(theme) : undefined
   // Where single cells are stressed, a row that is bold from end to end would hide which of its own are.
-  const isNameAlone = !!isPicked && !isSum && !isOfTemplate && hasSingleStressed(table)
+  const isNameAlone = !!isPicked && !isSum && hasSingleStressed(table)
   const cells = cols.map((_, column) => {
     const isPlain = isNameAlone && column !== namesColumn(table)
     return {
       bold: !!header || ((!!isSum || !!isPicked) && !isPlain),
-      color: accent && !isPlain && contrast(accent, fill ?? bg) >= 3 ? accent : undefined,
+      color: accent && !isPlain && contrast(accent, fill ?? theme.bg) >= 3 ? accent : undefined,
     }
   })
   return { fill, ...rulesAt(table, index, theme), cells }
@@ -55,14 +52,14 @@ const hasSingleStressed = ({ rows }: TableElement) =>
 function rulesAt(
   { rows }: TableElement,
   index: number,
-  { rule, text, accent, line }: DeckTheme,
+  { text, accent, line }: DeckTheme,
 ): Pick<TableRowLook, 'above' | 'below'> {
-  const edge = { width: 1.5, color: rule ?? text }
+  const edge = { width: 1.5, color: text }
   const [row, next] = rows.slice(index)
   const above = index === 0 ? edge : undefined
   if (!next) return { above, below: edge }
-  if (row?.header) return { above, below: { width: 1, color: rule ?? accent } }
-  return { above, below: next.isSum ? { width: 1.25, color: rule ?? text } : { width: 0.75, color: line } }
+  if (row?.header) return { above, below: { width: 1, color: accent } }
+  return { above, below: next.isSum ? { width: 1.25, color: text } : { width: 0.75, color: line } }
 }
 
 export const tableLine = ({ size }: TableElement, { body }: DeckTheme) =>

@@ -37,10 +37,13 @@ export interface FilledPage {
 /** The words of one shape there, as they were measured: for who judges the slide. In points of our page. */
 export interface PageWords {
   text: string
-  /** Where its letters lie, and the room that they may take. */
+  lines: SeenLine[]
+}
+
+/** Words that stand in one line and look alike. */
+export interface SeenLine {
+  /** What its letters fill. */
   box: Box
-  room: Box
-  /** Of the smallest letters. */
   size: number
   color: string
 }

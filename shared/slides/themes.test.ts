@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { resolveFont, sansFont, serifFont } from './fonts'
-import { markFont, paragraphShape, stressRuns } from './paragraphs'
-import { colorsByName, deckThemes, pickDeckTheme } from './themes'
+import { paragraphShape, stressRuns } from './paragraphs'
+import { deckThemes, pickDeckTheme } from './themes'
 
 test.each([
   [{ theme: 'constructor' }, { name: 'clarity' }],
@@ -69,40 +69,4 @@ test.each([
 ] as const)('%s, set to %s, stands at %s', (text, align, stands, rtl) => {
   const shape = paragraphShape({ runs: [{ text }], align }, { size: 20, line: 27 }, deckThemes.clarity)
   expect(shape).toMatchObject({ align: stands, rtl })
-})
-
-test('marks get their place, colour and a face that holds them', () => {
-  const theme = deckThemes.clarity
-  const shape = (para: object) => paragraphShape({ runs: [], ...para }, { size: 20, line: 27 }, theme)
-  expect(shape({})).toEqual({ size: 20, line: 27, rtl: false, align: 'l', indent: 0, mark: null })
-  expect(shape({ bullet: true, level: 1 })).toMatchObject({
-    size: 17,
-    line: 23,
-    mark: { text: '–', at: 21, color: theme.muted },
-  })
-  expect(shape({ number: 3 })).toMatchObject({ indent: 26, mark: { text: '3.', at: 2, scale: 0.9 } })
-  const own = paragraphShape(
-    { runs: [], bullet: true },
-    { size: 20, line: 27 },
-    { ...theme, marks: [{ text: '◆', scale: 1 }] },
-  )
-  expect(own).toMatchObject({ indent: 29, mark: { text: '◆', at: 5, font: { name: 'Segoe UI Symbol' } } })
-  expect(['→', '➤', '→→', '-'].map(mark => markFont(mark, theme).name)).toEqual([
-    'Microsoft YaHei',
-    'Segoe UI Symbol',
-    'Segoe UI Symbol',
-    'Arial',
-  ])
-})
-
-test("a template's colours by their names are those that a model was told, where a box in them shows", () => {
-  const told = { accent: '#FFC629', accent2: '#1F6F6B', title: '#23305C' }
-  const namesOn = (background: string, more: object = { told }) => {
-    const theme = pickDeckTheme({ style: { background, text: '#888888', accent: '#3B7A57', accent2: '#8C2F39' } })
-    const { accent, onAccent, accent2, title } = colorsByName({ ...theme, ...more })
-    return [accent, onAccent, accent2, title]
-  }
-  expect(namesOn('#FFFFFF')).toEqual(['#FFC629', '#141A22', '#1F6F6B', '#23305C'])
-  expect(namesOn('#FFC629')).toEqual(['#3B7A57', '#FFFFFF', '#1F6F6B', '#23305C'])
-  expect(namesOn('#101830')).toEqual(['#FFC629', '#141A22', '#1F6F6B', '#888888'])
 })

@@ -1,40 +1,11 @@
-import { colorDistance, contrast, isHexColor, luminance, mixColor } from './colors'
+import { contrast, isHexColor, luminance, mixColor } from './colors'
 import { type ColorRole, type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
-import type { BulletMark } from './elements'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
 
-/** What only the theme of a deck on a template has. */
-interface TemplateTheme {
-  isOfTemplate?: true
-  /** Figures, parts and remarks stand on the page itself, as nothing tells which boxes go with it. */
-  isOpen?: boolean
-  /** The bullets of points and of sub-points. */
-  marks?: (BulletMark | undefined)[]
-  /** Bullets stand right at the edge, and the words at least this share of their size after them. */
-  bulletRoom?: number
-  /** Titles have a typeface of their own, and are never bold in it. */
-  isHeadLight?: boolean
-  /** The colours that a model knows it by. */
-  told?: { accent?: string; accent2?: string; title?: string }
-  /** Its own accent, where words need another tone of it: shapes have it as it is. */
-  accentOfShapes?: string
-  /** That of a template with colours only for data: its words and all other shapes have none. */
-  accentOfData?: string
-  /** The accent, where its own words have it: new ones do, too, even if it is a little pale. */
-  accentOfWords?: string
-  /** Its own slides write no words in the accent. */
-  isAccentForFigures?: boolean
-  /** The rules of its tables. */
-  rule?: string
-}
-
 /** Colours are "#RRGGBB" in upper case. */
-export interface DeckTheme extends TemplateTheme {
+export interface DeckTheme {
   name: ThemeName
-  /** What its words and charts stand on. */
   bg: string
-  /** What the page is filled with where nothing is drawn, if that isn't `bg`. */
-  paper?: string
   text: string
   /** Quieter words: captions, the footer, numbers of lists. */
   muted: string
@@ -61,26 +32,11 @@ export interface DeckTheme extends TemplateTheme {
   backdrop?: string
 }
 
-/**
- * The colours by the names that a model has for them. Those of a template are the ones that it was told, wherever a box in
- * them can be seen.
- */
-export function colorsByName(theme: DeckTheme): Record<ColorRole, string> {
-  const { bg, text, told = {}, accentOfData } = theme
-  // On a dark page, a dark box needs more to stand out than a yellow one on white.
-  const least = luminance(bg) < 0.2 ? 2 : 1.3
-  const seen = (color: string | undefined) => (color && contrast(color, bg) >= least ? color : undefined)
-  const own = accentOfData ?? theme.accent
-  const accent = seen(told.accent) ?? own
-  const others = [seen(told.accent2), theme.accent2, own]
-  return {
-    ...theme,
-    accent,
-    accent2: others.find(color => color && colorDistance(color, accent) >= 30) ?? theme.accent2,
-    title: theme.titleColor ?? (told.title && contrast(told.title, bg) >= 3 ? told.title : text),
-    onAccent: accent === theme.accent ? theme.onAccent : wordsOn(accent, 2.7),
-  }
-}
+/** The colours by the names that a model has for them. */
+export const colorsByName = (theme: DeckTheme): Record<ColorRole, string> => ({
+  ...theme,
+  title: theme.titleColor ?? theme.text,
+})
 
 const faces = { head: sansFont, body: sansFont, mono: monoFont }
 
@@ -195,8 +151,7 @@ export function wordsOn(accent: string, least = 2.5): string {
 }
 
 /** The accent for words on a panel, in a tone that can be read there. */
-export function accentOnSurface({ accent, accentOfWords, surface, text }: DeckTheme): string {
-  if (accentOfWords) return accentOfWords
+export function accentOnSurface({ accent, surface, text }: DeckTheme): string {
   const tones = [1, 0.85, 0.7, 0.55].map(weight => mixColor(accent, text, weight))
   return tones.find(tone => contrast(tone, surface) >= 4.5) ?? text
 }

@@ -1,6 +1,6 @@
 // A theme's colours are those of a house only if its people draw in them: many a file still has those that Office began it with.
 import { lookUp } from '../basics/look-up'
-import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../office/xml'
+import { allInside, attributeOf, childOf, elementsOf, parseXml } from '../office/xml'
 import { chroma, isHexColor, isProgramsColor } from './colors'
 import type { TemplateDesign, TemplateParts } from './template'
 
@@ -55,7 +55,7 @@ const mostOf = (used: Map<string, number>) =>
  * Charts and bullets have a program's own colour by themselves. Who draws in others all the time, and hardly ever in that,
  * didn't want it.
  */
-export function isUnchosen(color: string, theme: string, slides: Sheets['slides']): boolean {
+function isUnchosen(color: string, theme: string, slides: Sheets['slides']): boolean {
   if (!isProgramsColor(color)) return false
   const drawn = usedColors(
     theme,
@@ -63,38 +63,6 @@ export function isUnchosen(color: string, theme: string, slides: Sheets['slides'
   )
   const most = mostOf(drawn)
   return most >= 15 && (drawn.get(color) ?? 0) < 0.1 * most
-}
-
-/**
- * All words on its slides are black, white or grey, and there are enough of them to tell. A house's main colour is none of
- * these, however dark.
- */
-export function isWrittenPlainly(designs: TemplateDesign[], template: Sheets): boolean {
-  const letters = template.slides.flatMap(({ xml }) => xml.match(/(?<=<a:t>)[^<]+/g) ?? []).join('').length
-  const isPlain = (design: TemplateDesign) => {
-    const [scheme, slides] = [schemeColors(design.theme), slidesOf(design, template)]
-    const layouts = design.layouts.filter(({ part }) => slides.some(({ layout }) => layout === part))
-    const inks = [design.master, ...layouts, ...slides].flatMap(({ xml }) => inksIn(parseXml(xml), scheme))
-    const main = scheme.get('accent1') ?? ''
-    const isColored = (color: string) => chroma(color) >= (color.toUpperCase() === main ? 25 : 40)
-    return slides.length === 0 || !inks.some(isColored)
-  }
-  return template.slides.length >= 5 && letters >= 500 && designs.every(isPlain)
-}
-
-/** Links are blue by themselves. */
-function inksIn(sheet: XmlElement, scheme: Map<string, string>): string[] {
-  const looks = ['a:rPr', 'a:defRPr'].flatMap(name => allInside(sheet, name))
-  return looks.flatMap(look => {
-    return (!childOf(look, 'a:hlinkClick') && inkOf(look, scheme)) || []
-  })
-}
-
-/** As this look of words names it. */
-export function inkOf(look: XmlElement | undefined, scheme: Map<string, string>): string | undefined {
-  const [color] = elementsOf(childOf(look, 'a:solidFill'))
-  const value = attributeOf(color?.attributes ?? '', 'val') ?? ''
-  return color?.name === 'a:srgbClr' ? `#${value}` : scheme.get(lookUp(themeNames, value) ?? value)
 }
 
 const slidesOf = ({ layouts }: TemplateDesign, { slides }: Sheets) =>

@@ -85,7 +85,7 @@ export async function makeDeck(
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings: [...normalized.losses, ...losses, ...misfits].slice(0, 30),
-    notes: [...normalized.notes, ...notes, ...laid.notes],
+    notes: [...normalized.notes, ...notes],
   }
 }
 

@@ -46,11 +46,6 @@ test('a title has its place and look from the layout, and says only where it dif
   ])
 })
 
-test('a title keeps the fill that its place has, and the capitals', async () => {
-  const { read } = await written([{ els: [{ ...text, fills: { type: 'title' }, onPlate: true, caps: true }] }])
-  expect(read(slide(1))).toMatch(/<p:ph type="title"\/><\/p:nvPr><\/p:nvSpPr><p:spPr\/>.* cap="all"/)
-})
-
 test('words say where they are marked otherwise than their place, also that they are not', async () => {
   const marked = { type: 'title', look: { highlight: '#FFD400' } }
   const els = [text, { ...text, highlight: '#FFD400' }].flatMap(one => [one, { ...one, fills: marked }])
@@ -67,15 +62,6 @@ test('words say which way they run, and Korean ones stay whole, whatever their t
   const { values } = await written([{ els: elements }])
   expect(values(slide(1), 'a:pPr', 'rtl')).toEqual(['0', '1', '0'])
   expect(values(slide(1), 'a:pPr', 'latinLnBrk').filter(Boolean)).toEqual(['0'])
-  // Typed into a place for Arabic words.
-  const inArabicPlace: SlideElement = {
-    ...text,
-    paras: [{ runs: [{ text: 'Rain' }], isTurned: true }],
-    fills: { type: 'body' },
-    inherits: { scale: 1, closer: 0 },
-  }
-  const typed = await written([{ els: [inArabicPlace] }])
-  expect(['rtl', 'algn'].map(name => typed.values(slide(1), 'a:pPr', name))).toEqual([['0'], ['l']])
 })
 
 test('the columns of an Arabic table are counted from the right, as PowerPoint has them', async () => {
@@ -89,13 +75,6 @@ test('the columns of an Arabic table are counted from the right, as PowerPoint h
 test('a title that its template has turned is turned in the file', async () => {
   const { read } = await written([{ els: [{ ...text, turn: 270 }] }])
   expect(read(slide(1))).toContain('<a:xfrm rot="16200000">')
-})
-
-test('one that runs downwards does so by its own setting, in an upright box', async () => {
-  const { read, values } = await written([{ els: [{ ...text, turn: 90, downwards: true }] }])
-  expect(read(slide(1))).toContain('vert="eaVert"')
-  const [width = 0, height = 0] = ['cx', 'cy'].map(side => Number(values(slide(1), 'a:ext', side).at(-1)))
-  expect(height).toBeGreaterThan(5 * width)
 })
 
 test.each([
@@ -190,19 +169,6 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
     '<a:prstGeom prst="chevron"><a:avLst><a:gd name="adj" fmla="val 25000"/>',
   ],
   ['a cut picture', { ...photo, crop: [0.1, 0, 0, 0.25] }, '<a:srcRect l="10000" t="0" r="0" b="25000"/>'],
-  [
-    'a picture in a place that has an outline and a fill of its own',
-    { ...photo, clip: [['M', 50, 0], ['L', 100, 50], ['L', 0, 50], ['Z']], fills: { type: 'pic', isOutlined: true } },
-    /<p:ph type="pic"\/>.*<a:moveTo><a:pt x="635000" y="0"\/>.*<\/a:custGeom><a:noFill\/><\/p:spPr><\/p:pic>/,
-  ],
-  [
-    'a drawing in a place whose outline pictures there are shown without',
-    {
-      ...{ t: 'draw', ...box, src: 'photo', kind: 'svg', code: '<svg/>', crop: [0.1, 0, 0, 0] },
-      ...{ clip: [['M', 50, 0], ['L', 100, 50], ['Z']], fills: { type: 'body' } },
-    },
-    /<a:srcRect l="10000".*<\/a:custGeom><a:noFill\/><a:ln><a:noFill\/><\/a:ln><\/p:spPr>/,
-  ],
   [
     'a formula',
     { t: 'math', ...box, src: 'photo', latex: 'a<b', size: 9, color: '' },

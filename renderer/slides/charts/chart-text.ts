@@ -9,7 +9,7 @@ export const baseSize = 12
 
 export interface DrawnChart
   extends ChartSpec,
-    Pick<ChartElement, 'group' | 'isUnitApart' | 'isPlain' | 'counts' | 'colors' | 'said' | 'ends'> {
+    Pick<ChartElement, 'group' | 'isUnitApart' | 'colors' | 'said' | 'ends'> {
   /** The language in whose way its numbers are written. */
   lang: string
 }

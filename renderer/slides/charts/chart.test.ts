@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { chroma, colorDistance, contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
-import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
+import { deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
-import { colorsOfSeries, seriesColor, stressBeside } from './chart-colors'
+import { colorsOfSeries, seriesColor } from './chart-colors'
 import { chartInLargestWords } from './largest-words'
 import { niceTicks } from './ticks'
 
@@ -71,11 +71,11 @@ test('numbers side by side have as many decimals', () => {
     '2.4',
   ])
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'a', values: [2.4] }], unit: '£' }
-  const under = (said: string) => chartSvg(chart, theme, { w: 600, h: 300 }, { isPlain: true, said })
+  const under = (said: string) => chartSvg(chart, theme, { w: 600, h: 300 }, { said })
   expect([under('We raised £2.4m'), under('What a cup costs'), under('Source: a test of 6.2\u00a0m cups')]).toEqual([
-    expect.stringContaining('>£2.4<'),
-    expect.stringContaining('>£2.40<'),
-    expect.stringContaining('>£2.40<'),
+    expect.stringContaining('>2.4<'),
+    expect.stringContaining('>2.40<'),
+    expect.stringContaining('>2.40<'),
   ])
 })
 
@@ -105,108 +105,23 @@ test('numbers that would touch over their bars are shortened, or left to the axi
   expect([numbers(2), numbers(5), numbers(5, 'zh-CN'), numbers(8)]).toEqual(['135,000', '135K', '13.5万', undefined])
 })
 
-test('a house in a cool colour has its warm one for what is picked out', () => {
-  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
-  const pickedIn = (...series: string[]) =>
-    seriesColor({ ...chart, isPlain: true }, { ...theme, accent: series[0] ?? '', series }, 0, 'B')
-  expect([pickedIn('#1D3461', '#C8102E'), pickedIn('#7A1F35', '#B58B4B'), pickedIn('#12567A', '#1FA3A5')]).toEqual([
-    '#C8102E',
-    '#7A1F35',
-    '#12567A',
-  ])
-})
-
-test('words beside a chart have the colour of the bar they are about, which is never paler than the others', () => {
-  const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
-  const barsAnd = (stressed: string | undefined, look: DeckTheme) => [
-    ...['A', 'B'].map(label => seriesColor({ ...chart, isPlain: true }, look, 0, label)),
-    stressed,
-  ]
-  const [blue, orange, pale] = ['#2A6099', '#FF4000', '#B4C7DC']
-  const onWhite = { ...theme, accent: blue, series: [blue, orange], isOfTemplate: true as const }
-  expect(barsAnd(stressBeside(chart, onWhite), onWhite)).toEqual([blue, orange, orange])
-  const onBlue = { ...theme, bg: '#2A5CA8', text: '#FFFFFF', accent: pale, series: [pale], isOfTemplate: true as const }
-  expect(barsAnd(stressBeside(chart, onBlue), onBlue)).toEqual([pale, '#FFFFFF', '#FFFFFF'])
-  expect(stressBeside({ ...chart, highlight: undefined }, onWhite)).toBe(blue)
-})
-
-test('yellow bars keep their colour beside a black one, where a tone of it would be lost on white paper', () => {
-  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
-  const yellow = {
-    accentOfShapes: '#F2CE50',
-    bg: '#FFFFFF',
-    text: '#000000',
-    series: ['#F2CE50', '#8C7A31'],
-    isOfTemplate: true as const,
+test('series can always be told apart', () => {
+  const colorsOf = (type: ChartSpec['type'], ...own: string[]) => {
+    const series = ['a', 'b'].map(name => ({ name, values: [1, 2] }))
+    return colorsOfSeries({ type, labels: ['A', 'B'], series }, { ...theme, accent: own[0] ?? '', series: own })
   }
-  expect(['A', 'B'].map(label => seriesColor(chart, { ...theme, ...yellow }, 0, label))).toEqual(['#F2CE50', '#000000'])
-})
-
-test('series can always be told apart, and the one that counts is never the palest', () => {
-  const colorsOf = (count: number, own: Partial<DeckTheme>, more: Partial<ChartSpec> & { counts?: string } = {}) => {
-    const series = Array.from({ length: count }, (_, i) => ({ name: 'abcdef'.charAt(i), values: [1, 2] }))
-    const chart: ChartSpec = { type: 'line', labels: ['A', 'B'], series, ...more }
-    return colorsOfSeries({ ...chart, isPlain: true }, { ...theme, bg: '#FFFFFF', text: '#1A1A1A', ...own })
-  }
-  const [navy, orange, blue, red] = ['#1B2A57', '#BE7A16', '#5B8DB8', '#8C2F2B']
-  const house = { accent: navy, series: [navy, orange, blue, red], isOfTemplate: true as const }
-  const [first = '', picked, last = ''] = colorsOf(3, house, { highlight: 'b' })
-  expect(picked).toBe(orange)
-  expect(contrast(first, last)).toBeGreaterThan(1.25)
-  // On a blue page with a single pale colour, the other line is white.
-  const pale = { bg: '#2F5597', text: '#FFFFFF', accent: '#B4C7E7', series: ['#B4C7E7'], isOfTemplate: true as const }
-  expect(new Set(colorsOf(2, pale)).size).toBe(2)
-  // What steps back is in no further colour of the theme.
-  const [pink, turquoise] = ['#FF4F9A', '#4FD8E8']
-  const onDark = {
-    bg: '#0C0D11',
-    text: '#F6F6F9',
-    accent: pink,
-    series: [pink, turquoise],
-    isOfTemplate: true as const,
-  }
-  expect(colorsOf(3, onDark, { highlight: 'c' })).not.toContain(turquoise)
+  expect(new Set(colorsOf('line', '#B4C7E7')).size).toBe(2)
   // Two reds of one lightness are no neighbours.
-  expect(colorsOf(2, { series: ['#2F7D57', '#B8532F', '#22312B'], isOfTemplate: true as const })).toEqual([
-    '#2F7D57',
-    '#22312B',
-  ])
+  expect(colorsOf('bar', '#2F7D57', '#B8532F', '#22312B')[1]).not.toBe('#B8532F')
   // As lines, orange and red would pass for one.
-  const warm = { series: ['#E88A5C', '#C03F18', '#1B2A57'], isOfTemplate: true as const }
-  expect([colorsOf(2, warm), colorsOf(2, warm, { type: 'bar' })].map(([, other]) => other)).toEqual([navy, '#C03F18'])
-  expect(colorsOf(2, { series: [navy, '#B9C0CE'], isOfTemplate: true as const }, { counts: 'b' })).toEqual([
-    '#B9C0CE',
-    navy,
-  ])
+  const warm = ['#E88A5C', '#C03F18', '#1B2A57']
+  expect(['line' as const, 'bar' as const].map(type => colorsOf(type, ...warm)[1] === warm[1])).toEqual([false, true])
 })
 
 test('the line that is picked out ends in its number, unless it is back where it began', () => {
   const endOf = (...values: number[]) =>
     draw([values, [9, 9, 9]], { type: 'line', highlight: 'a' }).texts('text[font-weight="700"]')
   expect([endOf(1, 4, 8), endOf(1, 8, 2)]).toEqual([['8'], []])
-})
-
-test('a colour that a house has for bars is no choice for thin lines where it is pale', () => {
-  const house = {
-    ...theme,
-    accent: '#2F7D57',
-    accentOfShapes: '#F5B81F',
-    series: ['#F5B81F', '#2F7D57'],
-    isOfTemplate: true as const,
-  }
-  expect(draw([[1, 2]], { type: 'line' }, undefined, house).all('polyline', 'stroke')).toEqual(['#2F7D57'])
-  expect(draw([[1, 2]], {}, undefined, house).all('rect', 'fill')).toEqual(['#F5B81F', '#F5B81F'])
-})
-
-test('beside a red bar, the others are grey, and never pink', () => {
-  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
-  const red = { ...theme, accent: '#CC0000', text: '#000000', bg: '#FFFFFF', series: ['#CC0000', '#1F3A57'] }
-  expect(seriesColor(chart, { ...red, isOfTemplate: true }, 0, 'A')).toBe('#BFBFBF')
-})
-
-test('without an axis, a short unit stands behind the numbers themselves', () => {
-  const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [3, 5] }], unit: '%' }
-  expect(chartSvg(chart, theme, { w: 600, h: 300 }, { isPlain: true }).match(/\d%/g)).toEqual(['3%', '5%'])
 })
 
 test('small values can be told apart, a long unit is written once, and names are only text', () => {
@@ -301,8 +216,6 @@ test.each(['#00C2A8', '#2E7D4F', '#FFFFFF', '#FFC857'])(
     const [other, picked] = ['A', 'B'].map(label => seriesColor(chart, dark, 0, label)) as [string, string]
     expect(contrast(other, dark.bg)).toBeGreaterThanOrEqual(3)
     expect(colorDistance(other, picked)).toBeGreaterThan(70)
-    // Gold on dark blue would be a muddy brown.
-    if (accent === '#FFC857') expect(chroma(other)).toBeLessThan(30)
   },
 )
 

@@ -10,10 +10,7 @@ import { axes, plotOf } from './plot'
 import { bars, lines } from './series'
 
 export interface ChartLook
-  extends Pick<
-    ChartElement,
-    'rtl' | 'zero' | 'lang' | 'group' | 'isUnitApart' | 'isPlain' | 'counts' | 'colors' | 'said' | 'ends'
-  > {
+  extends Pick<ChartElement, 'rtl' | 'zero' | 'lang' | 'group' | 'isUnitApart' | 'colors' | 'said' | 'ends'> {
   /** By how much its words and lines are larger than usual. */
   zoom?: number
 }
@@ -22,7 +19,7 @@ export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1, zero, lang = 'en-US', group, isUnitApart, isPlain, counts, colors, said, ends }: ChartLook = {},
+  { rtl, zoom = 1, zero, lang = 'en-US', group, isUnitApart, colors, said, ends }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
@@ -32,7 +29,7 @@ export function chartSvg(
     'font-variant-east-asian': !/^(?:zh|ja)/.test(lang) && 'proportional-width', // as for the words of a slide
   })
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style }
-  const marks = marksOf({ ...chart, lang, group, isUnitApart, isPlain, counts, colors, said, ends }, theme, size)
+  const marks = marksOf({ ...chart, lang, group, isUnitApart, colors, said, ends }, theme, size)
   const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
   return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
 }

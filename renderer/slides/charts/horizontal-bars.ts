@@ -15,7 +15,7 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
-import { baseLine, besideBar, groupShare, titleWords, topOf } from './plot'
+import { titleWords, topOf } from './plot'
 
 /** A ranking: label, bars and their values in a row, without axes. What they measure stands over the bars. */
 export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Size): string[] {
@@ -43,7 +43,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const zero = left + start
   const measure = titleWords(theme)
   const overBars = Math.min(left, w - chartTextWidth(axis, fonts, measure.size))
-  const titleX = chart.isPlain ? 0 : Math.max(0, overBars)
+  const titleX = Math.max(0, overBars)
   const title = axis && chartText(fitWithEllipsis(axis, w, fonts, measure), titleX, top - (top > 30 ? 10 : 12), measure)
   const row = rowBelow(top)
   const { pitch, height } = thickness(chart, row)
@@ -70,7 +70,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
           y: y - height / 2,
           width,
           height,
-          rx: chart.isPlain ? 0 : Math.min(3, height / 3),
+          rx: Math.min(3, height / 3),
           fill,
         }),
         chartText(written(value), isLoss ? zero - width - 6 : zero + width + 6, y + 0.35 * size, {
@@ -83,18 +83,14 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     })
     return [...name, ...bars]
   })
-  const look = chart.isPlain ? baseLine(theme) : { stroke: theme.muted, 'stroke-width': 1.2 }
-  const line = hasBoth || chart.isPlain ? [tag('line', { x1: zero, y1: top, x2: zero, y2: h, ...look })] : []
+  const look = { stroke: theme.muted, 'stroke-width': 1.2 }
+  const line = hasBoth ? [tag('line', { x1: zero, y1: top, x2: zero, y2: h, ...look })] : []
   return [...drawLegend(legend, chart, theme, w), title, ...rows, ...line]
 }
 
 /** Of its bars, and from one of a label's to the next. */
 function thickness(chart: DrawnChart, row: number): { pitch: number; height: number } {
   const count = chart.series.length
-  if (chart.isPlain) {
-    const pitch = Math.min(count > 1 ? 30 : 48, (row * groupShare(chart)) / count)
-    return { pitch, height: (1 - 2 * besideBar(chart)) * pitch }
-  }
   const pitch = Math.min(count > 1 ? 22 : 42, (count > 1 ? 0.8 : 1) * (row / count))
   return { pitch, height: Math.min(26, (count > 1 ? 0.86 : 0.62) * pitch) }
 }

@@ -18,15 +18,15 @@ export function chartInLargestWords(
   const usual = drawnAt(1)
   // Words that just fit would nearly touch.
   const hasRoom = (zoom: number) =>
-    size.h / (least * zoom) >= leastHeight(chart, look.isPlain) && saysAllOf(usual, drawnAt(1.08 * zoom))
+    size.h / (least * zoom) >= leastHeight(chart) && saysAllOf(usual, drawnAt(1.08 * zoom))
   const largest = zooms.find(hasRoom)
   return largest ? drawnAt(largest) : usual
 }
 
-/** Rows and the lines of a grid have to stay apart. Bars without a grid may be lower. */
-function leastHeight({ type, labels, series, axis }: ChartSpec, isPlain?: boolean): number {
+/** Rows and the lines of a grid have to stay apart. */
+function leastHeight({ type, labels, series, axis }: ChartSpec): number {
   if (type === 'hbar') return (axis ? 50 : 30) + 1.3 * linePitch * labels.length * Math.max(1, 0.7 * series.length)
-  return type === 'bar' && isPlain ? 160 : 190
+  return 190
 }
 
 /** Words may stand in more lines, but none is cut or left out. */

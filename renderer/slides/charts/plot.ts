@@ -25,8 +25,6 @@ export interface Plot extends Box {
   chart: DrawnChart
   /** Of the whole picture. */
   height: number
-  /** It needs no axis: its bars have their numbers over them. */
-  lacksAxis: boolean
   theme: DeckTheme
   /** The width of the whole picture. */
   width: number
@@ -61,10 +59,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   // There is no more than all.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const [first = 0, second = 1] = ticks
-  const lacksAxis =
-    !!chart.isPlain && !!numbersOver(chart, (size.w - 6) / Math.max(1, chart.labels.length), theme, true)
   const besideTicks = () => {
-    if (lacksAxis) return 0
     const labels = ticks.map(tick => tickLabel(tick, chart))
     return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
   }
@@ -77,7 +72,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const slotBeside = (x: number) => Math.min(widthBeside(x) / count, (widthBeside(x) - lastRoom) / (count - 0.5))
   const usualSlot = slotBeside(besideTicks())
   const names = namesUnder(chart, usualSlot, theme)
-  const written = numbersOver(chart, usualSlot, theme, lacksAxis)
+  const written = numbersOver(chart, usualSlot, theme)
   const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const ends = (): [number, number] => [ticks[0] ?? 0, ticks.at(-1) ?? 1]
   const yOf = (value: number) => {
@@ -87,20 +82,11 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
   const isTight = !!written && most > 0 && yOf(most) - 6 - baseSize < above
-  if (written && most > 0 && lacksAxis) {
-    // No line has to stand at a round value, so bars may take all the height that their numbers leave.
-    const foot = Math.min(0, least)
-    const underBars = foot < 0 ? baseSize + 10 : 0
-    const room = y + h - (y > 10 ? y + 2 : above) - 8 - baseSize - underBars
-    const perPixel = (most - foot) / Math.max(1, room)
-    const lowest = foot - underBars * perPixel
-    ticks.splice(0, ticks.length, lowest, lowest + h * perPixel)
-  } else if (isTight) ticks.push(tidy(ends()[1] + second - first))
+  if (isTight) ticks.push(tidy(ends()[1] + second - first))
   const x = besideTicks()
   const slot = slotBeside(x)
   return {
     chart,
-    lacksAxis,
     theme,
     width: size.w,
     height: size.h,
@@ -134,31 +120,16 @@ function lastNumber(chart: DrawnChart, width: number, fonts: string): string | u
 }
 
 /** How much of its slot a label's bars have. */
-export function groupShare({ series: { length: count }, isPlain }: DrawnChart): number {
-  if (isPlain) return count / (count + 0.5)
-  return count > 1 ? 0.74 : 0.6
-}
+export const groupShare = ({ series }: DrawnChart) => (series.length > 1 ? 0.74 : 0.6)
 
-/** What a bar has free at each side, as a share of its place among those of its label. */
-export const besideBar = ({ series, isPlain }: DrawnChart) => (!isPlain ? 0.06 : series.length > 1 ? 0.03 : 0)
-
-/** On which bars stand. */
-export const baseLine = ({ line }: DeckTheme) => ({ stroke: line, 'stroke-width': 1 })
-
-/**
- * Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. Without an axis, a short
- * unit stands behind each of them.
- */
-function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme, lacksAxis: boolean): Plot['written'] {
+/** Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. */
+function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme): Plot['written'] {
   const { type, labels, series } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
   const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
-    .map(format => (value: number) => {
-      const number = format(value, chart)
-      return lacksAxis && shortUnit(chart) ? withUnit(number, chart) : number
-    })
+    .map(format => (value: number) => format(value, chart))
     .find(write => widestOf(values.map(write), theme.body.css, smallSize, 600) <= room)
 }
 
@@ -175,16 +146,12 @@ export const unitOfAxis = (chart: ChartSpec) => (chart.type === 'hbar' || shortU
 
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
-  const { chart, theme, width, legend, y } = plot
+  const { chart, theme, width, legend, x, y } = plot
   const words = titleWords(theme)
-  // On a company's pages it begins at the edge, as all words do.
-  const x = chart.isPlain ? 0 : plot.x
-  // There, the highest number of the axis is right below.
-  const above = (y > 30 ? 10 : 12) + (x < plot.x ? 4 : 0)
   const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words)
   return [
     ...drawLegend(legend, chart, theme, width),
-    title && chartText(title, x, y - above, words),
+    title && chartText(title, x, y - (y > 30 ? 10 : 12), words),
     ...grid(plot),
     ...categories(plot),
   ]
@@ -213,11 +180,7 @@ function tickLabel(tick: number, chart: DrawnChart): string {
   return shortUnit(chart) ? withUnit(digits, chart) : digits
 }
 
-function grid({ chart, lacksAxis, theme, ticks, x, w, yOf }: Plot): string[] {
-  if (lacksAxis) {
-    const y = yOf(0)
-    return [tag('line', { x1: x, y1: y, x2: x + w, y2: y, ...baseLine(theme) })]
-  }
+function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
   return ticks.flatMap((tick, i) => {
     const y = yOf(tick)
     const isBase = tick === 0 || (chart.type === 'line' && i === 0)

@@ -5,21 +5,19 @@ import { tag } from '../markup'
 import { highlighted, labelWords, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
 import { isGoal } from './compared-with'
-import { besideBar, besideLast, groupShare, type Plot, smallSize } from './plot'
+import { besideLast, groupShare, type Plot, smallSize } from './plot'
 
-export function bars({ chart, lacksAxis, theme, x: left, h, slot, ticks, written, yOf }: Plot): string[] {
+export function bars({ chart, theme, x: left, slot, ticks, written, yOf }: Plot): string[] {
   const count = chart.series.length
-  // Two or three bars in a wide chart would be slabs.
-  const group = Math.min(slot * groupShare(chart), chart.isPlain ? 0.4 * h * count : slot)
+  const group = slot * groupShare(chart)
   const share = group / count
-  const beside = besideBar(chart)
-  const width = (1 - 2 * beside) * share
+  const width = 0.88 * share
   const kind = highlighted(chart)
   const drawn = chart.series.flatMap(({ name, values }, s) =>
     values.map((value, i) => {
       const isOfOne = chart.series.length === 1 && chart.labels[i] === chart.highlight
       const isPicked = kind === 'series' ? name === chart.highlight : !!kind && isOfOne
-      const x = left + i * slot + (slot - group) / 2 + (s + beside) * share
+      const x = left + i * slot + (slot - group) / 2 + (s + 0.06) * share
       const y = Math.min(yOf(0), yOf(value))
       const height = value === 0 ? 0 : Math.max(1, Math.abs(yOf(value) - yOf(0)))
       const fill = seriesColor(chart, theme, s, chart.labels[i])
@@ -28,12 +26,12 @@ export function bars({ chart, lacksAxis, theme, x: left, h, slot, ticks, written
         y,
         width,
         height,
-        rx: lacksAxis ? 0 : Math.min(3, 0.18 * share),
+        rx: Math.min(3, 0.18 * share),
         fill,
       })
       const words = labelWords(isPicked, theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
-      const halo = haloOn({ lacksAxis, theme, ticks, yOf }, baseline, smallSize)
+      const halo = haloOn({ theme, ticks, yOf }, baseline, smallSize)
       const look = { ...words, size: smallSize, anchor: 'middle', halo } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
@@ -43,12 +41,12 @@ export function bars({ chart, lacksAxis, theme, x: left, h, slot, ticks, written
 
 /** Keeps the grid's lines away from a number that stands on one. */
 function haloOn(
-  { lacksAxis, theme, ticks, yOf }: Pick<Plot, 'lacksAxis' | 'theme' | 'ticks' | 'yOf'>,
+  { theme, ticks, yOf }: Pick<Plot, 'theme' | 'ticks' | 'yOf'>,
   baseline: number,
   size: number,
 ): string | undefined {
   const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * size) < 0.8 * size)
-  return isOnLine && !lacksAxis ? theme.bg : undefined
+  return isOnLine ? theme.bg : undefined
 }
 
 /** The one that is picked out lies on top, and a limit below what is measured against it. */

@@ -27,21 +27,3 @@ const areTones = (one: string, other: string) =>
   Math.min(chroma(one), chroma(other)) > 60 && hueDistance(one, other) < 0.1 && contrast(one, other) < 2.5
 
 const areGreys = (one: string, other: string) => Math.max(chroma(one), chroma(other)) < 40
-
-/** The series that counts and the one that is seen first change their colours, unless it is the first and has the house's `main` one. */
-export function withStrongest(colors: string[], counts: number, page: string, main: string): string[] {
-  const own = colors[counts] ?? page
-  const isMain = counts === 0 && colorDistance(own, main) < 30
-  if (isMain && chroma(own) >= 40 && contrast(own, page) >= leastSeen) return colors
-  const [strongest] = colors.toSorted((one, other) => strengthOn(page, other) - strengthOn(page, one))
-  return strongest && strengthOn(page, own) < 0.95 * strengthOn(page, strongest)
-    ? colors.map(color => (color === own ? strongest : color === strongest ? own : color))
-    : colors
-}
-
-const leastSeen = 2.2
-
-/** Red is seen before a dark grey, but yellow on white isn't. */
-function strengthOn(page: string, color: string): number {
-  return colorDistance(color, page) + (contrast(color, page) >= leastSeen ? 1.25 * chroma(color) : 0)
-}

@@ -1,13 +1,14 @@
 import { type LayoutResult, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
 import { languagesIn } from '../../../shared/slides/language'
-import { pageLike, type TemplateParts } from '../../../shared/slides/template'
-import { type DeckTheme, deckThemes, pickDeckTheme } from '../../../shared/slides/themes'
+import { pageLike } from '../../../shared/slides/template'
+import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { asTwoRows, renderMermaid, turnedDown } from '../drawings/mermaid'
 import { inTwoRows } from '../drawings/two-rows'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { GroundPainter } from '../look/ground-painter'
-import { lookOver } from '../look/look-over'
+import { judge } from '../look/judge'
+import { makeLegible } from '../look/legible'
 import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
@@ -17,36 +18,29 @@ import { readTemplateFrames } from '../template'
 import { fillPages } from '../template/own-pages/fill-pages'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { forFile, raised } from './for-file'
-import { inThemeOf } from './template-theme'
+import { templateTheme } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
 let current: { laid: LayoutResult; templateMedia: Record<string, string> } | null = null
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
-export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
-  const { template } = job
-  // Where a company's slides say nothing at their foot, the new ones don't, either.
-  const footer = job.deck.footer ?? (template && !hasFeet(template) ? '' : undefined)
-  const deck = { ...job.deck, footer }
+export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<LayoutResult> {
   const page = template ? pageLike(template.size) : usualPage
-  const painter = new GroundPainter(page, template?.media ?? {})
-  const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
-  const themed = frames && inThemeOf(deck, frames)
-  const theme = themed?.content.theme ?? pickDeckTheme(deck)
+  const frames = template && readTemplateFrames(template)
+  const theme = frames ? templateTheme(deck, frames) : pickDeckTheme(deck)
   const media = collectDeckMedia(deck)
   const templateMedia = template?.media ?? {}
   const sizing = mediaSizes(media, address => sourceOf(address, { templateMedia }))
   const [sizes, drawings] = await Promise.all([sizing, drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const filled = template && fillPages(deck, template, sizes)
   const html = await importHtmlSlides(deck, theme, page, !!template)
-  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, filled })
-  await lookOver(laid, deck, painter)
+  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: frames, filled })
+  const painter = new GroundPainter(page, templateMedia)
+  await makeLegible(laid, deck, painter)
+  await judge(laid, deck, painter)
   current = { laid, templateMedia }
   return forFile(laid)
 }
-
-const hasFeet = ({ slides }: TemplateParts) =>
-  slides.length === 0 || slides.some(({ xml }) => xml.includes('type="ftr"'))
 
 function slideHtml(index: number, partsOnly: boolean): string {
   if (!current) throw new Error('no deck laid out')

@@ -18,8 +18,7 @@ export function raised<Element extends SlideElement>(element: Element, theme: De
   if (element.tpl) return element
   if (element.t === 'table')
     return { ...element, raised: lowered({ size: element.size, line: tableLine(element, theme) }, theme.body.css) }
-  // What fills a place is where that is, and in columns letters stand in the middle.
-  if (element.t !== 'text' || element.inherits || element.onPlate || element.downwards) return element
+  if (element.t !== 'text') return element
   const up = lowered(firstLine(element, theme), element.face?.css ?? theme[element.font ?? 'body'].css)
   const turn = ((element.turn ?? 0) * Math.PI) / 180
   return { ...element, x: element.x + up * Math.sin(turn), y: element.y - up * Math.cos(turn) }

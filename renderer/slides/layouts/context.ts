@@ -1,10 +1,9 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { DeckLanguages } from '../../../shared/slides/language'
-import type { HouseMarks, TemplateFrame } from '../../../shared/slides/template-frames'
+import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
-import type { PartsOfTalk } from './values/parts-of-talk'
 
 /** A layout places what one slide holds. It keeps nothing, so the same slide always comes out the same. */
 export type Layout<Name extends SlideLayout> = (slide: SlideOf<Name>, context: LayoutContext) => Placed
@@ -28,29 +27,18 @@ export interface LayoutContext {
   /** The deck is written in Chinese. */
   cjk: boolean
   languages: DeckLanguages
-  /** Those of the template's own slides. */
-  quotes?: HouseMarks
-  /** The deck is in Arabic, Hebrew or the like. */
-  isLeftwards?: boolean
   logo?: Logo
   /** The slide's points appear one click at a time. */
   build: boolean
   /** The template's design that the slide goes into. */
   frame?: TemplateFrame
-  /** Nothing follows the slide. */
-  isLast?: boolean
   /** How many section slides there have been, this one included. */
   part: number
-  /** On such a slide: all parts of the talk. */
-  parts?: PartsOfTalk
   html?: ImportedSlide
   /** Where content begins that stands in a place of the template's own page: the title over it is none of its business. */
   top?: number
-  today: Date
   /** Tells the model what it should change. The slide is drawn all the same. */
   warn(text: string): void
-  /** Tells it what is drawn otherwise than it may expect, and right so. */
-  explain(text: string): void
 }
 
 /** Where content may stand. Its top depends on the title. */

@@ -23,7 +23,7 @@ export function filledSlide(
   const { background: bg, text } = colors
   // A company may have dark pages among its light ones.
   const isOther = !!bg && !!text && contrast(context.theme.text, bg) < 3
-  const theme = themeOn(isOther ? { bg, text } : undefined, context.theme)
+  const theme = isOther ? themeOn({ bg, text }, context.theme) : context.theme
   for (const words of crowded)
     context.warn(`"${ellipsize(words, 30)}" is too long for its place and comes out small — shorten it`)
   const els = drawn.flatMap(({ box: { x, y, w, h }, content }) => {

@@ -1,24 +1,26 @@
 import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LayoutResult, Size } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { joinsThousands, languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
-import { runsLeftwards } from '../../../shared/slides/paragraphs'
-import type { TemplateFrames } from '../../../shared/slides/template-frames'
+import {
+  type DeckLanguages,
+  joinsThousands,
+  languagesIn,
+  numberLanguageIn,
+  writesApart,
+} from '../../../shared/slides/language'
+import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { FilledSlide } from '../template/own-pages/fill-page'
-import { chooseFrame, contentFrameOf } from './choose-frame'
-import type { ImportedSlide, LayoutContext, Logo } from './context'
+import type { ContentFrame, ImportedSlide, LayoutContext, Logo } from './context'
 import { filledSlide } from './filled-slide'
 import { withOwnSigns } from './own-signs'
-import { seriesInFront, withMainSeries } from './pieces/main-series'
+import { withMainSeries } from './pieces/main-series'
 import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { inOneColorByName } from './pieces/named-series'
 import { setOnOneScale } from './pieces/one-scale'
 import { insetOf } from './pieces/table-inset'
 import { ownZeroOf } from './values/numerals'
-import { partsAt } from './values/parts-of-talk'
-import { languagesOf } from './values/talk'
 import { wholeSlide } from './whole-slide'
 
 export interface LayoutOptions {
@@ -29,7 +31,6 @@ export interface LayoutOptions {
   template?: TemplateFrames
   /** The slides that are made of the template's own pages, by their place in the deck. */
   filled?: ReadonlyMap<number, FilledSlide>
-  today?: Date
 }
 
 /** Places every slide. Fonts and `sizes` have to be there by now: nothing here waits. */
@@ -37,57 +38,63 @@ export function layoutDeck(
   deck: DeckSpec,
   theme: DeckTheme,
   sizes: LayoutContext['sizes'],
-  { page, drawings, html, template, filled, today = new Date() }: LayoutOptions,
+  { page, drawings, html, template, filled }: LayoutOptions,
 ): LayoutResult {
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
-  const result: LayoutResult = { slides: [], page, warnings: [], notes: [], theme }
-  const shared = {
-    m,
-    theme,
-    page,
-    sizes,
-    drawings,
-    logo,
-    cjk: isChinese(deck),
-    languages: languagesOf(deck),
-    quotes: template ? template.quotes : { lang: '' },
-    isLeftwards: isLeftwards(deck),
-    today,
-  }
+  const result: LayoutResult = { slides: [], page, warnings: [], theme }
+  const languages = languagesOf(deck)
+  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), languages }
   const zero = ownZeroOf(deck.slides)
-  const named = { ...deck, title: titleAsOnCover(deck) }
   let part = 0
   for (const [i, slide] of deck.slides.entries()) {
     if (slide.layout === 'section') part++
-    const frame = template && chooseFrame(slide, template)
     const made = filled?.get(i)
-    const tellIn = (list: string[]) => (text: string) => list.push(`slide ${i + 1} (${slide.layout}): ${text}`)
-    const context: LayoutContext = {
-      ...shared,
+    const frame = template && chooseFrame(slide, template)
+    const warn = (text: string) => result.warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
+    const own = {
       frame,
-      contentFrame: contentFrameOf(slide, frame, page),
-      theme: frame?.theme ?? theme,
+      contentFrame: contentFrameOf(frame, page),
       build: !!slide.build,
-      isLast: i > 1 && i === deck.slides.length - 1,
       part,
-      parts: partsAt(slide, deck.slides),
       html: html.get(i),
-      warn: tellIn(result.warnings),
-      explain: tellIn(result.notes),
+      warn,
     }
-    const laid = made ? filledSlide(made, deck, slide, context) : wholeSlide(named, slide, i + 1, context)
-    result.slides.push(withOwnSigns(laid, { ...shared, zero }))
+    const context: LayoutContext = { ...shared, ...own }
+    const laid = made ? filledSlide(made, deck, slide, context) : wholeSlide(deck, slide, i + 1, context)
+    result.slides.push(withOwnSigns(laid, { languages, zero }))
     const copy = made?.page.copy ?? frame?.copy
     if (copy) result.copies = { ...result.copies, [copy.id]: copy }
   }
   m.done()
-  finishVisuals(result, !!template)
+  finishVisuals(result)
   return result
 }
 
+function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
+  const { content, cover, section, end, blank } = frames
+  const overPicture = background ? blank : content
+  const free = title?.trim() ? content : blank
+  const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
+    title: cover,
+    end: end ?? cover,
+    section: section ?? cover,
+    image: blank,
+    statement: overPicture,
+    quote: overPicture,
+    canvas: free,
+    html: free,
+  }
+  return wanted[layout] ?? content
+}
+
+function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {
+  const body = frame?.body
+  return body ? { x: body.x, w: body.w, bottom: body.y + body.h } : { x: 56, w: page.w - 112, bottom: page.h - 46 }
+}
+
 /** Gives charts and tables what only the finished slides tell. */
-function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): void {
+function finishVisuals({ slides, theme }: LayoutResult): void {
   const lang = numberLanguageIn(slides)
   const { group } = languagesIn(slides)
   const isJoined = joinsThousands(slides)
@@ -96,18 +103,14 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
   for (const { els, theme: own } of slides) {
     setOnOneScale(els)
     for (const element of els) {
-      if (element.t === 'table') {
-        element.inset = insetOf(element, own ?? theme, els)
-      }
+      if (element.t === 'table') element.inset = insetOf(element, own ?? theme, els)
       if (element.t !== 'chart') continue
       const { unit } = element.chart
-      const chart = isOnTemplate ? element.chart : withMainSeries(element.chart, els)
       Object.assign(element, {
-        chart: withUnitOnce(element.isNamed ? chart : sayingWhat(chart, els, element.y), els),
+        chart: withUnitOnce(sayingWhat(withMainSeries(element.chart, els), els, element.y), els),
         said: saidOver(els),
         lang,
         group: isJoined && !hasLong(element.chart) ? '' : group,
-        ...(isOnTemplate && { isPlain: true, counts: seriesInFront(element.chart, els) }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,
       })
     }
@@ -120,15 +123,13 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   return { src, w, h: (w * natural.h) / natural.w }
 }
 
-/** Whoever writes no capitals on slides wants none at their feet, where nobody shouts a title, either. */
-function titleAsOnCover({ title, slides: [cover] }: DeckSpec): string {
-  const shown = cover?.title ?? ''
-  return shown.toLowerCase() === title.toLowerCase() && shown !== shown.toUpperCase() ? shown : title
+/** All that it says counts, without the names of its fields and the marks of pages. */
+function languagesOf({ slides }: DeckSpec): DeckLanguages {
+  const words = JSON.stringify(slides).replace(/<[^<>]*>|"\w+":/g, ' ')
+  return languagesIn([{ els: [], notes: words }])
 }
 
-const isLeftwards = ({ slides }: DeckSpec) => runsLeftwards(slides.flatMap(({ title }) => title ?? []).join(' '))
-
-export function isChinese({ slides }: DeckSpec): boolean {
+function isChinese({ slides }: DeckSpec): boolean {
   const telling = (slide: SlideSpec) => ['title', 'statement', 'items', 'bullets'].map(name => Reflect.get(slide, name))
   return hasChinese(JSON.stringify(slides.slice(0, 12).map(telling)))
 }

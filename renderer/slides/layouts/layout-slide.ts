@@ -8,9 +8,7 @@ import { layoutEquation } from './content/equation'
 import { layoutFigure } from './content/figure'
 import { layoutFramework } from './content/framework'
 import { layoutMetrics } from './content/metrics'
-import { usualSize } from './content/open-columns'
 import { layoutPapers } from './content/papers'
-import { standsOpen } from './content/parts-as-points'
 import { layoutPipeline } from './content/pipeline'
 import { layoutProfile } from './content/profile'
 import { layoutReferences } from './content/references'
@@ -26,7 +24,6 @@ import { layoutQuote } from './pages/quote'
 import { layoutSection } from './pages/section'
 import { layoutStatement } from './pages/statement'
 import { layoutTitle } from './pages/title'
-import { bottomOf, spanOf } from './pieces/geometry'
 import { layers, withStep } from './pieces/shapes'
 import { takeawayBox } from './pieces/takeaway'
 
@@ -67,18 +64,9 @@ export function layoutSlide(slide: SlideSpec, context: LayoutContext): Placed {
   // Points have theirs in their own size.
   if (!slide.kicker || slide.layout === 'bullets') return layout(slide, context)
   const { contentFrame } = context
-  const usual = standsOpen(context) ? usualSize(context) : 17
-  const closedIn = (size: number) => takeawayBox(slide.kicker, size, contentFrame, context)
-  const bottom = contentFrame.bottom - closedIn(usual).taken
+  const takeaway = takeawayBox(slide.kicker, 17, contentFrame, context)
+  const bottom = contentFrame.bottom - takeaway.taken
   const { els, bare } = layout(slide, { ...context, contentFrame: { ...contentFrame, bottom } })
-  const sizes = els.flatMap(one => (one.t === 'text' && !one.tpl && one.name !== 'Title' ? [one.size] : []))
-  // It doesn't shout over what it sums up.
-  const takeaway = closedIn(Math.min(usual, Math.max(12, ...sizes)))
   const last = Math.max(0, ...els.map(({ step = 0 }) => step))
-  const lowest = contentFrame.bottom - takeaway.h
-  // At the foot of the page it would be far from the little that it sums up.
-  const end = spanOf(els.flatMap(one => ('h' in one && !one.tpl && one.name !== 'Title' ? [one] : [])))
-  const isNear = slide.layout === 'cards' || !!context.frame
-  const y = isNear && end ? Math.min(bottomOf(end) + (standsOpen(context) ? 34 : 20), lowest) : lowest
-  return { els: layers(els, withStep(last + 1, context, takeaway.at(y))), bare }
+  return { els: layers(els, withStep(last + 1, context, takeaway.at(contentFrame.bottom - takeaway.h))), bare }
 }

@@ -5,7 +5,7 @@ import type { LayoutContext } from './context'
 import { withDigits } from './values/numerals'
 import { curledMarks, quotationMarks } from './values/quotation-marks'
 
-type Signs = Pick<LayoutContext, 'languages' | 'quotes'>
+type Signs = Pick<LayoutContext, 'languages'>
 
 /** `zero`: the deck's own, where that isn't the usual one. */
 export function withOwnSigns(slide: LaidSlide, { zero, ...signs }: Signs & { zero?: string }): LaidSlide {
@@ -26,10 +26,9 @@ export function curledParas(paras: TextPara[], signs: Signs): TextPara[] {
   return paras.map(para => ({ ...para, runs: curledRuns(para.runs, signs) }))
 }
 
-function curledRuns(runs: TextRun[], { languages, quotes }: Signs): TextRun[] {
-  if (!quotes || quotes.isStraight) return runs
+function curledRuns(runs: TextRun[], { languages }: Signs): TextRun[] {
   const text = runs.map(run => (run.mono ? hidden(run.text) : run.text)).join('')
-  const curled = curledMarks(text.replace(/`[^`]+`/g, hidden), quotationMarks(languages.main, quotes))
+  const curled = curledMarks(text.replace(/`[^`]+`/g, hidden), quotationMarks(languages.main))
   let start = 0
   return runs.map(run => {
     const from = start

@@ -2,7 +2,6 @@ import { messageOf } from '../../../shared/basics/values'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
-import type { DeckTheme } from '../../../shared/slides/themes'
 import type { LayoutContext, Placed } from './context'
 import { isDrawnByHand } from './free/drawn-by-hand'
 import { layoutSlide } from './layout-slide'
@@ -10,52 +9,33 @@ import { footerElements } from './pieces/footer'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
-import { houseField, housePanel } from './pieces/plates'
 import { layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
+import { typeset } from './pieces/typeset'
 
-/** What its layout places, with all that stands around that: the ground, the subtitle, the footer and the number. */
+/** What its layout places, with all that stands around that: the ground, the footer and the number. */
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
-  const { els, bare } = placedOrEmpty(slide, context)
+  const placed = placedOrEmpty(slide, context)
+  const { els, bare } = placed
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
-  const isCover = slide.layout === 'title' && frame?.role === 'cover'
-  const footer = !bare || isCover ? footerElements(deck, number, context) : []
+  const footer = bare ? [] : footerElements((deck.footer ?? deck.title).trim(), number, context)
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const isByHand = isDrawnByHand(slide)
-  // Shapes that were given a colour keep it: white may be the accent of a dark page.
-  const drawn = isByHand ? els : els.map(element => inAccentOfShapes(element, theme))
-  // What the template has the place for content filled with. Who draws a page by hand needs none.
-  const isOnPlate = !bare && !isByHand && frame?.role === 'content'
-  const own = layers(
-    isOnPlate && frame.body?.plate,
-    inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine),
-  )
-  const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
+  const own = inReadingOrder(slide, placed, footer, context)
+    .map(keptOnOneLine)
+    .map(element => (isByHand ? element : typeset(element, context)))
+  const { part, places } = frame ? { part: frame.part, places: [] } : ownLayoutOf(slide, own)
   return {
     els: layers(frame ? structuredClone(frame.under) : backdrop, inOutline(own, places)),
     ...(bare && { bare }),
     ...(notes && { notes }),
     ...(transition && transition !== 'none' && { transition }),
     part,
-    ...(frame && { theme }),
     ...(frame?.copy && { copy: frame.copy.id }),
   }
-}
-
-const inOwnColor = [houseField, housePanel, 'Logo']
-
-function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
-  const { accent, accentOfShapes, accentOfWords, isOpen } = theme
-  if (!accentOfShapes || element.tpl || inOwnColor.includes(element.name ?? '')) return element
-  const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
-  if (element.t === 'line') return { ...element, color: toned(element.color) ?? element.color }
-  if (element.t !== 'rect' && element.t !== 'ellipse') return element
-  // Who draws no boxes has dots in the colour that marks words.
-  const fill = isOpen && accentOfWords ? element.fill : toned(element.fill)
-  return { ...element, fill, stroke: toned(element.stroke) }
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

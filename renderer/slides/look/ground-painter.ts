@@ -1,8 +1,7 @@
-import type { Box, SlideElement } from '../../../shared/slides/elements'
+import type { Box, LaidSlide, SlideElement } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { newCanvas } from '../pictures/canvas'
 import { renderStage } from '../stage/stage'
-import { CloseUp } from './close-up'
 import { Ground, grain, grainsOf } from './ground'
 
 /** Draws what lies under a slide. */
@@ -12,7 +11,6 @@ export type DrawGround = (under: SlideElement[]) => Promise<Ground>
 export class GroundPainter {
   private readonly pictures = new Map<string, Promise<string>>()
   private readonly drawn = new Map<string, Promise<Ground>>()
-  private readonly closeUps = new Map<string, Promise<CloseUp>>()
 
   constructor(
     private readonly page: Box,
@@ -20,31 +18,27 @@ export class GroundPainter {
   ) {}
 
   on(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
-    return remembered(this.drawn, JSON.stringify([theme.bg, els]), () => this.draw(theme, els))
+    return remembered(this.drawn, JSON.stringify([theme.bg, els]), () => this.draw(theme, { els }))
   }
 
-  private async draw(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
+  /** All of a slide but its letters: also what marks them, and the rows of its tables. */
+  beneathWords(slide: LaidSlide, theme: DeckTheme): Promise<Ground> {
+    return this.draw(theme, slide, withoutLetters)
+  }
+
+  private async draw(theme: DeckTheme, slide: LaidSlide, style = ''): Promise<Ground> {
     const { w, h } = this.page
-    const picture = await this.picture(theme, els)
+    const picture = await this.picture(theme, slide, style)
     const pen = newCanvas(grainsOf(this.page), theme.bg)
     if (picture) pen.drawImage(picture, 0, 0, w / grain, h / grain)
     return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
   }
 
-  /** With a pixel for each point. */
-  closeUp(theme: DeckTheme, els: SlideElement[]): Promise<CloseUp> {
-    return remembered(this.closeUps, JSON.stringify([theme.bg, els]), async () => {
-      return new CloseUp(this.page, theme.bg, await this.picture(theme, els))
-    })
-  }
-
   /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
-  private async picture(theme: DeckTheme, els: SlideElement[]): Promise<HTMLImageElement | undefined> {
+  private async picture(theme: DeckTheme, slide: LaidSlide, style: string): Promise<HTMLImageElement | undefined> {
     const holder = document.createElement('template')
-    holder.innerHTML = renderStage(
-      { els },
-      { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false },
-    )
+    const stage = { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false }
+    holder.innerHTML = style + renderStage(slide, stage)
     for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
     // A picture inside a picture can't fetch anything, and need not be larger than a ground.
     for (const picture of holder.content.querySelectorAll('img')) {
@@ -66,6 +60,9 @@ export class GroundPainter {
     )
   }
 }
+
+const withoutLetters =
+  '<style>* { -webkit-text-fill-color: transparent !important; text-shadow: none !important } text { visibility: hidden }</style>'
 
 function remembered<Value>(known: Map<string, Value>, key: string, make: () => Value): Value {
   const value = known.get(key) ?? make()

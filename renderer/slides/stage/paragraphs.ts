@@ -1,15 +1,14 @@
-import type { FontRole, ParagraphMark, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import type { FontRole, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { hasChinese, hasKorean } from '../../../shared/slides/fonts'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { alignments, css, tag } from '../markup'
 import { roundedUp } from './lowered'
-import { withTab } from './tabs'
 
 export type TextLook = Pick<
   TextElement,
-  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap' | 'inherits' | 'tpl'
+  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap' | 'tpl'
 >
 
 function fontList(role: FontRole | undefined, theme: DeckTheme): string {
@@ -33,11 +32,11 @@ export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme
 }
 
 function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string {
-  const { size, line, rtl, align, indent, tab, endsAtTab, mark } = paragraphShape(para, look, theme)
+  const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, theme)
   const style = css({
     position: 'relative',
-    // Where the template's own settings hold, the file says no heights.
-    top: !look.inherits && !look.tpl && roundedUp({ size, line }, look.face?.css ?? fontList(look.font, theme)),
+    // Of a template's own words, the file says no heights.
+    top: !look.tpl && roundedUp({ size, line }, look.face?.css ?? fontList(look.font, theme)),
     direction: rtl && 'rtl',
     'letter-spacing': rtl && !!look.letter && 'normal', // the letters of a word are joined
     'padding-inline-start': indent,
@@ -46,8 +45,6 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
     'word-break': hasKorean(runsText(para.runs)) && 'keep-all',
     'font-size': size,
     'line-height': line,
-    'tab-size': endsAtTab ? 0 : tab,
-    display: endsAtTab && 'flow-root',
   })
   const markStyle =
     mark &&
@@ -60,21 +57,10 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
       'font-size': size * mark.scale,
       'white-space': 'pre',
     })
-  const words = para.runs.some(run => run.text)
-    ? withTab(para.runs, { tab, endsAtTab }, runs => runsHtml(runs, theme, look))
-    : '\u200b'
+  const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme, look) : '\u200b'
   // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
   const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
-  return tag('div', { style }, pictureMark(mark, size, line, indent) ?? markHtml ?? '', words)
-}
-
-/** As high as the words are, on their line and a little before them. */
-function pictureMark(mark: ParagraphMark | null, size: number, line: number, indent: number): string | undefined {
-  if (!mark?.picture) return undefined
-  const room = indent - mark.at - 0.12 * size
-  const side = Math.min(size * mark.scale, room > 0.5 * size ? room : Infinity)
-  const place = { position: 'absolute', 'inset-inline-start': mark.at, top: (line - side) / 2, height: side }
-  return tag('img', { src: mark.picture.src, alt: '', style: css({ ...place, 'max-width': 1.5 * side }) })
+  return tag('div', { style }, markHtml ?? '', words)
 }
 
 export function runsHtml(runs: readonly TextRun[], theme: DeckTheme, { highlight }: Partial<TextLook> = {}): string {

@@ -14,7 +14,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { bridge } from '../bridge'
 import { chartInLargestWords } from '../charts/largest-words'
 import { drawingHtml } from '../drawings/drawing'
-import { isUpright, seenBox } from '../layouts/pieces/geometry'
+import { isUpright } from '../layouts/pieces/geometry'
 import { css, filling, placedAt, tag, verticalPlaces } from '../markup'
 import { renderFormula } from './formulas'
 import { clipPath, imageHtml, videoPoster } from './media'
@@ -77,15 +77,14 @@ export function renderStage(slide: LaidSlide, stage: StageOptions): string {
 
 export function elementHtml(element: SlideElement, stage: StageOptions, index: number): string {
   const paint = painters[element.t] as (element: SlideElement, stage: StageOptions, index: number) => string
-  const shadow = element.casts ?? element.fills?.look?.casts
   const painted = paint(element, stage, index)
-  return shadow
-    ? tag('div', { style: css({ position: 'absolute', inset: 0, ...dropShadow(shadow) }) }, painted)
+  return element.casts
+    ? tag('div', { style: css({ position: 'absolute', inset: 0, ...dropShadow(element.casts) }) }, painted)
     : painted
 }
 
 export function pageHtml(elements: string[], { theme, page, partsOnly }: StageOptions, lang?: string): string {
-  const background = !partsOnly && (theme.paper ?? theme.bg)
+  const background = !partsOnly && theme.bg
   return tag('div', { style: css({ ...placedAt(page), overflow: 'hidden', background }), lang }, ...elements)
 }
 
@@ -101,14 +100,14 @@ function partBox(part: PartElement, index: number, inner: string): string {
 }
 
 function textHtml(text: TextElement, theme: DeckTheme): string {
-  const { turn, downwards } = text
+  const { turn } = text
   const style = css({
-    ...placedAt(downwards ? seenBox(text) : text),
+    ...placedAt(text),
     display: 'flex',
     'flex-direction': 'column',
     'justify-content': verticalPlaces[text.valign ?? 'top'],
     opacity: text.alpha?.toString(),
-    ...(downwards ? { 'writing-mode': 'vertical-rl' } : { transform: !!turn && `rotate(${turn}deg)` }),
+    transform: !!turn && `rotate(${turn}deg)`,
   })
   return tag('div', { style }, paragraphsHtml(text.paras, text, theme))
 }

@@ -1,7 +1,11 @@
-import type { ParagraphShape } from '../../../shared/slides/elements'
 import { css, tag } from '../markup'
 
-export type TabStop = Pick<ParagraphShape, 'tab' | 'endsAtTab'>
+export interface TabStop {
+  /** From where lines begin to where words go on after a tab. */
+  tab?: number
+  /** There they end, as prices do. */
+  endsAtTab?: boolean
+}
 
 /** Browsers know only tabs at which words go on. `write`: some of the runs, as HTML. */
 export function withTab<Run extends { text: string }>(

@@ -1,9 +1,6 @@
 import { expect } from 'vitest'
 import { fill, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
-import { channelsOf } from '../../../shared/slides/colors'
-import { type Box, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import type { TemplateDesign } from '../../../shared/slides/template'
-import { Ground } from '../look/ground'
 import { readTemplateFrames } from './frames'
 
 export const styles = `<p:clrMap bg1="lt1" tx1="dk1"/><p:txStyles>
@@ -34,25 +31,6 @@ export function design(
 
 export const plain = { obj: [placeholder('title'), placeholder('body')] }
 
-/** This DOM draws nothing, so boxes are painted here as they lie on each other. Pictures are grey. */
-export async function paint(under: SlideElement[]): Promise<Ground> {
-  const key = JSON.stringify(under)
-  const known = painted.get(key)
-  if (known) return known
-  const rgba = new Uint8ClampedArray(240 * 135 * 4).fill(255)
-  const fill = ({ x, y, w, h }: Box, color: string) => {
-    for (let row = Math.ceil(y / 4); row < Math.min(135, (y + h) / 4); row++)
-      for (let column = Math.ceil(x / 4); column < Math.min(240, (x + w) / 4); column++)
-        rgba.set(channelsOf(color), 4 * (240 * row + column))
-  }
-  for (const one of under)
-    if (one.t === 'rect' || one.t === 'image') fill(one, (one.t === 'rect' && one.fill) || '#808080')
-  const ground = new Ground(usualPage, rgba)
-  painted.set(key, ground)
-  return ground
-}
-const painted = new Map<string, Ground>()
-
 export function framesOf(
   first: TemplateDesign,
   slides: { shapes: string[]; bg?: string; layout?: string; attributes?: string }[] = [],
@@ -70,7 +48,7 @@ export function framesOf(
       xml: sheet('sld', shapes, { bg, attributes }),
     })),
   }
-  return readTemplateFrames(parts, usualPage, paint)
+  return readTemplateFrames(parts)
 }
 
 export const near = (numbers: Record<string, number>) =>

@@ -11,7 +11,6 @@ import type {
 import { identity, type ShapeContext } from './context'
 import { describeChart, describeDrawing, describePicture } from './descriptions'
 import { groupPosition, position, rectangle, writeCustomGeometry } from './geometry'
-import { noFill, noOutline } from './paint'
 import { markOfPlace, writeTextBox } from './text'
 import { percent } from './units'
 
@@ -111,13 +110,6 @@ function picture(
       wrap('p:nvPr', markOfPlace(box.fills), plays),
     ),
     wrap('p:blipFill', blip, crop, '<a:stretch><a:fillRect/></a:stretch>'),
-    wrap(
-      'p:spPr',
-      position(box, context),
-      outline || rectangle(box, corners, context),
-      // The place's own fill would show through what is clear of the picture.
-      !!box.fills && noFill,
-      !!box.fills && !box.fills.isOutlined && noOutline,
-    ),
+    wrap('p:spPr', position(box, context), outline || rectangle(box, corners, context)),
   )
 }

@@ -33,12 +33,10 @@ export const noInsets = { lIns: 0, tIns: 0, rIns: 0, bIns: 0 }
 
 export function writeTextBox(text: TextElement, context: ShapeContext): string {
   const { fills } = text
-  const keepsPlate = !!fills && !!text.onPlate
-  const isInPlace = keepsPlate || (!!fills?.look?.box && liesAlike(text, fills.look.box))
+  const isInPlace = !!fills?.look?.box && liesAlike(text, fills.look.box)
   const body = {
     // What a layout may have turned or set in columns was not laid out so.
     ...(fills && { rot: 0, vert: 'horz' }),
-    ...(text.downwards && { vert: 'eaVert' }),
     wrap: text.nowrap ? 'none' : 'square',
     ...(!isInPlace && noInsets),
     ...(fills && { numCol: 1 }),
@@ -54,9 +52,9 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), kindOfBox(fills)),
     wrap(
       'p:spPr',
-      !isInPlace && placeOf(text, context) + presetGeometry('rect'),
-      !keepsPlate && noFill,
-      fills && !keepsPlate && noOutline,
+      !isInPlace && position(withSlack(text), context, text.turn) + presetGeometry('rect'),
+      noFill,
+      fills && noOutline,
     ),
     wrap(
       'p:txBody',
@@ -65,13 +63,6 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
       ...paras.map(para => writeParagraph(para, text, context)),
     ),
   )
-}
-
-/** Words that run downwards are so by their own setting, in a box that isn't turned. */
-function placeOf(text: TextElement, context: ShapeContext): string {
-  const { x, y, w, h, turn, downwards } = text
-  if (!downwards) return position(withSlack(text), context, turn)
-  return position(withSlack({ x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w }), context)
 }
 
 export function withSlack({ x, y, w, h }: Box): Box {
@@ -117,7 +108,7 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
     spacing('a:lnSpc', line),
     spacing('a:spcBef', para.before ?? 0),
     spacing('a:spcAft', 0),
-    mark ? (pictureBullet(mark, context) ?? bullet(mark, para.number)) : '<a:buNone/>',
+    mark ? bullet(mark, para.number) : '<a:buNone/>',
   )
   return wrap(
     'a:p',
@@ -127,22 +118,14 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
   )
 }
 
-function pictureBullet({ picture, scale }: ParagraphMark, context: SlideWriteContext): string | undefined {
-  const part = picture && context.mediaPart(`tpl:${picture.part}`)
-  const link = part && context.relate('image', part)
-  return link && el('a:buSzPct', { val: percent(scale) }) + wrap('a:buBlip', el('a:blip', { 'r:embed': link }))
-}
-
 export function bullet(mark: ParagraphMark, number: number | undefined): string {
   // PowerPoint counts only from 1 to 32767: any other number is a mark that stays as it is.
   const counted = number !== undefined && number === clamp(Math.round(number), 1, 32767)
   return [
     wrap('a:buClr', color(mark.color)),
     el('a:buSzPct', { val: percent(mark.scale) }),
-    el('a:buFont', { typeface: mark.sign?.font ?? mark.font.name }),
-    counted
-      ? el('a:buAutoNum', { type: 'arabicPeriod', startAt: number })
-      : el('a:buChar', { char: mark.sign?.char ?? mark.text }),
+    el('a:buFont', { typeface: mark.font.name }),
+    counted ? el('a:buAutoNum', { type: 'arabicPeriod', startAt: number }) : el('a:buChar', { char: mark.text }),
   ].join('')
 }
 

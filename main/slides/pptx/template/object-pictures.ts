@@ -32,17 +32,6 @@ export async function openWithObjectPictures(file: OfficePackage, part: string):
   return { part, xml: shown, links: [...links, ...used.values()] }
 }
 
-/** The parts with the pictures of all objects on a slide. */
-export async function picturesOfObjects(file: OfficePackage, { xml, links }: OpenPart): Promise<string[]> {
-  if (!xml.includes('<p:oleObj')) return []
-  const beside = await picturesBeside(file, links)
-  return (xml.match(frame) ?? []).flatMap(object => {
-    if (!object.includes('<p:oleObj')) return []
-    const [own = ''] = tagsOf(object, 'a:blip').flatMap(attributes => attributeOf(attributes, 'r:embed') ?? [])
-    return links.find(({ id }) => id === own)?.part ?? beside.get(shapeOf(object)) ?? []
-  })
-}
-
 /** What it is called in the drawing beside the part. */
 const shapeOf = (object: string) =>
   tagsOf(object, 'p:oleObj').flatMap(attributes => attributeOf(attributes, 'spid') ?? [])[0] ?? ''

@@ -14,7 +14,6 @@ import {
 } from '../../../../shared/office/template.fixture'
 import { namespaces } from '../../../../shared/office/write-xml'
 import { mainColors } from '../../../../shared/slides/main-colors'
-import { deckThemes } from '../../../../shared/slides/themes'
 import { afterAMinute } from '../../../shell/in-thread.fixture'
 import { documentNamed } from '../../tools.fixture'
 import { box, folder, text, written } from '../written.fixture'
@@ -405,20 +404,6 @@ test('of what the file knows beside its look, nothing goes to other people', asy
   expect(left).toContain('title="Our logo"')
   expect(left).toContain(picture('p', [1, 2, 3, 4]))
   expect(targets('ppt/slideMasters/m.xml')).toHaveLength(4)
-})
-
-test("the template's bullets are written as it has them: as its picture, or as letters of a picture font", async () => {
-  const marks = [
-    { text: '•', scale: 0.8, picture: { part: 'ppt/media/our%20logo.png', src: '' } },
-    { text: '▪', scale: 1, sign: { char: '§', font: 'Wingdings' } },
-  ]
-  const points = [0, 1].map(level => ({ runs: [{ text: 'Hi' }], bullet: true, level: level as 0 | 1 }))
-  const { read, targets } = await written([{ els: [{ ...text, paras: points }] }], {
-    template: { bytes: template() },
-    theme: { ...deckThemes.clarity, marks },
-  })
-  expect(targets('ppt/slides/slide1.xml')).toContain('../media/our%20logo.png')
-  expect(read('ppt/slides/slide1.xml')).toMatch(/<a:buBlip>.*<a:buFont typeface="Wingdings"\/><a:buChar char="§"\/>/s)
 })
 
 test('the footer of the old talk gives way to the new one on layouts, too, where later slides have it from', async () => {

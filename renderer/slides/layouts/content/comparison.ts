@@ -1,113 +1,82 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { fill, houseShare } from '../pieces/fit'
-import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest } from '../pieces/geometry'
-import { panelAt } from '../pieces/panels'
-import { bar, layers, withStep } from '../pieces/shapes'
+import { fill } from '../pieces/fit'
+import { columnsIn, tallest, topIn } from '../pieces/geometry'
+import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, heading, paragraph, spaced, subheadColor, textAt } from '../pieces/text'
-import { largestWords, pointsApart, usualSize } from './open-columns'
+import { bulletParas, heading, spaced, textAt } from '../pieces/text'
+
+const pad = 22
+/** From a column's top to its points, without the heading itself. */
+const aboveWords = 46
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 26, context)
-  const { h, isOpen, fits, at } = headedColumns(slide.columns, room, title, context)
+  const { h, fits, at } = headedColumns(slide.columns, room, title, context)
   if (!fits) context.warn('too much text in the columns')
-  // Words on the page itself begin where all others of the house do, however few they are.
-  const top =
-    context.frame && isOpen && !isUpright(room) ? room.y : contentTop(room, h, context, isOpen ? 0.2 : undefined)
-  return { els: layers(title, at(top)) }
+  return { els: layers(title, at(topIn(room, h, 0.36))) }
 }
 
 export interface HeadedColumns {
   h: number
-  /** They stand on the page itself. */
-  isOpen: boolean
   fits: boolean
   /** Of their points. */
   size: number
-  /** The middle of each that is in the first row. */
+  /** The middle of each. */
   middles: number[]
   /** On a slide that builds, the first appears on click `step`. */
   at(top: number, step?: number): SlideElement[]
 }
 
-/** Points below a heading each, side by side in the boxes of the house. */
+/** Points below a heading each, side by side in boxes. */
 export function headedColumns(
   columns: SlideOf<'comparison'>['columns'],
   room: Box,
   title: SlideElement[],
   context: LayoutContext,
 ): HeadedColumns {
-  const { m, frame, theme } = context
-  // In low boxes, words stand nearer to their edges.
-  const [pad, gap] = theme.isOpen ? [0, 40] : [Math.round(limited(0.1 * room.h, 12, 22)), 24]
-  // From a column's top to its points, without the heading itself. On a template, no dash is over it.
-  const aboveWords = frame ? pad + 12 : 46
-  // On a company's page, a single text is no list.
-  const areTexts = !!frame && columns.every(({ points }) => points.length === 1)
-  const rows = isUpright(room) ? columns.length : 1
-  const { w, left } = columnsIn(room, columns.length / rows, gap)
-  const most = (room.h - (rows - 1) * gap) / rows
+  const { m, theme } = context
+  const { w, left } = columnsIn(room, columns.length, 24)
   const inner = w - 2 * pad
+  // A tick tells which one is better. Some have one already.
+  const isTold = columns.some(column => !column.good)
+  const headingOf = ({ heading = '', good }: (typeof columns)[number]) =>
+    good && isTold && /^[^✓✔✅☑]/u.test(heading) ? `✓ ${heading}` : heading
   const [{ measured, headH, pointsH }, fits] = fill({
-    sizes: { from: context.frame ? Math.max(18, Math.round(usualSize(context))) : 19, to: 12 },
+    sizes: { from: 19, to: 12 },
     title,
     measure(size) {
+      const headSize = size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1)
       const measured = columns.map(column => ({
         good: column.good,
-        head: m.words(headingOf(column, columns), inner, {
-          ...heading,
-          ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
-        }),
-        points: m.text(
-          areTexts
-            ? column.points.map(point => paragraph(point, theme.accent))
-            : bulletParas(column.points, theme.accent, Math.round(size * pointsApart)),
-          inner,
-          spaced(size, 1.36),
-        ),
+        head: m.words(headingOf(column), inner, { ...heading, ...spaced(headSize, 1.36) }),
+        points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), inner, spaced(size, 1.36)),
       }))
       const headH = Math.max(26, tallest(measured.map(({ head }) => head)))
       return { measured, headH, pointsH: tallest(measured.map(({ points }) => points)) }
     },
     heightOf: ({ headH, pointsH }) => aboveWords + headH + pointsH + pad,
-    most,
-    isInTemplate: !!context.frame,
-    mostSize: largestWords(context),
-    ...(context.frame && theme.isOpen && { house: usualSize(context), share: houseShare }),
+    most: room.h,
   })
-
-  const needed = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)
-  const h = frame && !theme.isOpen ? boxHeight(needed, most) : needed
-  const columnAt = (top: number, step: number, i: number, { good, head, points }: (typeof measured)[number]) => {
-    const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
-    const x = column + pad
-    const color = frame ? subheadColor(theme) : good ? theme.accent : theme.text
-    return withStep(
-      step + i,
-      context,
-      panelAt({ x: column, y, w, h }, theme, frame ? 0 : 12, good && { stroke: theme.accent, strokeW: 1.5 }),
-      !frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
-      textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 12, color),
-      textAt(areTexts ? 'Card Text' : 'Points', points, x, y + aboveWords + headH, theme.text),
-    )
-  }
+  const h = Math.min(room.h, aboveWords + headH + Math.max(pointsH, 60) + pad)
   return {
-    h: rows * h + (rows - 1) * gap,
-    isOpen: !!theme.isOpen,
+    h,
     fits,
     size: measured[0]?.points.size ?? 0,
-    middles: columns.slice(0, Math.ceil(columns.length / rows)).map((_, i) => left(i) + w / 2),
-    at: (top, step = 1) => measured.flatMap((column, i) => columnAt(top, step, i, column)),
+    middles: columns.map((_, i) => left(i) + w / 2),
+    at: (y, step = 1) =>
+      measured.flatMap(({ good, head, points }, i) => {
+        const x = left(i) + pad
+        const outline = good && { stroke: theme.accent, strokeW: 1.5 }
+        return withStep(
+          step + i,
+          context,
+          rect({ x: left(i), y, w, h }, theme.surface, { radius: 12, ...outline }),
+          bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
+          textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 12, good ? theme.accent : theme.text),
+          textAt('Points', points, x, y + aboveWords + headH, theme.text),
+        )
+      }),
   }
-}
-
-/** A tick tells which one is better. Some have one already. */
-export function headingOf(
-  { heading = '', good }: { heading?: string; good?: boolean },
-  columns: { good?: boolean }[],
-): string {
-  const isTold = !!good && columns.some(column => !column.good)
-  return isTold && /^[^✓✔✅☑]/u.test(heading) ? `✓ ${heading}` : heading
 }

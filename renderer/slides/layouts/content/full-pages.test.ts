@@ -3,27 +3,27 @@ import type { SlideSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
-import { type DeckTheme, pickDeckTheme } from '../../../../shared/slides/themes'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
-import { areaOf, bottomOf, boxOf, overlapOf } from '../pieces/geometry'
+import { bottomOf, boxOf } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
 
 const body = { x: 40, y: 120, w: 880, h: 360, size: 20 }
 
-function drawnOnPage(slide: SlideSpec, own: Partial<DeckTheme> = {}) {
+function drawnOnPage(slide: SlideSpec) {
   const text = vi.spyOn(TextMeasurer.prototype, 'text')
   text.mockImplementation((paras, w, style) => {
     const lines = paras.map(({ runs }) => Math.ceil((0.5 * style.size * runsText(runs).length) / w))
     return { paras, w, ...style, h: style.line * lines.reduce((all, one) => all + one, 0) }
   })
-  const theme = { ...pickDeckTheme({}), ...own }
+  const theme = pickDeckTheme({})
   const title = { ...body, y: 30, h: 60, size: 30 }
-  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [], theme }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
   const options = {
     page: usualPage,
     drawings: new Map(),
     html: new Map(),
-    template: { fonts: { head: {}, body: {} }, content },
+    template: { style: {}, fonts: { head: {}, body: {} }, content },
   }
   const [drawn] = layoutDeck({ title: 'Owls', theme: 'clarity', slides: [slide] }, theme, new Map(), options).slides
   text.mockRestore()
@@ -33,27 +33,11 @@ function drawnOnPage(slide: SlideSpec, own: Partial<DeckTheme> = {}) {
 const steps = ['May', 'June', 'July', 'August'].map(label => ({ label, text: 'The owls look for another nest' }))
 
 test.each([
-  ['steps without boxes', { layout: 'pipeline', title: 'How', steps }, { isOpen: true }],
-  ['steps in boxes', { layout: 'pipeline', title: 'How', steps }, {}],
-  ['dates', { layout: 'timeline', title: 'When', steps }, {}],
-] as const)("on a company's page, four %s take most of the room", (_, slide, own) => {
-  const foot = Math.max(
-    ...drawnOnPage(slide as unknown as SlideSpec, own as Partial<DeckTheme>).map(one => bottomOf(boxOf(one))),
-  )
+  ['steps', { layout: 'pipeline' as const, title: 'How', steps }],
+  ['dates', { layout: 'timeline' as const, title: 'When', steps }],
+])("on a company's page, four %s take most of the room", (_, slide) => {
+  const foot = Math.max(...drawnOnPage(slide).map(one => bottomOf(boxOf(one))))
   expect((foot - body.y) / body.h).toBeGreaterThan(0.65)
-})
-
-test('the words of the last date keep clear of the line that leads to them, as all others do', () => {
-  const last = { label: 'September', text: 'Owls are back' }
-  const els = drawnOnPage({ layout: 'timeline', title: 'When', steps: [...steps, last] }).map(one => ({
-    ...boxOf(one),
-    t: one.t,
-  }))
-  const stems = els.filter(({ t, w, h }) => t === 'line' && h > w)
-  const crossed = stems.filter(stem =>
-    els.some(one => one.t === 'text' && areaOf(overlapOf({ ...stem, w: 1 }, one)) > 0),
-  )
-  expect([stems.length, crossed]).toEqual([5, []])
 })
 
 test('the words of dates take no line more in a wider typeface, which would run onto the line', () => {
@@ -67,22 +51,10 @@ test('the words of dates take no line more in a wider typeface, which would run 
 
 test('what large figures count is written in words that are read as easily as others', () => {
   const metrics = ['48', '11', '0', '1.9 m'].map(value => ({ value, label: 'owls', note: 'in all woods' }))
-  const els = drawnOnPage({ layout: 'metrics', title: 'Now', metrics }, {})
+  const els = drawnOnPage({ layout: 'metrics', title: 'Now', metrics })
   const sizes = ['Label', 'Note'].map(
     name => els.flatMap(one => (one.t === 'text' && one.name === name ? one.size : []))[0],
   )
   expect(sizes).toEqual([expect.any(Number), expect.any(Number)])
   expect([(sizes[0] ?? 0) >= 18, (sizes[1] ?? 0) >= 14]).toEqual([true, true])
-})
-
-test('a row of figures alone on a page stands near its middle, and one in boxes begins where all content does', () => {
-  const metrics = ['48', '11', '0'].map(value => ({ value, label: 'owls' }))
-  const roomAround = (own: Partial<DeckTheme>) => {
-    const boxes = drawnOnPage({ layout: 'metrics', title: 'Now', metrics }, own).map(boxOf)
-    const [top, bottom] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(bottomOf))]
-    return [top - body.y, bottomOf(body) - bottom]
-  }
-  const [above = 0, below = 0] = roomAround({ isOpen: true })
-  expect([above > 0.6 * below, above < below]).toEqual([true, true])
-  expect(roomAround({})[0]).toBe(0)
 })

@@ -3,7 +3,7 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, contentTop, limited, sum, withGap } from '../pieces/geometry'
+import { bottomOf, limited, sum, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -15,8 +15,7 @@ const least = 11
 
 export const layoutPapers: Layout<'papers'> = (slide, context) => {
   const { theme } = context
-  const [title, area] = underTitle(slide.title, 24, context)
-  const whole = { ...area, w: Math.min(area.w, 1200) }
+  const [title, whole] = underTitle(slide.title, 24, context)
   const caption = captionBlock(slide.caption, whole.w, context)
   const room = { ...whole, h: whole.h - withGap(10, caption) }
   const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))
@@ -27,7 +26,7 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
   )
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')
 
-  const topOf = (i: number) => contentTop(room, heightOf(rows), context, 0.3) + heightOf(rows.slice(0, i))
+  const topOf = (i: number) => topIn(room, heightOf(rows), 0.3) + heightOf(rows.slice(0, i))
   const list = rows.map(({ venue, words, h, gap }, i) => {
     const y = topOf(i)
     const oneLine = venue.line + 9

@@ -1,7 +1,7 @@
 import type { CareerStep, SlideOf } from '../../../../shared/slides/deck'
 import type { Layout, LayoutContext } from '../context'
 import { shrinkToFloor, squeeze } from '../pieces/fit'
-import { contentTop, limited, sum, tallest, withGap } from '../pieces/geometry'
+import { limited, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, line, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -34,7 +34,7 @@ export const layoutProfile: Layout<'profile'> = (slide, context) => {
   )
   if (!fits) context.warn('too much for one slide — fewer lines in the path or the honours')
   const x = room.x + besidePortrait
-  const y = contentTop(room, Math.max(person.h, h), context, 0.3)
+  const y = topIn(room, Math.max(person.h, h), 0.3)
   const last = withStep(items.length + 1, context, honours.at(x, y + h - honours.h))
   return { els: layers(title, person.at(room.x, y), path.at(x, y), last) }
 }

@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
 import { clipped, squeeze } from '../pieces/fit'
-import { columnsIn, isUpright, tallest } from '../pieces/geometry'
+import { columnsIn, tallest } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { apart, paragraph, spaced, textAt } from '../pieces/text'
@@ -9,7 +9,7 @@ export const layoutReferences: Layout<'references'> = (slide, context) => {
   const [title, room] = underTitle(slide.title || (context.cjk ? '参考文献' : 'References'), 24, context)
   const paras = slide.items.map((item, i) => paragraph(item, undefined, { number: i + 1 }))
   const half = Math.ceil(paras.length / 2)
-  const columns = paras.length > 8 && !isUpright(room) ? [paras.slice(0, half), paras.slice(half)] : [paras]
+  const columns = paras.length > 8 ? [paras.slice(0, half), paras.slice(half)] : [paras]
   const { w, left } = columnsIn(room, columns.length, 36)
   // Measured a little narrower than the box: in so many lines, another computer's font would add one too many.
   const [blocks] = squeeze(

@@ -6,7 +6,6 @@ import { areaOf, bottomOf, overlapOf } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
 import { inPoints } from '../pieces/warnings'
 import { layoutCanvasElement } from './canvas-element'
-import { lintSlide } from './lint'
 import { type FreePage, footerTop, freePage, isOverTitle } from './page'
 
 /** An element that holds content, as it came to stand. Shapes and lines may lie anywhere. */
@@ -35,7 +34,6 @@ export const layoutCanvas: Layout<'canvas'> = (slide, context) => {
   }
   for (const one of standing) checkPlace(one, page, context)
   for (const text of overlaps(standing).slice(0, 4)) context.warn(text)
-  lintSlide(own, context)
   return { els: [...page.els, ...own], bare: page.bare }
 }
 

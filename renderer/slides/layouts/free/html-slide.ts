@@ -1,7 +1,6 @@
 import type { Layout } from '../context'
 import { bottomOf } from '../pieces/geometry'
 import { describeElement, inPoints } from '../pieces/warnings'
-import { lintSlide } from './lint'
 import { footerTop, freePage, isOverTitle } from './page'
 
 /** The page has been read before the deck is laid out, because that takes waiting. */
@@ -25,6 +24,5 @@ export const layoutHtmlSlide: Layout<'html'> = (slide, context) => {
       inPoints`"${describeElement(low)}" runs into the footer (down to y ${bottomOf(low)}) — keep the content above ${footerTop(context)}, or set footer: false`,
     )
   }
-  lintSlide(els, context)
   return { els: [...own, ...els], bare }
 }

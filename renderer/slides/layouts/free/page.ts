@@ -1,11 +1,10 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import { wordsBox } from '../../look/looked'
 import type { LayoutContext } from '../context'
 import { bottomOf } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { layers, rect } from '../pieces/shapes'
-import { type SlideTitle, slideTitle } from '../pieces/slide-title'
+import { slideTitle } from '../pieces/slide-title'
 import { canvasColor } from './canvas-context'
 
 /** What a slide on which the model places things itself has before the first of them. */
@@ -32,22 +31,15 @@ export function freePage(
   context: LayoutContext,
 ): FreePage {
   const title = text?.trim() ? slideTitle(text, context) : undefined
-  const words = title && wordsInPlace(title, context)
+  const place = context.frame?.title
   const color = canvasColor(background, context.theme)
   const ground = color ? rect(context.page, color) : background && coverImage(background, context.page, context)
   const bare = footer === false
   return {
     els: layers(ground && { ...ground, name: 'Background' }, title?.els),
-    titleTop: words?.y ?? context.frame?.title?.y,
-    titleBottom: words ? Math.min(title.bottom, bottomOf(words)) : title?.bottom,
+    titleTop: place?.y,
+    titleBottom: title && (place ? bottomOf(place) : title.bottom),
     limit: bare ? context.page.h : footerTop(context),
     bare,
   }
-}
-
-/** A template's place for titles often has room for more, where something else may stand, unless a plate lies there. */
-function wordsInPlace({ els }: SlideTitle, { frame, m, theme }: LayoutContext): Box | undefined {
-  const title = els.find(({ name }) => name === 'Title')
-  const isInPlace = frame?.title && !frame.plate && title?.t === 'text' && !title.turn && !title.downwards
-  return isInPlace ? wordsBox(title, m, theme) : undefined
 }

@@ -2,25 +2,15 @@ import type { Layout } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers, rect } from '../pieces/shapes'
 import { given, heading, textAt } from '../pieces/text'
-import { titleOverForm } from './fields-of-form'
 import { groundOf } from './ground'
-import { writtenCover } from './written-cover'
+import { templateTitleSlide } from './template-title'
 
 const x = 100
 
 export const layoutEnd: Layout<'end'> = (slide, context) => {
   const { m, frame, page } = context
-  // Where there is none for the end, it stands as the cover does.
-  if (frame?.role === 'cover' && frame.texts) {
-    const { title, subtitle, contact } = slide
-    return writtenCover({ layout: 'title', title, subtitle, authors: contact }, frame.texts, context)
-  }
-  if (frame?.title && (frame.role === 'cover' || frame.role === 'end')) {
-    const words = { ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }
-    // What its people wrote on such a page has one colour.
-    const accent = (frame.role === 'end' && frame.sub?.color) || context.theme.accent
-    return titleOverForm(words, frame.title, { ...context, theme: { ...context.theme, accent } })
-  }
+  if (frame?.title && (frame.role === 'cover' || frame.role === 'end'))
+    return templateTitleSlide({ ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }, frame.title, context)
 
   const { ground, ink } = groundOf(slide.background, context)
   const w = page.w - 2 * x

@@ -1,33 +1,19 @@
 import { twoDigits } from '../../../../shared/basics/format'
-import type { FrameBox } from '../../../../shared/slides/template-frames'
-import { partsIn } from '../content/agenda'
-import type { Layout, LayoutContext } from '../context'
+import type { Layout } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers } from '../pieces/shapes'
-import { given, heading, plain, textAt } from '../pieces/text'
-import { numberFor, numbersAlone } from '../values/title-count'
+import { heading, plain, textAt } from '../pieces/text'
 import { groundOf } from './ground'
 import { templateTitleSlide } from './template-title'
-import { writtenCover } from './written-cover'
 
 const x = 88
 
 export const layoutSection: Layout<'section'> = (slide, context) => {
   const { m, theme, page, frame } = context
   const number = slide.number?.trim() ?? ''
-  if (frame?.role === 'cover' && frame.texts) {
-    const title = given(number, slide.title).join('  ')
-    return writtenCover({ layout: 'title', title, subtitle: slide.subtitle }, frame.texts, context)
-  }
   if (frame?.title && frame.role !== 'content') {
-    const { body, isForParts } = frame
-    if (body && isForParts && context.parts) {
-      // Among the parts stands its number.
-      const { els } = templateTitleSlide({ ...slide, number: undefined }, frame.title, context)
-      return { els: layers(els, partsIn(body, context.parts, frame.title.size ?? 26, context)), bare: true }
-    }
-    const counted = frame.mark ? asCounted(number, frame.mark, context) : number
-    return templateTitleSlide({ ...slide, number: counted }, frame.title, context)
+    const counted = frame.mark && twoDigits(context.part)
+    return templateTitleSlide({ ...slide, number: number || counted }, frame.title, context)
   }
 
   const { ground, ink } = groundOf(slide.background, context)
@@ -50,11 +36,4 @@ export const layoutSection: Layout<'section'> = (slide, context) => {
     textAt('Subtitle', subtitle, x, y + title.h + 14, ink.muted),
   )
   return { els, bare: true }
-}
-
-/** As the company writes the numbers of its sections: "2", "02" or "Part 2". */
-function asCounted(number: string, { words = '' }: FrameBox, { part }: LayoutContext): string {
-  const [own] = numbersAlone(words)
-  const meant = number ? numbersAlone(number)[0]?.number : part
-  return own && meant ? numberFor(meant, own) : number || twoDigits(part)
 }

@@ -1,59 +1,29 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { ImageElement, SlideElement } from '../../../../shared/slides/elements'
-import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
-import { wordsBox } from '../../look/looked'
+import type { ImageElement } from '../../../../shared/slides/elements'
+import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext, Logo } from '../context'
 import { shrink } from '../pieces/fit'
-import { dateElement } from '../pieces/footer'
-import { touches, withGap } from '../pieces/geometry'
+import { withGap } from '../pieces/geometry'
 import { contrastAccent, type Ink, onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { logoBack } from '../pieces/own-title'
 import { bar, type Layer, layers, rect } from '../pieces/shapes'
 import { apart, given, heading, paragraph, spaced, textAt } from '../pieces/text'
-import { titleOverForm } from './fields-of-form'
-import { writtenCover } from './written-cover'
+import { templateTitleSlide } from './template-title'
 
 type Cover = SlideOf<'title'>
 
 const x = 88
 
 export const layoutTitle: Layout<'title'> = (slide, context) => {
-  const { frame, theme, page } = context
-  if (frame?.isInstead)
-    context.explain(
-      `it stands on an inner page of the template, whose own cover has ${frame.isForMore ? 'room only for a short title and few small words' : 'no room for a title and names'}`,
-    )
-  if (frame?.role === 'cover' && frame.texts) return writtenCover(slide, frame.texts, context)
+  const { frame, theme } = context
   if (frame?.role === 'cover' && frame.title) {
-    const { venue } = slide
-    const [date, ...more] = given(slide.date).flatMap(text => text.split(/ [·|] /))
-    // "City, date" asks for both.
-    const isForBoth = /^\P{N}+[,|·]\P{N}+$/u.test(frame.date?.words ?? '')
-    const placed = layers(dateElement(isForBoth ? given(venue, date).join(', ') : date, context))
-    // "03/12/2026" in a corner is no line of a cover for which "March 12, 2026" was written.
-    const isInCorner = (frame.date?.y ?? 0) > 0.85 * page.h && /\d\/\d/.test(placed.map(wordsOf).join(''))
-    const isApart = placed.length > 0 && !(isInCorner && /\p{L}/u.test(date ?? ''))
-    const beside = given(isForBoth ? undefined : venue, ...more).join('  ·  ')
-    const linesWith = (occasion: string) => ({ ...slide, lines: given(slide.authors, slide.affiliation, occasion) })
-    const quietly = { ...context, warn: () => {} }
-    // Its place may be where more is said now than on the old cover.
-    const isFree = isApart && !runsInto(placed, titleOverForm(linesWith(beside), frame.title, quietly).els, context)
-    return isFree
-      ? titleOverForm(linesWith(beside), frame.title, context, placed)
-      : titleOverForm(linesWith(occasionOf(slide)), frame.title, context)
+    const lines = given(slide.authors, slide.affiliation, occasionOf(slide))
+    return templateTitleSlide({ ...slide, lines }, frame.title, context)
   }
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }
 }
-
-function runsInto(some: SlideElement[], others: SlideElement[], { m, theme }: LayoutContext): boolean {
-  const boxesOf = (els: SlideElement[]) => els.flatMap(one => (one.t === 'text' ? wordsBox(one, m, theme) : []))
-  return boxesOf(some).some(box => boxesOf(others).some(other => touches(box, other)))
-}
-
-const wordsOf = (element: SlideElement) =>
-  element.t === 'text' ? element.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
 
 function bandCover(slide: Cover, context: LayoutContext): Layer {
   const { theme, page } = context

@@ -16,9 +16,6 @@ export function seenBox(box: Box & { turn?: number }): Box {
   return { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h }
 }
 
-/** Of a title that was turned upright. */
-export const isAlongSide = ({ w, h }: Size) => h > 4 * w
-
 /** Only the box of something that has more, and the one around a line from corner to corner. */
 export function boxOf(one: Box | LineElement): Box {
   if ('x' in one) return { x: one.x, y: one.y, w: one.w, h: one.h }
@@ -36,12 +33,6 @@ export function grown({ x, y, w, h }: Box, aside: number, above = aside): Box {
 
 /** Of what is free in the box of some words, the share that lies above them. */
 export const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
-
-/** The part of their box in which words of this height stand. */
-export function rowIn({ x, y, w, h }: Box, height: number, anchor: keyof typeof shareAbove = 'top'): Box {
-  const free = Math.max(0, h - height)
-  return { x, y: y + free * shareAbove[anchor], w, h: h - free }
-}
 
 export function rounded({ x, y, w, h }: Box): Box {
   return { x: twoDecimals(x), y: twoDecimals(y), w: twoDecimals(w), h: twoDecimals(h) }
@@ -76,40 +67,16 @@ export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): numbe
 }
 
 /** Of its room, what may be free below a group that begins at its top: more looks like a page that nobody has finished. */
-const idle = 0.5
-
-/**
- * The same for all that a slide has under its title. An upright page is filled from its top, and so is a company's: there,
- * what follows slide after slide begins at one height. Only what leaves much of it free stands a little over the middle.
- * Over a title at the foot, nothing leads down from the top: it stands in the middle.
- */
-export function contentTop(room: Box, h: number, { frame }: { frame?: { title?: Box } }, share?: number): number {
-  if (isUpright(room)) return topIn(room, h, 0.08)
-  if (!frame) return topIn(room, h, share)
-  if (isOverTitle(room, frame)) return topIn(room, h, 0.5)
-  return room.h - h <= idle * room.h ? room.y : topIn(room, h, 0.2)
-}
+const _idle = 0.5
 
 /** The room is, on a page with its title at the foot. */
 export const isOverTitle = (room: Box, { title }: { title?: Box }) => !!title && title.y >= bottomOf(room)
-
-/**
- * Of a company's boxes: two thirds of their room, unless that is too low for their words, or leaves much air around them.
- * In another computer's typeface, words may take a little more than here.
- */
-export const boxHeight = (needed: number, most: number) =>
-  Math.max(needed, Math.min(most, 1.06 * needed), Math.min(0.66 * most, 1.3 * needed))
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */
 export const isUpright = ({ w, h }: Size) => h > w
 
 /** Longer lines are hard to follow. */
 const longestLine = 1000
-
-/** How many columns of text a wide room needs. */
-export function textColumns({ w }: Pick<Size, 'w'>): number {
-  return Math.ceil(w / longestLine)
-}
 
 /** The middle of a room that is wider than its content can use. */
 export function narrowed<Room extends Pick<Box, 'x' | 'w'>>(room: Room, most = longestLine): Room {
@@ -121,12 +88,6 @@ export function narrowed<Room extends Pick<Box, 'x' | 'w'>>(room: Room, most = l
 export function columnsIn(room: Pick<Box, 'x' | 'w'>, count: number, gap: number) {
   const w = (room.w - gap * (Math.max(1, count) - 1)) / Math.max(1, count)
   return { w, left: (column: number) => room.x + column * (w + gap) }
-}
-
-/** How many things of at least that width go into a row, when the rows are to be of nearly equal length. */
-export function perRowIn(room: Size, count: number, least: number, gap: number): number {
-  const most = Math.max(1, Math.floor((room.w + gap) / (least + gap)))
-  return Math.ceil(count / Math.ceil(count / most))
 }
 
 /** Where something of that size stands in a box: as large as it fits, in the middle. What was made for the box fills it. */
@@ -160,10 +121,6 @@ export function overlapOf(a: Box, b: Box): Box {
   const w = Math.max(0, Math.min(rightOf(a), rightOf(b)) - x)
   return { x, y, w, h: Math.max(0, Math.min(bottomOf(a), bottomOf(b)) - y) }
 }
-
-/** Where words that take `used` of the height of their box begin in it. */
-export const topOfWords = (box: Pick<Box, 'y' | 'h'>, used: number, valign: keyof typeof shareAbove = 'top') =>
-  box.y + Math.max(0, box.h - used) * shareAbove[valign]
 
 /** Unlike the area that they share, this holds for a line, too. */
 export const touches = (one: Box, other: Box) =>

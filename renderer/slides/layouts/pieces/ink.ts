@@ -1,5 +1,4 @@
-import { contrast, isHexColor, luminance } from '../../../../shared/slides/colors'
-import type { TemplateFrame } from '../../../../shared/slides/template-frames'
+import { isHexColor, luminance } from '../../../../shared/slides/colors'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 
 export const white = '#FFFFFF'
@@ -13,13 +12,6 @@ export interface Ink {
 }
 
 export const onPhoto: Ink = { text: white, muted: '#D9DEE6', accent: white }
-
-/** Who writes points in a quiet colour says what stands large and alone in the clearer one of the titles. */
-export function inLargeWords(theme: DeckTheme, frame: TemplateFrame | undefined): DeckTheme {
-  const { color = theme.text } = frame?.title ?? {}
-  const isClearer = contrast(color, theme.bg) > 1.5 * contrast(theme.text, theme.bg)
-  return isClearer ? { ...theme, text: color } : theme
-}
 
 /** A pale accent colour takes dark words. */
 export function onAccent({ onAccent: color }: DeckTheme): Ink {

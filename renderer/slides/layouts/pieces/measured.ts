@@ -38,16 +38,7 @@ export const saidOver = (slide: SlideElement[]) =>
 
 export const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /title/i.test(fills?.type ?? '')
 
-/** On a finished slide, it may stand in any of its small places, and begin or end what is said beside the chart. */
-function captionsIn(one: SlideElement): string[] {
-  if (one.name === 'Caption') return [wordsIn([one])]
-  if (one.t !== 'text' || !one.inherits || /title/i.test(one.fills?.type ?? '')) return []
-  // Points that have others under them speak of what follows from a chart.
-  if (one.paras.some(({ level }) => level)) return []
-  const [first = '', ...others] = one.paras.map(({ runs }) => runsText(runs))
-  const isLine = one.size < 20 && (others.length === 0 || (first.length <= 60 && !/[.!?]$/.test(first)))
-  return [...(isLine ? [first] : []), ...others.slice(-1).filter(last => wordsOf(last).length <= 6)]
-}
+const captionsIn = (one: SlideElement) => (one.name === 'Caption' ? [wordsIn([one])] : [])
 
 /** Many languages have endings for "in thousands". */
 const isForm = (said: string, word: string) =>

@@ -10,7 +10,6 @@ import type {
 import { asTwoRows, turnedDown } from '../../drawings/mermaid'
 import { svgSize } from '../../drawings/svg'
 import type { LayoutContext } from '../context'
-import { largestSize } from './fit'
 import { boxOf, containedIn, isAsWide } from './geometry'
 import { veilColor } from './ink'
 import { rect } from './shapes'
@@ -108,17 +107,7 @@ export interface Caption extends TextBlock {
 }
 
 /** Measured first, because what it stands under gets the room that is left. */
-export function captionBlock(
-  text: string | undefined,
-  w: number,
-  context: LayoutContext,
-  align?: Align,
-  largest = 14,
-): Caption {
-  const { m, theme, page } = context
-  const blockAt = (size: number) =>
-    m.words(text, w, { ...spaced(largestSize(size, page, context), 1.44), stress: theme.text, align })
-  const large = blockAt(Math.min(14, largest))
-  const block = large.h <= large.line + 1 ? large : blockAt(Math.min(12.5, largest))
+export function captionBlock(text: string | undefined, w: number, { m, theme }: LayoutContext, align?: Align): Caption {
+  const block = m.words(text, w, { ...spaced(13, 1.44), stress: theme.text, align })
   return { ...block, at: (x, y) => textAt('Caption', block, x, y, theme.muted) }
 }

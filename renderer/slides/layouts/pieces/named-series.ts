@@ -16,7 +16,7 @@ export function inOneColorByName(slides: LaidSlide[], usual: DeckTheme): void {
       const { chart } = one
       const own = themeOn(one.ground, theme)
       const look = chart.type === 'line' ? themeForLines(own) : own
-      const colors = colorsOfSeries({ ...chart, isPlain: one.isPlain, counts: one.counts }, look)
+      const colors = colorsOfSeries(chart, look)
       const picked = highlighted(chart) === 'series' ? chart.highlight : undefined
       return { one, colors, picked, bg: look.bg, names: chart.series.map(({ name }) => name) }
     }),

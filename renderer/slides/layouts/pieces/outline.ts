@@ -1,7 +1,6 @@
 import type { SlideElement, TextElement, TextPlace } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import { areaOf } from './geometry'
 
 /** By their names, the likeliest title first. */
 const titles = ['Title', 'Statement', 'Quote']
@@ -17,16 +16,15 @@ export function inOutline(els: SlideElement[], places: TextPlace[]): SlideElemen
   const named = (...names: string[]) => texts.filter(({ name = '' }) => names.includes(name))
   const [title = largest(texts)] = titles.flatMap(name => named(name))
   const [subtitle] = named('Subtitle')
-  const points = named(...bodies, ...smallBodies).filter(text => text !== title && !text.inherits)
+  const points = named(...bodies, ...smallBodies).filter(text => text !== title)
 
   const ofType = (types: (string | undefined)[]) => places.filter(({ type }) => types.includes(type))
-  const taken = texts.flatMap(({ inherits, fills }) => (inherits ? (fills?.idx ?? []) : []))
-  const contents = ofType(bodyTypes).filter(({ idx = '' }) => !taken.includes(idx))
+  const contents = ofType(bodyTypes)
   const filled = new Map<SlideElement, TextPlace | undefined>()
-  if (subtitle && !subtitle.inherits) filled.set(subtitle, ofType(['subTitle'])[0] ?? contents[0])
-  if (title && !title.inherits) filled.set(title, ofType(titleTypes)[0] ?? { type: 'title' })
+  if (subtitle) filled.set(subtitle, ofType(['subTitle'])[0] ?? contents[0])
+  if (title) filled.set(title, ofType(titleTypes)[0] ?? { type: 'title' })
   const isLikeLayout = points.length <= contents.length && !points.some(({ name = '' }) => smallBodies.includes(name))
-  const chosen = isLikeLayout ? inRow(contents, points.length) : []
+  const chosen = isLikeLayout ? contents : []
   // A slide may have places that its layout lacks.
   for (const [i, text] of points.entries()) filled.set(text, chosen[i] ?? { type: 'body', idx: String(firstFree + i) })
   return els.map(element => (filled.get(element) ? { ...element, fills: filled.get(element) } : element))
@@ -42,14 +40,4 @@ function largest(texts: TextElement[]): TextElement | undefined {
   const hasWords = ({ paras }: TextElement) => paras.some(({ runs }) => /\p{L}{2}/u.test(runsText(runs)))
   const likely = texts.filter(text => text.size >= 18 && text.paras.length <= 2 && hasWords(text))
   return likely.sort((one, other) => other.size - one.size || one.y - other.y)[0]
-}
-
-/** The largest of them, from left to right. */
-function inRow(places: TextPlace[], count: number): TextPlace[] {
-  const size = ({ look }: TextPlace) => (look?.box ? areaOf(look.box) : 0)
-  const left = ({ look }: TextPlace) => look?.box?.x ?? 0
-  return places
-    .toSorted((one, other) => size(other) - size(one))
-    .slice(0, count)
-    .sort((one, other) => left(one) - left(other))
 }

@@ -25,24 +25,3 @@ export const withBoldName = ([first = '', ...others]: string[]) => [
   first.includes('**') ? first : first.replace(nameIn(first), name => `**${name}**`),
   ...others,
 ]
-
-/** `over`: it stands above all of them. `more`: such as a street. */
-export type ContactKind = 'over' | 'name' | 'office' | 'phone' | 'mail' | 'more'
-
-/** What each line says of them, if they are named and can be reached. */
-export function contactKinds(lines: string[]): ContactKind[] | undefined {
-  const isNamed = (line: string, i: number) =>
-    speaks(nameIn(line)) && !isReached(line) && lines.slice(i + 1, i + 4).some(isReached)
-  const kinds: ContactKind[] = []
-  for (const [i, line] of lines.entries()) {
-    const isUnderName = kinds.at(-1) === 'name'
-    // Below an office may be where that is, which can look like a name.
-    const isUnderOffice = kinds.at(-1) === 'office'
-    if (mailAddress.test(line)) kinds.push('mail')
-    else if (isReached(line)) kinds.push('phone')
-    else if (isUnderName) kinds.push('office')
-    else if (!isUnderOffice && isNamed(line, i)) kinds.push('name')
-    else kinds.push(kinds.includes('name') ? 'more' : 'over')
-  }
-  return kinds.includes('name') ? kinds : undefined
-}

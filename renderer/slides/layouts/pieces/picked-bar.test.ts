@@ -23,20 +23,7 @@ test.each([
   const chart: ChartSpec = { type: 'bar', labels: ['Sisak'], series: [{ name, values: [1] }] }
   const below = { t: 'text', name: 'Caption', paras: [{ runs: [{ text: caption }] }] } as SlideElement
   expect(sayingWhat(chart, [below]).axis).toBe(axis)
-  const inPlace = { ...below, name: 'Text 3', size: 14, inherits: { scale: 1, closer: 0 } } as SlideElement
-  expect(sayingWhat(chart, [inPlace]).axis).toBe(axis)
-  const begun = { ...inPlace, paras: [caption, 'Most came by train.'].map(text => ({ runs: [{ text }] })) }
-  expect(sayingWhat(chart, [begun as SlideElement]).axis).toBe(axis)
   expect(sayingWhat({ ...chart, axis: name }, [below]).axis).toBe(axis)
-  // It may be the last line of several.
-  const paras = ['Sisak is full.', caption].map(text => ({ runs: [{ text }] }))
-  expect(sayingWhat(chart, [{ ...inPlace, paras } as SlideElement]).axis).toBe(axis)
-  // What it means isn't what it measures.
-  const points = [
-    { level: 0, runs: [{ text: 'Guests of July: all in Sisak' }] },
-    { level: 1, runs: [{ text: 'Rain' }] },
-  ]
-  expect(sayingWhat(chart, [{ ...inPlace, paras: points } as SlideElement]).axis).toBe(name)
   // A heading over it says so too, and what stands beside it doesn't.
   const heading = { t: 'text', y: 80, h: 30, paras: [{ runs: [{ text: `${name}, by town` }] }] } as SlideElement
   expect([120, 90].map(top => sayingWhat(chart, [heading], top).axis)).toEqual([undefined, name])

@@ -26,14 +26,6 @@ export function bar(box: Box, fill: string, name?: string): RectElement {
   return rect(box, fill, { radius: Math.min(2, box.w / 2, box.h / 2), name })
 }
 
-/** Between a stroke and the words that it marks. */
-export const besideStroke = 16
-
-/** Before words that stand alone on the page, which would look left over there. As high as a letter, it would be read as one. */
-export function strokeBefore({ x, y, h }: Omit<Box, 'w'>, color: string): RectElement {
-  return bar({ x, y: y - 3, w: 3, h: h + 6 }, color, 'Stroke')
-}
-
 export type Point = [x: number, y: number]
 
 export function line([x1, y1]: Point, [x2, y2]: Point, color: string, w: number): LineElement {

@@ -15,8 +15,6 @@ export type SizedTable = Omit<TableElement, 'x' | 'y'>
 
 export interface TableSizes {
   start: number
-  /** Tried before all others, as long as the table leaves some air in its room. */
-  roomy?: number
   /** Tried before `start`, as long as every cell stays on one line. */
   large?: number
   /** Down to this size it is worth shrinking only to keep every cell on one line. */
@@ -34,7 +32,7 @@ export function fitTable(table: TableSpec, room: Size, sizes: TableSizes, m: Tex
 function largestIn(
   room: Size,
   rows: Row[],
-  { start, roomy = start, large = start, flat, least }: TableSizes,
+  { start, large = start, flat, least }: TableSizes,
   m: TextMeasurer,
 ): SizedTable {
   // Closer rows are better than small words.
@@ -43,13 +41,6 @@ function largestIn(
     return tried.find(({ sized }) => sized.h <= h) ?? sizeTable(rows, size, room.w, pads.at(-1) ?? 0, m)
   }
   const measure = measureIn(room.h, airyRows)
-  const most = 0.92 * room.h
-  const [grown, isRoomy] = shrinkToFloor(
-    { from: roomy, to: start },
-    measureIn(most, airyRows),
-    ({ isAiry, oneLine, sized }) => isAiry && oneLine && sized.h <= most,
-  )
-  if (isRoomy && roomy > start) return grown.sized
   const downTo = (to: number) => ({ from: start, to, step: 0.5 })
   const [tidy, isTidy] = shrinkToFloor(
     { ...downTo(flat), from: large },
@@ -77,10 +68,6 @@ const airyRows = [0.48, 0.42, 0.36, 0.3]
 
 /** The least size of words that everybody in a room can read. */
 export const readable = 12
-
-/** Few rows have larger letters: as large as the company's texts, if these aren't small. `scale`: the page's. */
-export const roomySize = (start: number, words = start, scale = 1): number =>
-  limited(Math.max(words, 18 * scale), start, 22 * scale)
 
 /** In letters as large as the model asks for, if these have room at all: rows stand closer rather than getting smaller. */
 export function tableInSize(
@@ -121,13 +108,6 @@ export function squeezeTable(
 
 const tooManyColumns =
   'its table has more columns than its width has room for, so that words are broken in them — use shorter words, or fewer columns'
-
-/** None is lower than that, unless the table would be too high then. */
-export function withLeastHeight(table: SizedTable, least: number, most: number): SizedTable {
-  const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
-  const h = sum(rows.map(row => row.h))
-  return h <= most ? { ...table, rows, h } : table
-}
 
 /** Rows take up to half as much again, until the table has the height. */
 export function withHigherRows(table: SizedTable, most: number): SizedTable {
@@ -186,7 +166,7 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
 }
 
 function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer, isWhole = false) {
-  const { cols, spare, natural, calm, narrowest } = shareWidth(rows, size, w, m, isWhole)
+  const { cols, spare, natural, narrowest } = shareWidth(rows, size, w, m, isWhole)
   const pad = Math.round(size * padding)
   const usual = spaced(size, 1.38)
   const measured = rows.map(row => {
@@ -210,5 +190,5 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
   const isLine = ({ header, h }: TableRow) => h - 2 * pad < (header && compared ? 3.2 : 2.4) * size
   const oneLine = natural <= w && measured.every(isLine)
   const isStacked = measured.some(({ header, h }) => header && h - 2 * pad > 3.5 * size)
-  return { sized, isStacked, tight: narrowest > w + 0.5, oneLine, isAiry: calm + 0.8 * size * cols.length <= w }
+  return { sized, isStacked, tight: narrowest > w + 0.5, oneLine }
 }

@@ -1,26 +1,8 @@
 import type { Align, BulletItem } from '../../../../shared/slides/deck'
 import type { Size, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
-import { hasChinese } from '../../../../shared/slides/fonts'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
-import type { FrameBox } from '../../../../shared/slides/template-frames'
-import type { DeckTheme } from '../../../../shared/slides/themes'
 
-export type TextStyle = Pick<
-  TextElement,
-  | 'size'
-  | 'line'
-  | 'font'
-  | 'bold'
-  | 'caps'
-  | 'highlight'
-  | 'letter'
-  | 'face'
-  | 'valign'
-  | 'nowrap'
-  | 'turn'
-  | 'downwards'
-  | 'onPlate'
->
+export type TextStyle = Pick<TextElement, 'size' | 'line' | 'font' | 'bold' | 'letter' | 'face' | 'valign' | 'nowrap'>
 
 /** Words that know their size and still lack a place and a colour. */
 export interface TextBlock extends TextStyle, Size {
@@ -28,9 +10,6 @@ export interface TextBlock extends TextStyle, Size {
 }
 
 export const heading = { font: 'head', bold: true } as const
-
-/** Of the heading of a column or a part. */
-export const subheadColor = ({ isAccentForFigures, text, accent }: DeckTheme) => (isAccentForFigures ? text : accent)
 
 /** A size with its lines `pitch` times as far apart. */
 export function spaced(size: number, pitch: number): TextStyle {
@@ -48,16 +27,6 @@ export function paragraph(text: string, stress?: string, more?: Omit<TextPara, '
   return { runs: stressRuns(text.trim(), stress), ...more }
 }
 
-/** As a template has its words there, which may be in italics. Chinese has none. */
-export function headingIn(
-  { align, italic }: Pick<FrameBox, 'align' | 'italic'>,
-  text: string,
-  stress?: string,
-): TextPara {
-  const { runs } = paragraph(text, stress)
-  return { runs: italic && !hasChinese(text) ? runs.map(run => ({ ...run, italic })) : runs, align }
-}
-
 /** A paragraph in which stars are stars; none for a blank text. */
 export function plain(text: string | undefined, align?: Align): TextPara[] {
   return text?.trim() ? [{ runs: [{ text: text.trim() }], align }] : []
@@ -69,19 +38,6 @@ export function apart(paras: TextPara[], gap: number): TextPara[] {
 }
 
 export const mailAddress = /[^\s@,;]+@[^\s@,;]+\.\p{L}+/u
-
-/** Parts with dots between them, on as few rows as hold them whole. None ends or begins with a dot. */
-export function dottedRows(line: string, isFitting: (row: string) => boolean): string[] {
-  const [first = '', ...others] = line.split(/(\s+[·•|]\s+)/)
-  const rows = [first]
-  for (let i = 0; i < others.length; i += 2) {
-    const part = others[i + 1] ?? ''
-    const longer = `${rows.at(-1)}${others[i]}${part}`
-    if (isFitting(longer)) rows.splice(-1, 1, longer)
-    else rows.push(part)
-  }
-  return rows
-}
 
 /** Some programs leave a little free between Chinese or Japanese signs and the figures and Latin letters beside them. */
 export function withAirBetweenScripts(words: string): string {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { curledMarks, quotationMarks } from './quotation-marks'
 
-const set = (text: string, lang: string, pair?: string) => {
-  const curled = curledMarks(text, quotationMarks(lang, pair ? { lang, pair } : undefined))
+const set = (text: string, lang: string) => {
+  const curled = curledMarks(text, quotationMarks(lang))
   return text.replace(/['"]/g, (sign, at) => curled.get(at) ?? sign)
 }
 
@@ -24,10 +24,6 @@ test.each([
   ["CHF 1'250 in 'n", 'de-CH', 'CHF 1’250 in ’n'],
 ])('%s in %s is set as %s', (text, lang, expected) => {
   expect(set(text, lang)).toBe(expected)
-})
-
-test('a company that writes «so» in the same language has its own marks', () => {
-  expect(set('Das "Haus"', 'de-CH', '«»')).toBe('Das «Haus»')
 })
 
 test.each([

@@ -1,5 +1,3 @@
-import type { HouseMarks } from '../../../../shared/slides/template-frames'
-
 export type MarkPair = [opening: string, closing: string]
 
 /** By languages; all others write “so”. */
@@ -15,11 +13,10 @@ const usualMarks: [languages: string, pair: string][] = [
 /** The single ones of those who write these. */
 const singleMarks: Record<string, string> = { '„“': '‚‘', '„”': '‚’', '””': '’’' }
 
-/** Where it is written in the company's own language, a deck has the company's. */
-export function quotationMarks(lang: string, house?: HouseMarks): MarkPair {
+export function quotationMarks(lang: string): MarkPair {
   const isFor = (one: string) => one === lang || one === lang.split('-')[0]
   const usual = usualMarks.find(([all]) => all.split(' ').some(isFor))
-  return halves((house?.lang === lang && house.pair) || usual?.[1] || '“”')
+  return halves(usual?.[1] ?? '“”')
 }
 
 const halves = (pair: string): MarkPair => [pair.slice(0, pair.length / 2), pair.slice(pair.length / 2)]

@@ -3,9 +3,7 @@ import { sansFont } from '../../../../shared/slides/fonts'
 import { pathData } from '../../../../shared/slides/paths'
 import { isAnySans, resolveCssFont } from './css-font'
 import { parseBoxShadow, parseCssColor, parseLinearGradient, roundCorners } from './css-paint'
-import { dateIn, dateLike, dayLike } from './dates'
 import { parsePathData } from './path-data'
-import { uprightTitle } from './upright-words'
 
 test.each([
   ['rgb(300, 10, 20)', { hex: '#FF0A14', a: 1 }],
@@ -96,46 +94,4 @@ test.each([
 ])('the path %s', (data, expected) => {
   const segments = parsePathData(data)
   expect(segments && pathData(segments)).toBe(expected)
-})
-
-test('dates are written in the figures of a sample, where it says which is the day, and nobody takes the month for it', () => {
-  const dates = [
-    ['14.04.2026', '22. September 2026', '22.09.2026'],
-    ['14/04/2026', '8 de octubre de 2026', '08/10/2026'],
-    ['04/14/2026', 'May 2, 2026', '05/02/2026'],
-    ['04/05/2026', 'May 2, 2026', undefined],
-    ['14.04.2026', 'Herbst 2026', undefined],
-    ['12 marzo 2026', '16 ottobre 2026', undefined],
-    ['12/29/2026', '9. Februar 2027', '09.02.2027', 'de-DE'],
-    ['12/29/2026', '9 February 2027', undefined, 'en-US'],
-    ['29/12/2026', 'February 9, 2027', undefined, 'en-US'],
-  ] as const
-  const written = dates.map(([sample, date, , language]) => dateLike(sample, date, language))
-  expect(written).toEqual(dates.map(([, , figures]) => figures))
-})
-
-test.each([
-  ['14.04.2026', '02.10.2026'],
-  ['12 marzo 2026', '2 ottobre 2026'],
-  ['12 de marzo de 2026', '2 de octubre de 2026'],
-  ['2026年4月14日', '2026年10月2日'],
-  ['Spring term', undefined],
-  ['24. November 2026', '2 October 2026', 'en-US'],
-  ['24. November 2026', '2. Oktober 2026', 'de-DE'],
-  ['November 24, 2026', 'October 2, 2026', 'en-US'],
-])('like %s, today is written as %s, and found again in other words', (sample, written, around?: string) => {
-  const today = dayLike(sample, new Date(2026, 9, 2), around)
-  const unbroken = today?.replaceAll(' ', '\u00a0')
-  expect([today, dateIn(`Room 12 | ${unbroken}, 2026/27`)]).toEqual([written, written])
-})
-
-test.each([
-  ['昨年の冬は\n18,400箱', '昨年の冬は\n一万八千四百箱'],
-  ['2025年の3種類', '二〇二五年の三種類'],
-  ['12,345人の3D', '12,345人の3D'],
-  ['第3回 2', '第３回 ２'],
-  ['売上の\n半分は\n12月', '売上の\n半分は十二月'],
-  ['とても長い一行目と\nそれより長い二行目と\n三行目', 'とても長い一行目と\nそれより長い二行目と\n三行目'],
-])('the title %j runs downwards as %j', (text, written) => {
-  expect(uprightTitle(text, 10)).toBe(written)
 })

@@ -85,14 +85,6 @@ export function colorChild(node: Node, palette: TemplatePalette, given?: Resolve
   )
 }
 
-/** The first tone of its hue that will do, each lighter than the one before. White would only make it pale. */
-export function lighterUntil(color: string, isFine: (tone: string) => boolean): string {
-  const tones = [0, 0.08, 0.16, 0.24, 0.32, 0.4].map(by =>
-    colorOfChannels(inHsl(channelsOf(color), (s, l) => [Math.max(s, 0.5), l + by])),
-  )
-  return isFine(color) ? color : (tones.find(isFine) ?? color)
-}
-
 function hslToRgb(hue: number, saturation: number, lightness: number): Channels {
   const reach = saturation * Math.min(lightness, 1 - lightness)
   const channel = (offset: number) => {

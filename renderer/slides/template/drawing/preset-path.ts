@@ -1,7 +1,7 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { Size } from '../../../../shared/slides/elements'
 import { attribute, child, children, type Node } from '../nodes'
-import { callouts, tipOf } from './callouts'
+import { callouts } from './callouts'
 import { flowChartOutlines } from './flow-chart-outlines'
 import { ellipse, type Measures, type Outline, pathText, polygon, rounded } from './outline'
 import { rarerArrows } from './rarer-arrows'
@@ -99,12 +99,6 @@ export function presetName(prstGeom: Node): string | undefined {
 /** The lines that are drawn inside the outline, as the lid of a can. */
 export function creasesIn(prstGeom: Node, size: Size): string | undefined {
   return lookUp(creasesOf, attribute(prstGeom, 'prst'))?.(measuresOf(prstGeom, size))
-}
-
-/** Where a speech bubble ends outside its box, from its middle. */
-export function farTip(prstGeom: Node, size: Size): [x: number, y: number] | undefined {
-  const isBubble = /^(wedge|cloud).*Callout$/.test(attribute(prstGeom, 'prst') ?? '')
-  return isBubble ? tipOf(measuresOf(prstGeom, size)) : undefined
 }
 
 export function cornerRadius(prstGeom: Node, size: Size): number {

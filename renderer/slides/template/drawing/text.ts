@@ -23,12 +23,6 @@ export function opacityOf(run: Node, { pal }: PartContext): number | undefined {
   return colorChild(child(run, 'solidFill'), pal)?.a
 }
 
-/** Empty where it says that there is none. */
-export function highlightOf(run: Node, { pal }: PartContext): string | undefined {
-  const mark = colorChild(child(run, 'highlight'), pal)
-  return mark?.a === 0 ? '' : mark?.c
-}
-
 /** Those of the theme by their names. */
 export function faceOf(
   run: Node,

@@ -184,7 +184,8 @@ function finished(page: OpenPage, { part }: TemplatePage, { number }: PageFacts)
     },
     html: drawnPage(tree, page),
     words: shapesIn(tree).flatMap(shape => {
-      const measured = child(shape, 'txBody') && measureWords(shape, page)
+      const isAtFoot = footTypes.includes(placeholderOf(shape)?.type ?? '')
+      const measured = !isAtFoot && child(shape, 'txBody') && measureWords(shape, page)
       return measured ? { ...measured, text: linesIn(child(shape, 'txBody')).join('\n') } : []
     }),
   }

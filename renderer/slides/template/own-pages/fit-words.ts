@@ -1,5 +1,6 @@
 import type { Size } from '../../../../shared/slides/elements'
 import type { PageWords } from '../../../../shared/slides/template-pages'
+import { linesIn } from '../../look/seen-words'
 import { mappingAround } from '../drawing/placement'
 import { child, children, descendants } from '../nodes'
 import { inheritanceOf, wordsHtml } from './draw-page'
@@ -26,13 +27,8 @@ export function measureWords(shape: Element, page: OpenPage): MeasuredWords | un
 }
 
 function measure(outer: HTMLElement, inner: HTMLElement): MeasuredWords {
-  const spans = [...inner.querySelectorAll('span')].map(({ style }) => style)
-  const boxOf = ({ x, y, width: w, height: h }: DOMRect) => ({ x, y, w, h })
   return {
-    box: boxOf(inner.getBoundingClientRect()),
-    room: boxOf(outer.getBoundingClientRect()),
-    size: Math.min(...spans.map(({ fontSize }) => Number.parseFloat(fontSize) || Infinity)),
-    color: spans[0]?.color ?? '',
+    lines: linesIn(inner),
     taken: { w: inner.scrollWidth, h: inner.scrollHeight },
     given: { w: outer.offsetWidth, h: outer.offsetHeight },
   }

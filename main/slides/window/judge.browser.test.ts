@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SlideSpec } from '../../../shared/slides/deck'
+import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
+
+let slides: RunningSlidesWindow
+beforeAll(async () => {
+  slides = await startSlidesWindow()
+})
+afterAll(() => slides.stop())
+
+async function told(slide: SlideSpec): Promise<string[]> {
+  const deck = { title: 'Talk', theme: 'clarity' as const, slides: [slide] }
+  return (await slides.window.queueSlidesJob('layout', { deck })).warnings
+}
+
+const at = (style: string, inner: string) => `<div style="position:absolute;font-size:20px;${style}">${inner}</div>`
+
+const bar = (width: number) =>
+  at(`left:100px;top:200px;width:${width}px;height:40px;background:#bcd;white-space:nowrap`, 'Owls hunt by night')
+
+const drawing = (inner: string) => `<svg style="position:absolute;left:0;top:0" width="960" height="540">${inner}</svg>`
+
+const line = (y: number) => drawing(`<path d="M80 ${y}L500 ${y}" stroke="#900"/>`)
+
+/** Down from 200, as high as a line. */
+const ring = (left: number) =>
+  drawing(`<path d="M${left} 214C${left} 180 290 180 290 214S${left} 248 ${left} 214" fill="none" stroke="#900"/>`)
+
+const owls = at('left:120px;top:200px', 'Owls by night')
+
+/** One of its level lines is at their foot, and others cross the upright ones. */
+const squares = drawing(
+  Array.from(
+    { length: 40 },
+    (_, i) => `<path d="M${24 * i} 0v540M0 ${12 * i}h960" stroke="#9bd" stroke-width="2"/>`,
+  ).join(''),
+)
+
+test.each<[string, string, RegExp | undefined]>([
+  ['words that end with their bar', bar(165), /"Owls .* runs over the edge of something/],
+  [
+    'words that fill their bar from side to side',
+    bar(171).replace('white-space', 'text-align:center;white-space'),
+    /"Owls .* runs over the edge of something/,
+  ],
+  ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
+  ['words on squared paper', squares + owls, undefined],
+  [
+    'words under a panel',
+    owls + at('left:100px;top:180px;width:400px;height:80px;background:#bcd', ''),
+    /something is drawn over "Owls by night"/,
+  ],
+  ['a line through words', owls + line(212), /"Owls .* runs over the edge of something/],
+  [
+    'marked words that go on in the next line',
+    at('left:100px;top:200px;width:300px', 'Owls and bats hunt only <mark>by night</mark>, when they hear best'),
+    undefined,
+  ],
+  ['a line under words', owls + line(232), undefined],
+  ['a ring through words', owls + ring(150), /"Owls .* runs over the edge of something/],
+  ['a ring around words', owls + ring(110), undefined],
+  [
+    'a line that a drawing hides behind words',
+    line(212) + drawing('<path d="M90 212Q90 150 190 150T290 212T190 280T90 212" fill="#bcd"/>') + owls,
+    undefined,
+  ],
+  ['words on others', owls + at('left:120px;top:212px', 'Bats by day'), /"Bats by day" stands on "Owls by night"/],
+  ['words right under others', owls + at('left:120px;top:226px', 'Bats by day'), undefined],
+  [
+    'words over the edge of the page',
+    at('left:900px;top:200px;white-space:nowrap', 'Owls by night'),
+    /"Owls by night" goes 66 px past/,
+  ],
+  ['pale words', at('left:120px;top:200px;color:#ddd', 'Owls by night'), /"Owls by night" can hardly be read/],
+  [
+    'a last word that is lost where its ground gets dark',
+    at(
+      'left:0;top:200px;padding:0 60px;color:#333;background:linear-gradient(90deg,#fff 260px,#333 260px)',
+      'Owls that fly on moonless nights',
+    ),
+    /"Owls that fly .* can hardly be read/,
+  ],
+])('%s', async (_, html, warning) => {
+  expect(await told({ layout: 'html', html, footer: false })).toEqual(warning ? [expect.stringMatching(warning)] : [])
+})
+
+test('a label that a chart cuts short is told', async () => {
+  const labels = ['An owl that waits for the night '.repeat(9), 'Bats']
+  const chart = { type: 'hbar' as const, labels, series: [{ name: 'Seen', values: [1, 2] }] }
+  expect(await told({ layout: 'chart', title: 'Owls', chart })).toEqual([
+    expect.stringMatching(/^slide 1 \(chart\): "An .*…" is cut short in its chart/),
+  ])
+})

@@ -1,0 +1,42 @@
+import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
+import { paragraphShape } from '../../../../shared/slides/paragraphs'
+import type { LayoutContext } from '../context'
+import { reserve } from './fit'
+import { wordsOfText } from './text'
+
+type Typesetter = Pick<LayoutContext, 'm' | 'theme'>
+
+/** What a layout has written, without a word that is broken in two or a last line of one word. */
+export function typeset(element: SlideElement, context: Typesetter): SlideElement {
+  if (element.t !== 'text' || element.nowrap || element.turn) return element
+  return inEvenLines(inWholeWords(element, context), context)
+}
+
+/** The letters are as large as the longest word allows. */
+function inWholeWords(text: TextElement, { m, theme }: Typesetter): TextElement {
+  const shares = text.paras.map(para => {
+    const words = para.runs.flatMap(run => wordsOfText(run.text).map(word => ({ runs: [{ ...run, text: word }] })))
+    return (reserve * (text.w - paragraphShape(para, text, theme).indent)) / m.width(words, text)
+  })
+  const share = Math.min(...shares)
+  const size = Math.max(Math.min(least, text.size), Math.floor(share * text.size))
+  return share < 1 ? { ...text, size, line: Math.round((size * text.line) / text.size) } : text
+}
+
+/** Smaller words can't be read. */
+const least = 10
+
+/** Two or three lines are about as long as each other: the box is no wider than that needs. */
+function inEvenLines(text: TextElement, { m, theme }: Typesetter): TextElement {
+  const { x, w, line, paras } = text
+  const [para, ...others] = paras
+  const heightAt = (share: number) => m.text(paras, share * w, text).h
+  const h = heightAt(1)
+  if (!para || others.length > 0 || h < 1.5 * line || h > 3.5 * line) return text
+  let share = 1
+  while (share > 0.5 && heightAt(share - 0.05) === h) share -= 0.05
+  // Another computer may have a wider typeface.
+  const spare = Math.max(0, 0.9 - share) * w
+  const before = { l: 0, c: 0.5, r: 1 }[paragraphShape(para, text, theme).align]
+  return { ...text, x: x + before * spare, w: w - spare }
+}

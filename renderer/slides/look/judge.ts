@@ -1,0 +1,106 @@
+import { ellipsize } from '../../../shared/basics/values'
+import { colorOfChannels } from '../../../shared/slides/colors'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import { type LaidSlide, type LayoutResult, markedWords, type SlideElement } from '../../../shared/slides/elements'
+import type { PageWords, SeenLine } from '../../../shared/slides/template-pages'
+import { diagramId, diagramSize } from '../drawings/mermaid'
+import { svgSize } from '../drawings/svg'
+import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
+import { grown, liesInside, overlapOf } from '../layouts/pieces/geometry'
+import { quoted } from '../layouts/pieces/warnings'
+import { elementHtml, type StageOptions } from '../stage/stage'
+import type { Ground } from './ground'
+import type { GroundPainter } from './ground-painter'
+import { isContent, leastContrast } from './legible'
+import { lintSlide } from './lint'
+import { linesOf } from './seen-words'
+
+/**
+ * Looks at every slide of a deck, whoever has placed what stands there, and tells the model what is off the page, over a
+ * neighbour, too pale for what lies beneath it, too small or cut. It changes nothing.
+ */
+export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: GroundPainter): Promise<void> {
+  const { page } = laid
+  for (const [i, slide] of laid.slides.entries()) {
+    const at = `slide ${i + 1} (${slides[i]?.layout}): `
+    const warn = (text: string) => void laid.warnings.push(at + text)
+    const theme = slide.theme ?? laid.theme
+    const stage = { theme, page, templateMedia: {}, partsOnly: false }
+    const els = slide.els.filter(isContent)
+    const isByHand = !!slides[i] && isDrawnByHand(slides[i])
+    // What is too much for a layout comes out small: that has been said.
+    if (isByHand || !laid.warnings.some(told => told.startsWith(at))) lintSlide(els, { page, warn, isByHand })
+    const filled = slide.filled?.words.map(({ text, lines }) => ({ text: `"${ellipsize(text, 24)}"`, lines })) ?? []
+    const words = [...filled, ...els.flatMap(element => wordsOf(element, stage) ?? [])]
+    const ground = await painter.beneathWords(withoutMarks(slide), theme)
+    const isTold = ({ text }: PageWords) => laid.warnings.some(told => told.startsWith(at) && told.includes(text))
+    for (const [place, text] of words.entries()) {
+      // A canvas tells by their numbers which of its elements overlap.
+      const others = slides[i]?.layout === 'canvas' ? [] : words.slice(0, place)
+      const fault = !isTold(text) && faultOf(text, others, ground)
+      if (fault) warn(`${text.text} ${fault}`)
+    }
+    for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
+  }
+}
+
+function wordsOf(element: SlideElement, stage: StageOptions): PageWords | undefined {
+  if (element.t !== 'text' && element.t !== 'table') return undefined
+  return { text: quoted(element), lines: linesOf(element, stage) }
+}
+
+function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground): string | undefined {
+  if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
+  const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
+  if (other) return `stands on ${other.text} — move or shorten one of them`
+  if (lines.some(line => isPale(line, ground)))
+    return 'can hardly be read on what lies under it — give it another colour or place'
+  if (lines.some(line => isOverEdge(line, ground)))
+    return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
+}
+
+function areMixed(one: SeenLine, other: SeenLine): boolean {
+  const { w, h } = overlapOf(one.box, other.box)
+  return w > 3 && h > 0.1 * Math.min(one.size, other.size)
+}
+
+/** Of a line, no word may be lost. */
+function isPale({ box, size, color }: SeenLine, ground: Ground): boolean {
+  const own = colorOfChannels((color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
+  const count = Math.max(1, Math.floor(box.w / (3 * size)))
+  const w = box.w / count
+  const parts = Array.from({ length: count }, (_, i) => ({ ...box, x: box.x + i * w, w }))
+  return parts.some(part => ground.readable(own, part, leastContrast(size)) < 0.5)
+}
+
+/** A line, or the end of what they stand on. On a photograph or a pattern, words are meant to stand on all that it shows. */
+function isOverEdge({ box }: SeenLine, ground: Ground): boolean {
+  const share = ground.evenness(grown(box, 2, 0))
+  return share < 0.97 && share > 0.5
+}
+
+/** Marked words stand on their strip, and others beside them don't. */
+const withoutMarks = (slide: LaidSlide) => ({ ...slide, els: slide.els.filter(({ name }) => name !== markedWords) })
+
+/** In a chart or a drawing. */
+function faultInside(element: SlideElement, stage: StageOptions): string[] {
+  if (element.t === 'chart') {
+    const written = JSON.stringify(element.chart)
+    const labels = [...elementHtml(element, stage, 0).matchAll(/>([^<>]+…)</g)].map(([, label = '']) => label)
+    const cut = labels.find(label => !written.includes(label))
+    return cut ? [`"${cut}" is cut short in its chart — write a shorter label`] : []
+  }
+  if (element.t !== 'draw' || element.kind !== 'svg') return []
+  const size = (labelSize(element.code) * element.w) / (svgSize(element.code)?.w ?? element.w)
+  return size < 10
+    ? [
+        `the labels of its drawing come out about ${Math.round(size)} pt, too small to read — give it more room, or fewer boxes in a row`,
+      ]
+    : []
+}
+
+/** The smallest letters that a drawing names, in its own units. Diagrams of ours have them all alike. */
+function labelSize(code: string): number {
+  const sizes = [...code.matchAll(/font-size\s*[:=]\s*["']?([\d.]+)(?:px)?[;"'\s}]/g)].map(([, size]) => Number(size))
+  return code.includes(diagramId) ? diagramSize : Math.min(...sizes)
+}

@@ -1,0 +1,42 @@
+import type { Box, TableElement, TextElement } from '../../../shared/slides/elements'
+import type { SeenLine } from '../../../shared/slides/template-pages'
+import { pen } from '../stage/pen'
+import { elementHtml, type StageOptions } from '../stage/stage'
+
+/** The lines in which the browser sets the words of an element. */
+export function linesOf(element: TextElement | TableElement, stage: StageOptions): SeenLine[] {
+  const holder = document.createElement('div')
+  holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
+  holder.innerHTML = elementHtml(element, stage, 0)
+  document.body.append(holder)
+  const lines = linesIn(holder)
+  holder.remove()
+  return lines
+}
+
+export function linesIn(shown: Node): SeenLine[] {
+  const words = document.createTreeWalker(shown, NodeFilter.SHOW_TEXT)
+  const lines: SeenLine[] = []
+  while (words.nextNode()) lines.push(...linesOfText(words.currentNode))
+  return lines
+}
+
+function linesOfText(words: Node): SeenLine[] {
+  const { parentElement: parent, textContent: text } = words
+  // A bullet alone is no word.
+  if (!pen || !parent || !text || !/[\p{L}\p{N}]/u.test(text)) return []
+  const { fontStyle, fontWeight, fontSize, fontFamily, textTransform, color } = getComputedStyle(parent)
+  pen.font = [fontStyle, fontWeight, fontSize, fontFamily].join(' ')
+  const letters = pen.measureText(textTransform === 'uppercase' ? text.toUpperCase() : text)
+  const { fontBoundingBoxAscent: top, fontBoundingBoxDescent: foot } = letters
+  const inkOf = ({ x, y, width: w, height: h }: DOMRect): Box => {
+    const isUpright = Math.abs(h - top - foot) < 2
+    const [above, below] = [letters.actualBoundingBoxAscent, letters.actualBoundingBoxDescent]
+    return isUpright ? { x, y: y + top - above, w, h: above + below } : { x, y, w, h }
+  }
+  const range = document.createRange()
+  range.selectNodeContents(words)
+  return [...range.getClientRects()]
+    .filter(({ width }) => width > 2)
+    .map(rect => ({ box: inkOf(rect), size: Number.parseFloat(fontSize), color }))
+}

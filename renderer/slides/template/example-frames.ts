@@ -1,0 +1,181 @@
+// Many templates keep their look on their own slides and not in their layouts. Which slide is the cover, a content
+// page, a divider or the last one has to be guessed from how it looks and what it says.
+import type { Box } from '../../../shared/slides/elements'
+import { titleTypes } from '../../../shared/slides/own-layouts'
+import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
+import { boxOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { type ExampleSlide, type SlideLook, type SlideWord, visibleShare } from './example-slide'
+import { underlay } from './layouts'
+
+const endWords = /谢|thank|批评指正|敬请|q\s*&\s*a|questions/i
+const contentsWords = /目录|contents|outline|agenda/i
+const sectionNumber = /^((part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
+
+/** `section` says a number, and `opener` only looks as if it began something. */
+export type Examples = Partial<Record<'cover' | 'content' | 'section' | 'opener' | 'end', ExampleSlide>>
+
+export function chooseExamples(slides: ExampleSlide[]): Examples {
+  const last = slides.at(-1)
+  const end = slides.length >= 3 && endWords.test(last?.text ?? '') ? last : undefined
+  const candidates = slides.slice(1).filter(slide => slide !== end && !contentsWords.test(slide.text))
+  const pages = candidates.filter(isUsualPage)
+  const frameIn = (slide: ExampleSlide) =>
+    JSON.stringify([slide.layout.deco, slide.bg, edgeLooks(slide).map(({ box }) => box)])
+  const frames = pages.map(frameIn)
+  const alike = (slide: ExampleSlide) => frames.filter(frame => frame === frameIn(slide)).length
+  const [content] = pages.sort(
+    (a, b) => alike(b) - alike(a) || drawnShare(a) - drawnShare(b) || b.words.length - a.words.length,
+  )
+  const leastCover = (content ? lookCover(content) : 0) + 0.15
+  const dividers = candidates
+    .filter(slide => slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover)
+    .toSorted((a, b) => lookCover(b) - lookCover(a))
+  const section = dividers.find(({ words }) => words.some(({ text }) => sectionNumber.test(text)))
+  const opener = dividers.find(slide => slide.bg || slide.looks.some(look => lookCover(slide, [look]) > 0.8))
+  return { cover: slides[0], content, section, opener, end }
+}
+
+/** Its heading runs along the top. */
+function isUsualPage(slide: ExampleSlide): boolean {
+  const page = pageOf(slide)
+  const title = titleWord(slide, false)?.box ?? slide.places.title
+  if (!title || (title.size ?? 0) > 60 || !isNearTop(title, page) || title.w < 0.4 * page.w) return false
+  return title.x < 0.25 * page.w || isInMiddle(title, page)
+}
+
+/** None when the slide adds nothing to its layout. */
+export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
+  const [title, looks, { layout }] = [titleWord(slide, false), edgeLooks(slide), slide]
+  const isPlain = looks.length === 0 && !slide.bg
+  if (!title || (isPlain && layout.title && isNearTop(layout.title, pageOf(slide)))) return undefined
+  const body = bodyOf(slide, title, looks)
+  return { ...frameOf(slide, looks), role: 'content', title: title.box, body, ...feetOf(slide) }
+}
+
+/** Where its title stands elsewhere than its layout has that, as LibreOffice writes it. */
+export function movedFrame(slide: ExampleSlide): TemplateFrame | undefined {
+  const { places, layout } = slide
+  const { title, body } = places
+  if (!title || (layout.title && Math.abs(title.y - layout.title.y) + Math.abs(title.x - layout.title.x) < 8))
+    return undefined
+  const page = pageOf(slide)
+  return {
+    ...frameOf(slide, []),
+    role: 'content',
+    title,
+    body: isRoomy(body, page) ? body : roomBelow(title, page, { look: layout.body }),
+    ...feetOf(slide),
+  }
+}
+
+/** Where it has its own footer and number, its layout's places for them may lie under a logo. */
+function feetOf({ feet, layout }: ExampleSlide): Pick<TemplateFrame, 'foot' | 'num'> {
+  const num = feet.find(({ ph, text }) => ph === 'sldNum' || /^\d+$/.test(text))
+  const foot = feet.find(word => word !== num && word.ph !== 'dt')
+  return feet.length > 0 ? { foot: foot?.box, num: num?.box } : { foot: layout.foot, num: layout.num }
+}
+
+/** The typefaces that most titles and most other words name themselves. */
+export function facesOn(slides: ExampleSlide[]): { head?: string; body?: string } {
+  const titles = slides.flatMap(slide => titleWord(slide, false) ?? [])
+  const others = slides.flatMap(({ words }) => words).filter(word => !titles.includes(word))
+  return { head: usualFace(titles), body: usualFace(others) }
+}
+
+const usualFace = (words: SlideWord[]) =>
+  words.map(({ face }) => face).find(face => words.filter(word => word.face === face).length > words.length / 2)
+
+/** The same for a page that is designed as a whole. */
+export function pageFrame(slide: ExampleSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
+  const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
+  const words = slide.words.filter(word => word !== mark)
+  const title = titleWord({ ...slide, words }, true) ?? biggest(words)
+  if (!title || (slide.looks.length === 0 && !slide.bg)) return undefined
+  const below = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
+  const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
+  return { ...frameOf(slide, slide.looks), role, title: title.box, sub, mark: mark?.box }
+}
+
+/** The first slide of a template whose layouts don't say what they are for, as LibreOffice writes them. */
+export function openingFrame(slide: ExampleSlide): TemplateFrame | undefined {
+  const { title, sub, body } = slide.places
+  return title && { ...frameOf(slide, slide.looks), role: 'cover', title, sub: sub ?? body }
+}
+
+function frameOf({ part, layout, bg, bgXml }: ExampleSlide, looks: SlideLook[]): Omit<TemplateFrame, 'role'> {
+  return {
+    part: layout.part,
+    name: layout.name,
+    ...underlay(bg ?? layout.bg, [...layout.deco, ...looks.flatMap(({ els }) => els)]),
+    copy: { id: `${part} ${looks.length}`, slide: part, xml: looks.map(({ xml }) => xml).join(''), bg: bgXml },
+  }
+}
+
+/** Between the title or a band at the top, and a band at the bottom. */
+function bodyOf(slide: ExampleSlide, title: SlideWord, looks: SlideLook[]): FrameBox {
+  const { words, layout } = slide
+  const page = pageOf(slide)
+  const bands = looks.map(({ box }) => box).filter(({ w }) => w > 0.3 * page.w)
+  const titleBottom = title.box.y + title.box.h
+  // A picture or frame behind the whole page also starts at the top, but the body can't begin below it.
+  const heads = bands.filter(({ y, h }) => y < 0.25 * page.h && y + h <= 0.7 * page.h)
+  const top = Math.max(titleBottom, ...heads.map(({ y, h }) => y + h)) + 16
+  const limit = Math.min(page.h - 34, ...bands.filter(({ y }) => y > 0.7 * page.h).map(({ y }) => y - 10))
+  const large = words.filter(
+    word => word !== title && word.box.y >= titleBottom - 4 && visibleShare(word.box, page) >= 0.12,
+  )
+  const body =
+    words.find(({ ph }) => ph === 'body' || ph === 'obj') ?? largest(large, one => visibleShare(one.box, page))
+  if (body && isRoomy(body.box, page)) {
+    const y = Math.max(body.box.y, top)
+    return { ...body.box, y, h: Math.max(120, Math.min(body.box.y + body.box.h, limit) - y) }
+  }
+  return isRoomy(layout.body, page) ? layout.body : roomBelow(title.box, page, { top, limit, look: body?.box })
+}
+
+/** A smaller place is for a few words only. */
+export const isRoomy = (place: FrameBox | undefined, page: Box): place is FrameBox =>
+  !!place && visibleShare(place, page) > 0.2
+
+/** Where no place is made for content. */
+export function roomBelow(
+  title: FrameBox,
+  page: Box,
+  { top = title.y + title.h + 16, limit = page.h - 48, look }: { top?: number; limit?: number; look?: FrameBox },
+): FrameBox {
+  const x = isInMiddle(title, page) || title.x > 0.3 * page.w ? Math.min(title.x, 48) : title.x
+  const box = { x, y: top, w: page.w - x - Math.max(36, x), h: Math.max(120, limit - top) }
+  return { ...look, align: 'l', anchor: 'top', ...box }
+}
+
+/** Unless it may stand `anywhere`, a title is in the upper part of the page. */
+function titleWord(slide: ExampleSlide, anywhere: boolean): SlideWord | undefined {
+  const { words } = slide
+  const likely = words.filter(({ size, box }) => size >= 14 && (anywhere || isNearTop(box, pageOf(slide))))
+  return words.find(({ ph }) => titleTypes.includes(ph)) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
+}
+
+const pageOf = ({ layout }: ExampleSlide) => layout.context.page
+const isNearTop = ({ y, h }: FrameBox, page: Box) => y + h / 2 < 0.3 * page.h
+const isInMiddle = ({ x, w }: FrameBox, page: Box) => Math.abs(x + w / 2 - page.w / 2) < 0.05 * page.w
+const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
+
+/** The same of what frames it, also by its layout. */
+function drawnShare(slide: ExampleSlide): number {
+  const shapes = slide.layout.deco.filter(({ t }) => t !== 'line')
+  return lookCover(slide, edgeLooks(slide)) + sum(shapes.map(one => visibleShare(boxOf(one), pageOf(slide))))
+}
+
+/** How much of the page is decorated, 0 to 1. */
+function lookCover(slide: ExampleSlide, looks = slide.looks): number {
+  if (slide.bg?.element.t === 'image') return 1
+  const filled = looks.filter(({ els }) => els.some(({ t }) => t !== 'line'))
+  return Math.min(1, sum(filled.map(({ box }) => visibleShare(box, pageOf(slide)))))
+}
+
+const biggest = (words: SlideWord[]) => largest(words, ({ size }) => size)
+
+/** The first of equal ones. */
+function largest<Item>(items: Item[], measure: (item: Item) => number): Item | undefined {
+  return items.toSorted((a, b) => measure(b) - measure(a))[0]
+}

@@ -1,0 +1,176 @@
+import type { Box, SlideElement } from '../../../shared/slides/elements'
+import type { TemplateSlide } from '../../../shared/slides/template'
+import type { FrameBox } from '../../../shared/slides/template-frames'
+import { areaOf, boxOf, overlapOf } from '../layouts/pieces/geometry'
+import { pictureIn } from './drawing/paint'
+import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
+import { nodeElements } from './drawing/shapes'
+import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from './drawing/text'
+import type { PartContext } from './drawing/theme'
+import { type Background, backgroundOf, type TemplateLayout } from './layouts'
+import { attribute, child, children, descendants, firstOf, type Node, rootOfSlide, withoutAlternatives } from './nodes'
+import { type Places, placeholderBox, placeholderOf, placeholdersOf, placesOf, smallestBox } from './placeholders'
+
+/** One of a template's own slides, taken apart into what is said on it and what decorates it. */
+export interface ExampleSlide {
+  part: string
+  layout: TemplateLayout
+  /** Its own. */
+  bg?: Background
+  bgXml?: string
+  looks: SlideLook[]
+  words: SlideWord[]
+  /** Its footer, its number and the day, as far as it shows them. */
+  feet: SlideWord[]
+  text: string
+  /** Its placeholders, filled or not. */
+  places: Places
+}
+
+export interface SlideLook {
+  els: SlideElement[]
+  xml: string
+  box: Box
+  /** It frames the page, and so suits any content. */
+  edge: boolean
+}
+
+export interface SlideWord {
+  box: FrameBox
+  text: string
+  size: number
+  /** The typeface that it names itself. */
+  face?: string
+  /** The type of its placeholder; empty when it is none. */
+  ph: string
+}
+
+/** `recurs`: the slides show this picture more than once. */
+export function readExampleSlide(
+  slide: TemplateSlide,
+  layout: TemplateLayout,
+  recurs: (picture: string) => boolean,
+): ExampleSlide {
+  const context = { ...layout.context, rels: slide.rels }
+  const cSld = child(rootOfSlide(slide), 'cSld')
+  const nodes = children(child(cSld, 'spTree')).flatMap(withoutAlternatives)
+  const all = nodes.flatMap(node => wordsIn(node, slideMapping(context.k), context, layout))
+  const isFoot = ({ ph, size, box }: SlideWord) =>
+    ['ftr', 'sldNum', 'dt'].includes(ph) || (size <= 14 && box.y + box.h / 2 > 0.9 * context.page.h)
+  const words = all.filter(word => !isFoot(word))
+  const bg = child(cSld, 'bg')
+  return {
+    part: slide.part,
+    layout,
+    bg: backgroundOf(cSld, context),
+    bgXml: bg && standingAlone(bg, bg),
+    looks: nodes.flatMap(node => lookOf(node, context, recurs) ?? []),
+    words,
+    feet: all.filter(isFoot),
+    text: words.map(({ text }) => text).join(' '),
+    places: placesOf(
+      placeholdersOf(child(cSld, 'spTree')),
+      one => placeholderBox(one, [], context) ?? layout.near(one),
+    ),
+  }
+}
+
+/** Only what stands at the same place of several slides frames them all. Of a few slides, one can't tell. */
+export function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {
+  if (slides.length < 8) return slides
+  const placeOf = ({ box }: SlideLook) => JSON.stringify([box.x, box.y, box.w, box.h].map(side => Math.round(side / 4)))
+  const places = slides.flatMap(({ looks }) => [...new Set(looks.map(placeOf))])
+  const isLasting = (look: SlideLook) => places.filter(place => place === placeOf(look)).length > 1
+  return slides.map(slide => ({
+    ...slide,
+    looks: slide.looks.map(look => ({ ...look, edge: look.edge && isLasting(look) })),
+  }))
+}
+
+function hasVisibleText(node: Element): boolean {
+  return descendants(node, 't').some(({ textContent }) => textContent?.trim())
+}
+
+function wordsIn(node: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): SlideWord[] {
+  if (node.localName !== 'grpSp') return slideWord(node, mapping, context, layout) ?? []
+  const inner = groupMapping(node, mapping)
+  return children(node).flatMap(member => wordsIn(member, inner, context, layout))
+}
+
+function slideWord(
+  shape: Element,
+  mapping: Mapping,
+  context: PartContext,
+  layout: TemplateLayout,
+): [SlideWord] | undefined {
+  const body = child(shape, 'txBody')
+  const runs = children(body, 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
+  const looks = runs.filter(run => textOf(run).trim()).map(run => child(run, 'rPr'))
+  if (looks.length === 0) return undefined
+  const placeholder = placeholderOf(shape)
+  const inherited = placeholder && layout.near(placeholder)
+  const [own, settings] = [nodeBox(shape, mapping), child(body, 'bodyPr')]
+  const place = own ? insideInsets(own, [settings], context, smallestBox) : inherited
+  if (!place) return undefined
+  const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
+  const box = {
+    ...boxOf(place),
+    size,
+    color: firstOf(looks, look => colorOf(look, context)) ?? inherited?.color,
+    bold: firstOf(looks, boldOf) ?? inherited?.bold,
+    align: alignOf(child(body, 'p', 'pPr')) ?? inherited?.align ?? 'l',
+    anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',
+  }
+  return [
+    { box, text: runs.map(textOf).join('').trim(), size, face: firstOf(looks, ownFace), ph: placeholder?.type ?? '' },
+  ]
+}
+
+/** Without those that stand for one of the theme's. */
+const ownFace = (look: Node) => attribute(child(look, 'latin'), 'typeface')?.replace(/^\+.*/, '') || undefined
+
+/** A group decorates with what is left of it once its words, and the pictures of the old talk, are taken out. */
+function lookOf(node: Element, context: PartContext, recurs: (picture: string) => boolean): SlideLook | undefined {
+  if (node.localName !== 'grpSp' && hasVisibleText(node)) return undefined
+  const mapping = slideMapping(context.k)
+  const isOfTalk = (picture: Element) => {
+    const box = nodeBox(picture, mapping)
+    const share = box ? areaOf(box) / areaOf(context.page) : 0
+    // What fills the page lies under its words, and small ones are ornaments.
+    return share > 0.02 && share < 0.5 && !recurs(pictureIn(child(picture, 'blipFill'), context.rels) ?? '')
+  }
+  if (node.localName === 'pic' && isOfTalk(node)) return undefined
+  const copy = node.cloneNode(true) as Element
+  const gone = [
+    ...descendants(copy, 'sp').filter(hasVisibleText),
+    ...descendants(copy, 'graphicFrame'),
+    ...descendants(copy, 'pic').filter(isOfTalk),
+  ]
+  for (const inner of gone) inner.remove()
+  const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
+  return box && els.length > 0
+    ? { els, xml: standingAlone(copy, node), box: boxOf(box), edge: isEdgeLook(box, context.page) }
+    : undefined
+}
+
+/** Prefixes that only the value of an attribute names ("Requires") would lose their namespace outside the slide. */
+function standingAlone(node: Element, inSlide: Element): string {
+  for (const choice of descendants(node, 'Choice')) {
+    for (const prefix of choice.getAttribute('Requires')?.split(' ') ?? []) {
+      const namespace = choice.lookupNamespaceURI(prefix) ?? inSlide.lookupNamespaceURI(prefix)
+      if (namespace) choice.setAttributeNS('http://www.w3.org/2000/xmlns/', `xmlns:${prefix}`, namespace)
+    }
+  }
+  return new XMLSerializer().serializeToString(node)
+}
+
+/** It covers nearly all of the page, is a thin band, or lies near an edge. */
+function isEdgeLook(box: Box, page: Box): boolean {
+  const [w, h] = [box.w / page.w, box.h / page.h]
+  const [x, y] = [box.x / page.w + w / 2, box.y / page.h + h / 2]
+  const band = (h <= 0.06 && w >= 0.35) || (w <= 0.06 && h >= 0.35)
+  return w * h >= 0.8 || band || y <= 0.2 || y >= 0.86 || x <= 0.08 || x >= 0.92
+}
+
+/** The share of the page that it covers. */
+export const visibleShare = (box: Box, page: Box) => areaOf(overlapOf(box, page)) / areaOf(page)
