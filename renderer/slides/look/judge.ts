@@ -37,7 +37,7 @@ export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: G
     for (const [place, text] of words.entries()) {
       // A canvas tells by their numbers which of its elements overlap.
       const others = slides[i]?.layout === 'canvas' ? [] : words.slice(0, place)
-      const fault = !isTold(text) && faultOf(text, others, ground)
+      const fault = !isTold(text) && faultOf(text, others, ground, place < filled.length ? asDesigned : leastContrast)
       if (fault) warn(`${text.text} ${fault}`)
     }
     for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
@@ -49,11 +49,19 @@ function wordsOf(element: SlideElement, stage: StageOptions): PageWords | undefi
   return { text: quoted(element), lines: linesOf(element, stage) }
 }
 
-function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground): string | undefined {
+/** In their own places, a company's people may write paler than others would. */
+const asDesigned = () => 1.8
+
+function faultOf(
+  { lines }: PageWords,
+  others: PageWords[],
+  ground: Ground,
+  least: (size: number) => number,
+): string | undefined {
   if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
   const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
   if (other) return `stands on ${other.text} — move or shorten one of them`
-  if (lines.some(line => isPale(line, ground)))
+  if (lines.some(line => isPale(line, ground, least(line.size))))
     return 'can hardly be read on what lies under it — give it another colour or place'
   if (lines.some(line => isOverEdge(line, ground)))
     return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
@@ -65,16 +73,18 @@ function areMixed(one: SeenLine, other: SeenLine): boolean {
 }
 
 /** Of a line, no word may be lost. */
-function isPale({ box, size, color }: SeenLine, ground: Ground): boolean {
+function isPale({ box, size, color }: SeenLine, ground: Ground, least: number): boolean {
   const own = colorOfChannels((color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
   const count = Math.max(1, Math.floor(box.w / (3 * size)))
   const w = box.w / count
   const parts = Array.from({ length: count }, (_, i) => ({ ...box, x: box.x + i * w, w }))
-  return parts.some(part => ground.readable(own, part, leastContrast(size)) < 0.5)
+  return parts.some(part => ground.readable(own, part, least) < 0.5)
 }
 
 /** A line, or the end of what they stand on. On a photograph or a pattern, words are meant to stand on all that it shows. */
-function isOverEdge({ box }: SeenLine, ground: Ground): boolean {
+function isOverEdge({ box, size }: SeenLine, ground: Ground): boolean {
+  // A number may fill its disc.
+  if (box.w < 1.5 * size) return false
   const share = ground.evenness(grown(box, 2, 0))
   return share < 0.97 && share > 0.5
 }
