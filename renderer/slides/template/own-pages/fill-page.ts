@@ -52,10 +52,10 @@ export function fillPage(
   const written: { shape: Element; place: PagePlace; scale: number }[] = []
   for (const place of source.places) {
     const shape = shapes[place.order]
-    const content = place.kind === 'title' ? { text: slide.title } : slide.places?.[rest.indexOf(place)]
     if (!shape) continue
-    const words = content && !('layout' in content) ? wordsOf(content) : undefined
-    const picture = content && 'image' in content ? content.image : undefined
+    const content = place.kind === 'title' ? { text: slide.title } : (slide.places?.[rest.indexOf(place)] ?? {})
+    const words = wordsOf(content) ?? (place.isFoot && facts.footer ? [facts.footer] : undefined)
+    const picture = 'image' in content ? content.image : undefined
     if (words && child(shape, 'txBody')) {
       const old = measureWords(shape, page)
       writeLines(shape, linesOf(words))
@@ -64,7 +64,7 @@ export function fillPage(
       showPicture(shape, picture, { ...place.box, says: slide.title }, page, facts)
     else {
       shape.remove()
-      if (content && Object.keys(content).length > 0) drawn.push({ box: place.box, content })
+      if (Object.values(content).some(Boolean)) drawn.push({ box: place.box, content })
     }
   }
   // What was alike stays alike.

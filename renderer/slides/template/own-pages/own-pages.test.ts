@@ -39,7 +39,12 @@ const cards = [
 const foot = [words('Owl Ltd', [40, 510, 200, 20], 10), words('7', [900, 510, 40, 20], 10)]
 
 const fill = (template: TemplateParts, slide: Omit<SlideOf<'design'>, 'layout'>) => {
-  const deck = { title: 'Bats', theme: 'clarity' as const, slides: [{ layout: 'design' as const, ...slide }] }
+  const deck = {
+    title: 'Bats',
+    theme: 'clarity' as const,
+    footer: '',
+    slides: [{ layout: 'design' as const, ...slide }],
+  }
   const page = fillPages(deck, template, new Map()).get(0)?.page
   return { xml: page?.copy.xml ?? '', html: page?.html ?? '' }
 }
