@@ -122,9 +122,7 @@ export const apiEngines = {
   },
 } satisfies Record<string, ApiEngine>
 
-export type ApiEngineId = keyof typeof apiEngines
-
-export function askApiEngine(id: ApiEngineId): AskEngine {
+export function askApiEngine(id: keyof typeof apiEngines): AskEngine {
   const engine: ApiEngine = apiEngines[id]
   return async (question, { fetch }) => {
     const key = question.settings[engine.key]

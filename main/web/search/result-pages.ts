@@ -58,9 +58,7 @@ export const resultPages = {
   },
 } satisfies Record<string, ResultPage>
 
-export type ResultPageId = keyof typeof resultPages
-
-export function askResultPage(id: ResultPageId): AskEngine {
+export function askResultPage(id: keyof typeof resultPages): AskEngine {
   const { address, keys, script, mend = hit => hit, ...times }: ResultPage = resultPages[id]
   return async (question, { reader }) => {
     const elsewhere = process.env.TAVRIN_SEARCH_PAGES?.replace(/\/+$/, '')

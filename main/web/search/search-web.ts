@@ -3,9 +3,9 @@ import type { SearchEngine, WebSearchSettings } from '../../../shared/settings/s
 import { translate } from '../../../shared/texts/translate'
 import type { SearchFilters, SearchHit } from '../../../shared/workspace'
 import { log } from '../../shell'
-import { type ApiEngineId, apiEngines, askApiEngine } from './api-engines'
-import { askResultPage, type ResultPageId } from './result-pages'
-import type { SearchQuestion, SearchRoads } from './search-hits'
+import { apiEngines, askApiEngine } from './api-engines'
+import { askResultPage } from './result-pages'
+import type { AskEngine, SearchQuestion, SearchRoads } from './search-hits'
 
 export interface WebSearch {
   query: string
@@ -24,6 +24,17 @@ export interface SearchOutcome {
   via?: { from: SearchEngine; why: string }
 }
 
+const engines: Record<SearchEngine, AskEngine> = {
+  bing: askResultPage('bing'),
+  ddg: askResultPage('ddg'),
+  baidu: askResultPage('baidu'),
+  tavily: askApiEngine('tavily'),
+  bocha: askApiEngine('bocha'),
+  zhipu: askApiEngine('zhipu'),
+  brave: askApiEngine('brave'),
+  searxng: askApiEngine('searxng'),
+}
+
 /** In the order in which they step in for an engine that fails. Bing needs no key. */
 const substitutes = ['tavily', 'brave', 'bocha', 'zhipu', 'searxng', 'bing'] as const
 
@@ -32,7 +43,8 @@ export async function searchWeb(search: WebSearch, roads: SearchRoads): Promise<
   const { settings, signal, fallback = true } = search
   const from = settings.provider || 'bing'
   const question = questionOf(search)
-  const ask = (engine: SearchEngine) => searchWithEngine(engine, question, roads)
+  // Old settings may name an engine that is gone.
+  const ask = (engine: SearchEngine) => (engines[engine] ?? engines.bing)(question, roads)
   const isAnswer = (engine: SearchEngine, hits: SearchHit[]) => hits.length > 0 || engine in apiEngines
 
   let why = translate('没有返回结果')
@@ -58,16 +70,6 @@ export async function searchWeb(search: WebSearch, roads: SearchRoads): Promise<
   signal?.throwIfAborted()
   if (last) return { ...last, via: { from, why } }
   throw new Error(translate('没有获取到搜索结果（可能是网络问题，或可在设置中换用其他搜索引擎）'))
-}
-
-function searchWithEngine(engine: SearchEngine, question: SearchQuestion, roads: SearchRoads): Promise<SearchHit[]> {
-  const ask = engine in apiEngines ? askApiEngine(engine as ApiEngineId) : askResultPage(pageEngine(engine))
-  return ask(question, roads)
-}
-
-/** Old settings may name an engine that is gone. */
-function pageEngine(engine: SearchEngine): ResultPageId {
-  return engine === 'ddg' || engine === 'baidu' ? engine : 'bing'
 }
 
 function questionOf({ query, settings, filters = {}, signal }: WebSearch): SearchQuestion {
