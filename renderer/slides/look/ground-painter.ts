@@ -1,49 +1,39 @@
-import type { Box, LaidSlide, SlideElement } from '../../../shared/slides/elements'
+import type { Box, LaidSlide } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { newCanvas } from '../pictures/canvas'
 import { renderStage } from '../stage/stage'
 import { Ground, grain, grainsOf } from './ground'
 
-/** Draws what lies under a slide. */
-export type DrawGround = (under: SlideElement[]) => Promise<Ground>
-
-/** Draws grounds. It lives as long as one deck is laid out, and remembers what it has drawn. */
+/** Draws grounds. It lives as long as one deck is laid out, and remembers its pictures. */
 export class GroundPainter {
   private readonly pictures = new Map<string, Promise<string>>()
-  private readonly drawn = new Map<string, Promise<Ground>>()
 
   constructor(
     private readonly page: Box,
     private readonly templateMedia: Record<string, string>,
   ) {}
 
-  on(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
-    return remembered(this.drawn, JSON.stringify([theme.bg, els]), () => this.draw(theme, { els }))
-  }
-
   /** All of a slide but its letters: also what marks them, and the rows of its tables. */
-  beneathWords(slide: LaidSlide, theme: DeckTheme): Promise<Ground> {
-    return this.draw(theme, slide, withoutLetters)
-  }
-
-  private async draw(theme: DeckTheme, slide: LaidSlide, style = ''): Promise<Ground> {
+  async beneathWords(slide: LaidSlide, theme: DeckTheme): Promise<Ground> {
     const { w, h } = this.page
-    const picture = await this.picture(theme, slide, style)
+    const picture = await this.picture(theme, slide)
     const pen = newCanvas(grainsOf(this.page), theme.bg)
     if (picture) pen.drawImage(picture, 0, 0, w / grain, h / grain)
     return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
   }
 
   /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
-  private async picture(theme: DeckTheme, slide: LaidSlide, style: string): Promise<HTMLImageElement | undefined> {
+  private async picture(theme: DeckTheme, slide: LaidSlide): Promise<HTMLImageElement | undefined> {
     const holder = document.createElement('template')
     const stage = { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false }
-    holder.innerHTML = style + renderStage(slide, stage)
+    holder.innerHTML = withoutLetters + renderStage(slide, stage)
     for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
     // A picture inside a picture can't fetch anything, and need not be larger than a ground.
     for (const picture of holder.content.querySelectorAll('img')) {
       const { src } = picture
-      picture.src = await remembered(this.pictures, src, () => smallCopy(src))
+      const copy = this.pictures.get(src) ?? smallCopy(src)
+      this.pictures.set(src, copy)
+      picture.src = await copy
     }
     const { w, h } = this.page
     const page = new XMLSerializer().serializeToString(holder.content)
@@ -63,12 +53,6 @@ export class GroundPainter {
 
 const withoutLetters =
   '<style>* { -webkit-text-fill-color: transparent !important; text-shadow: none !important } text { visibility: hidden }</style>'
-
-function remembered<Value>(known: Map<string, Value>, key: string, make: () => Value): Value {
-  const value = known.get(key) ?? make()
-  known.set(key, value)
-  return value
-}
 
 const copyWidth = 480
 
