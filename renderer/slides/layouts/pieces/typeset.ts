@@ -1,5 +1,6 @@
 import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
-import { paragraphShape } from '../../../../shared/slides/paragraphs'
+import { hasChinese } from '../../../../shared/slides/fonts'
+import { paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import type { LayoutContext } from '../context'
 import { reserve } from './fit'
 import { wordsOfText } from './text'
@@ -30,12 +31,13 @@ const least = 10
 function inEvenLines(text: TextElement, { m, theme }: Typesetter): TextElement {
   const { x, w, line, paras } = text
   const [para, ...others] = paras
+  // In a narrow column, another computer's typeface needs all the room that there is. Chinese is as wide in any.
+  if (!para || others.length > 0 || (w < 300 && !hasChinese(runsText(para.runs)))) return text
   const heightAt = (share: number) => m.text(paras, share * w, text).h
   const h = heightAt(1)
-  if (!para || others.length > 0 || h < 1.5 * line || h > 3.5 * line) return text
+  if (h < 1.5 * line || h > 3.5 * line) return text
   let share = 1
   while (share > 0.5 && heightAt(share - 0.05) === h) share -= 0.05
-  // Another computer may have a wider typeface.
   const spare = Math.max(0, 0.9 - share) * w
   const before = { l: 0, c: 0.5, r: 1 }[paragraphShape(para, text, theme).align]
   return { ...text, x: x + before * spare, w: w - spare }
