@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -59,6 +59,7 @@ export async function main(): Promise<void> {
       row(`  ${name}`, ms(median(taken)), `${part.toFixed(2)} of a bare browser window`, String(goal))
     }
     row('  more with 10,000 conversations', ms(more), '', '150 ms')
+    row('  code that the main process reads', `${(codeOfStart() / 1e6).toFixed(2)} MB`, '', '1.3 MB')
     const { memory, helpers } = await atRest(join(root, 'full'), display.name)
     row('  memory of the main process at rest', `${Math.round(memory)} MB`, '', '120 MB')
     row('  processes at rest, beside it and its browser', helpers.join(', ') || 'none', '', 'none')
@@ -66,6 +67,13 @@ export async function main(): Promise<void> {
     await display.close()
     rmSync(root, { recursive: true, force: true, maxRetries: 9, retryDelay: 200 })
   }
+}
+
+/** The build puts it into these files. */
+function codeOfStart(): number {
+  const pieces = join(program, '../assets')
+  const read = readdirSync(pieces).filter(name => /^(?:run-program|open-program|areas)-/.test(name))
+  return read.reduce((sum, name) => sum + statSync(join(pieces, name)).size, 0)
 }
 
 /** Answers after how many ms each stage had ended. */

@@ -116,6 +116,8 @@ for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer'].filter(na
     const own = covered(room.in, path)
     const text = readFileSync(file, 'utf8')
     imports.set(path, new Set([...text.matchAll(valueImports)].map(([, specifier]) => targetOf(file, specifier))))
+    // The build leaves out what nobody takes anything from.
+    if (top !== 'renderer' && /^import '\./m.test(text)) faults.push(`${path}: imports a file without taking anything`)
     for (const [, specifier] of text.matchAll(/(?:\bfrom|\bimport|\bimport\()\s*['"]([^'"\n]+)['"]/g)) {
       if (!specifier.startsWith('.')) {
         if (top === 'shared') faults.push(`${path}: shared/ imports nothing but itself, not "${specifier}"`)

@@ -1,5 +1,4 @@
 import { encodeWav } from '../../../shared/media/wav'
-import { openSound, speechForm } from '../../media/sound/sound-source'
 
 export class VoiceError extends Error {
   constructor(
@@ -75,6 +74,7 @@ export class VoiceRecorder {
     this.recorder = undefined
     await this.stopped
     this.close()
+    const { openSound, speechForm } = await import('../../media/sound/sound-source')
     const sound = await openSound(new Uint8Array(await new Blob(this.chunks).arrayBuffer()), speechForm)
     const [samples] = (await sound?.between(0, sound.duration)) ?? []
     if (!samples?.length) throw new VoiceError('failed', 'no sound was recorded')

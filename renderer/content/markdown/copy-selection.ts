@@ -1,4 +1,4 @@
-import { stripLooks } from './rich-copy'
+import { stripLooks } from './strip-looks'
 
 /**
  * Selected text is copied as it is seen: pale letters out of a dark window, which nobody can read on paper, and formulas

@@ -3,7 +3,6 @@ import type { VideoFacts } from '../../../shared/media/media-item'
 import { closePlayer, openPlayer } from '../../kit/silent-player'
 import { firstEvent } from '../../kit/waiting'
 import { ipcClient } from '../ipc'
-import { hearVideo } from './hear-video'
 
 const sizeLimit = 400 * 1024 * 1024
 const longestSide = 768
@@ -19,6 +18,7 @@ async function extractVideoFacts(src: string): Promise<VideoFacts | null> {
     if (!w || !h) return null
     const duration = Number.isFinite(video.duration) ? Math.max(0, video.duration) : 0
     const frames = await stillsOf(video, duration)
+    const { hearVideo } = await import('./hear-video')
     return { frames, duration: Math.round(duration * 10) / 10, w, h, ...(await hearVideo(bytes, duration)) }
   } finally {
     closePlayer(video)
