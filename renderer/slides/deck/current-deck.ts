@@ -1,7 +1,7 @@
 import { type LayoutResult, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
 import { languagesIn } from '../../../shared/slides/language'
-import { pageLike } from '../../../shared/slides/template'
+import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { asTwoRows, renderMermaid, turnedDown } from '../drawings/mermaid'
 import { inTwoRows } from '../drawings/two-rows'
@@ -24,7 +24,8 @@ import { templateTheme } from './template-theme'
 let current: { laid: LayoutResult; templateMedia: Record<string, string> } | null = null
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
-export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<LayoutResult> {
+export async function layOut({ deck: written, template }: JobPayload<'layout'>): Promise<LayoutResult> {
+  const deck = template && !hasFeet(template) ? { footer: '', ...written } : written
   const page = template ? pageLike(template.size) : usualPage
   const frames = template && readTemplateFrames(template)
   const theme = frames ? templateTheme(deck, frames) : pickDeckTheme(deck)
@@ -41,6 +42,10 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
   current = { laid, templateMedia }
   return forFile(laid)
 }
+
+/** Where a company's slides say nothing at their foot, new ones do so only if that is asked for. */
+const hasFeet = ({ slides }: TemplateParts) =>
+  slides.length === 0 || slides.some(({ xml }) => xml.includes('type="ftr"'))
 
 function slideHtml(index: number, partsOnly: boolean): string {
   if (!current) throw new Error('no deck laid out')
