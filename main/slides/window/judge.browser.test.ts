@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { block, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
 import type { SlideSpec } from '../../../shared/slides/deck'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
 
 let slides: RunningSlidesWindow
@@ -8,9 +10,9 @@ beforeAll(async () => {
 })
 afterAll(() => slides.stop())
 
-async function told(slide: SlideSpec): Promise<string[]> {
+async function told(slide: SlideSpec, template?: TemplateParts): Promise<string[]> {
   const deck = { title: 'Talk', theme: 'clarity' as const, slides: [slide] }
-  return (await slides.window.queueSlidesJob('layout', { deck })).warnings
+  return (await slides.window.queueSlidesJob('layout', { deck, template })).warnings
 }
 
 const at = (style: string, inner: string) => `<div style="position:absolute;font-size:20px;${style}">${inner}</div>`
@@ -89,5 +91,31 @@ test('a label that a chart cuts short is told', async () => {
   const chart = { type: 'hbar' as const, labels, series: [{ name: 'Seen', values: [1, 2] }] }
   expect(await told({ layout: 'chart', title: 'Owls', chart })).toEqual([
     expect.stringMatching(/^slide 1 \(chart\): "An .*…" is cut short in its chart/),
+  ])
+})
+
+test("a company's own page is judged, too, when it has got new words", async () => {
+  const places = [
+    placeholder('title', [40, 40, 800, 60], 'Birds'),
+    placeholder('body', [40, 200, 800, 60], 'They sing in the morning'),
+  ]
+  const page = (drawn: string[]): TemplateParts => ({
+    size: { cx: 12192000, cy: 6858000 },
+    theme: themeXml,
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', []) },
+    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }],
+    slides: [{ part: 's', layout: 'l', rels: {}, xml: sheet('sld', [...drawn, ...places]) }],
+    others: [],
+    media: {},
+  })
+  const slide: SlideSpec = {
+    layout: 'design',
+    design: 'slide 1',
+    title: 'Owls',
+    places: [{ text: 'They hunt by night' }],
+  }
+  expect(await told(slide, page([]))).toEqual([])
+  expect(await told(slide, page([block([20, 180, 900, 100], '000000')]))).toEqual([
+    expect.stringMatching(/"They hunt by night" can hardly be read/),
   ])
 })
