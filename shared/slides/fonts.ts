@@ -15,7 +15,7 @@ export const leastPitch = ({ latin, cs = latin }: Pick<FontTriple, 'latin' | 'cs
 export const sansFont: FontTriple = {
   latin: 'Segoe UI',
   ea: 'Microsoft YaHei',
-  css: "'Segoe UI', 'Microsoft YaHei', 'PingFang SC', 'Hiragino Sans GB', 'Noto Sans CJK SC', 'Source Han Sans SC', sans-serif",
+  css: "'Segoe UI', Selawik, 'Microsoft YaHei', 'PingFang SC', 'Hiragino Sans GB', 'Noto Sans CJK SC', 'Source Han Sans SC', sans-serif",
 }
 
 export const serifFont: FontTriple = {
@@ -79,11 +79,24 @@ const serifFacePattern = /times|georgia|cambria|garamond|minion|serif/i
 const wideFacePattern =
   /verdana|orbitron|montserrat|poppins|gotham|proxima|raleway|open sans|noto sans|lucida|lexend|manrope|nunito|exo|bold|black|heavy/i
 
-/** Free faces with the widths of those that Office brings along, or nearly so. First match wins. */
+/** Free faces whose letters are exactly as wide. */
+const twins: [name: RegExp, face: string][] = [
+  [/^calibri/i, 'Carlito'],
+  [/^cambria/i, 'Caladea'],
+  [/^segoe ui/i, 'Selawik'],
+  [/^arial(?! narrow| black)/i, 'Liberation Sans'],
+  [/^times new roman/i, 'Liberation Serif'],
+  [/^courier new/i, 'Liberation Mono'],
+  [/^georgia/i, 'Gelasio'],
+]
+
+export const twinOf = (name: string) => twins.find(([named]) => named.test(name))?.[1]
+
+/** Free faces that are nearly as wide as others. First match wins. */
 const standInTable: [name: RegExp, faces: string[]][] = [
   [/courier|consolas|menlo|mono\b/i, ["'Liberation Mono'", "'DejaVu Sans Mono'"]],
   // Its bold figures are nearly half as wide again as those of Times.
-  [/georgia/i, ['Gelasio', "'DejaVu Serif'", "'Times New Roman'"]],
+  [/georgia/i, ["'DejaVu Serif'", "'Times New Roman'"]],
   [/palatino|book antiqua/i, ['P052', "'TeX Gyre Pagella'", "'URW Palladio L'", 'Palatino']],
   [/bookman/i, ["'URW Bookman'", "'TeX Gyre Bonum'", "'URW Bookman L'", "'DejaVu Serif'"]],
   [/century schoolbook|^century$/i, ['C059', "'TeX Gyre Schola'", "'Century Schoolbook L'", "'DejaVu Serif'"]],
@@ -92,7 +105,12 @@ const standInTable: [name: RegExp, faces: string[]][] = [
 ]
 
 /** For a Latin face that this computer lacks: what takes about its room, so that words fit where it is there. */
-export function standIns(name: string, isSerif = serifFacePattern.test(name)): string[] {
+export function standIns(name: string, isSerif?: boolean): string[] {
+  const twin = twinOf(name)
+  return [...(twin ? [`'${twin}'`] : []), ...alikeFaces(name, isSerif)]
+}
+
+function alikeFaces(name: string, isSerif = serifFacePattern.test(name)): string[] {
   if (hasChinese(name)) return []
   const [, known] = standInTable.find(([named]) => named.test(name)) ?? []
   if (known) return known

@@ -1,16 +1,41 @@
 import type { Align } from '../../../../shared/slides/deck'
 import type { Size, TextPara } from '../../../../shared/slides/elements'
-import { leastPitch } from '../../../../shared/slides/fonts'
+import { leastPitch, plainFaceName, twinOf } from '../../../../shared/slides/fonts'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { css, px, tag } from '../../markup'
 import { renderFormula } from '../../stage/formulas'
 import { paragraphsHtml } from '../../stage/paragraphs'
+import { pen } from '../../stage/pen'
 import { paragraph, type TextBlock, type TextStyle } from './text'
 
 export interface WordsStyle extends TextStyle {
   /** The colour of stressed words. Without one they are only bold. */
   stress?: string
   align?: Align
+}
+
+/**
+ * How much wider words may be where the deck is shown: in the typeface that it names, which this computer lacks, as it does
+ * any other with the same widths.
+ */
+export function wideningOf(face: string): number {
+  const twin = twinOf(face)
+  return isHere(face) || (twin && isHere(twin)) ? 1 : 1.06
+}
+
+const known = new Map<string, boolean>()
+
+function isHere(face: string): boolean {
+  const widthIn = (families: string) => {
+    if (!pen) return 0
+    pen.font = `72px ${families}`
+    return pen.measureText('Hamburgefonstiv 1234').width
+  }
+  const isFound =
+    known.get(face) ??
+    ['monospace', 'serif'].some(other => widthIn(`'${plainFaceName(face)}', ${other}`) !== widthIn(other))
+  known.set(face, isFound)
+  return isFound
 }
 
 /** Measures in one hidden box, with the markup that the stage draws. */
@@ -26,7 +51,13 @@ export class TextMeasurer {
   text(paras: TextPara[], w: number, style: TextStyle): TextBlock {
     const line = Math.max(style.line, Math.round(leastPitch(this.theme[style.font ?? 'body']) * style.size))
     const html = paragraphsHtml(paras, { ...style, line, color: '#000000' }, this.theme)
-    return { ...style, line, paras, w, h: paras.length > 0 ? this.sizeOf(html, px(w)).h : 0 }
+    return {
+      ...style,
+      line,
+      paras,
+      w,
+      h: paras.length > 0 ? this.sizeOf(html, px(w / this.widening(style))).h : 0,
+    }
   }
 
   /** A model's text as one paragraph. A blank one has no height and is not drawn. */
@@ -37,7 +68,7 @@ export class TextMeasurer {
   /** The width of the longest paragraph, when none wraps. */
   width(paras: TextPara[], style: Omit<TextStyle, 'line'>): number {
     const look = { ...style, line: style.size, color: '#000000', nowrap: true }
-    return this.sizeOf(paragraphsHtml(paras, look, this.theme), 'max-content').w
+    return this.widening(style) * this.sizeOf(paragraphsHtml(paras, look, this.theme), 'max-content').w
   }
 
   math(tex: string, size: number, display = true): Size {
@@ -47,6 +78,10 @@ export class TextMeasurer {
 
   done(): void {
     this.box.remove()
+  }
+
+  private widening({ font = 'body' }: Pick<TextStyle, 'font'>): number {
+    return wideningOf(this.theme[font].latin)
   }
 
   private sizeOf(html: string, width: string): Size {

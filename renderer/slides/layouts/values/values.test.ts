@@ -77,7 +77,7 @@ test.each([
 
 test('a face that this computer lacks gives way to a similar one before any other', () => {
   const listOf = (families: string) => resolveCssFont(families, sansFont, new Map()).css
-  expect(listOf('Georgia')).toMatch(/^'Georgia', Gelasio, .*'Segoe UI'/)
+  expect(listOf('Georgia')).toMatch(/^'Georgia', 'Gelasio', .*'Segoe UI'/)
   expect(listOf('Lora, serif')).toMatch(/^'Lora', 'Times New Roman', /)
 })
 
