@@ -356,20 +356,8 @@ export interface ChartElement extends Photographed {
   ground?: OwnGround
   /** It begins at the right. */
   rtl?: boolean
-  /** The zero of the digits in which its numbers are written, where these aren't the usual ones. */
-  zero?: string
-  /** The language in whose way they are written. Default: English. */
+  /** The language in whose way its numbers are written. Default: English. */
   lang?: string
-  /** What stands between their thousands, where the deck has another sign there than that language. */
-  group?: string
-  /** Their unit stands apart from them, as in "3 cm", or not. Default: as is usual in that language. */
-  isUnitApart?: boolean
-  /** Those of its series, where other charts of the deck have given them some. */
-  colors?: string[]
-  /** What stands over it on its slide. */
-  said?: string
-  /** The lowest and the highest value that it has room for, where others are compared with it. */
-  ends?: [least: number, most: number]
 }
 
 export interface DrawElement extends Photographed {
@@ -386,8 +374,6 @@ export interface TableElement extends ElementBase, Box {
   t: 'table'
   /** Widths. */
   cols: number[]
-  /** By how much each is wider than its words. */
-  spare?: number[]
   rows: TableRow[]
   size: number
   /** Above and below the words of a cell. At the sides it is 10. */
@@ -408,8 +394,6 @@ export interface TableRow {
   header?: boolean
   /** Picked out. */
   hi?: boolean
-  /** What the rows above it come to. */
-  isSum?: boolean
 }
 
 /** The elements of which the main process takes a picture for the file. */

@@ -107,8 +107,6 @@ export interface DeckLanguages {
   variants?: string[]
   /** They say too little to tell. */
   isGuess?: boolean
-  /** What stands between thousands, where most numbers have neither a comma nor a point there: "84’000", "84 000". */
-  group?: string
 }
 
 export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
@@ -119,17 +117,8 @@ export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
   const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
   const isLatin = countOf(/\p{Script=Latin}/gu) > countOf(/\p{L}/gu) / 2
   const script = isLatin ? undefined : scripts.find(([letters]) => letters.test(words))?.[1]
-  const known = { latin, cyrillic, chinese: chineseOf(words), group: ownGroupIn(words) }
+  const known = { latin, cyrillic, chinese: chineseOf(words) }
   return { ...known, main: script ? inDeck(script, known) : latin, isGuess: !script && !told }
-}
-
-function ownGroupIn(words: string): string | undefined {
-  // Neither a telephone's number nor a point of a drawing.
-  const grouped =
-    /(?<![\p{L}+]|\d[.,’' \u00a0\u202f]?)[1-9]\d{0,2}([.,’' \u00a0\u202f])\d{3}(?:\1\d{3})*(?![.,’' \u00a0\u202f]?\d)/gu
-  const marks = [...words.matchAll(grouped)].map(([, mark = '']) => mark.replace(/\s/, '\u00a0'))
-  const own = marks.filter(mark => !/[.,]/.test(mark))
-  return own.length > marks.length / 2 ? own[0] : undefined
 }
 
 /** Where several languages share a script, all of its words are in the one that the deck tells. */
@@ -137,41 +126,10 @@ function inDeck(script: string, { cyrillic, chinese }: Omit<DeckLanguages, 'main
   return script === 'ru-RU' ? cyrillic : script === 'zh-CN' ? chinese : script
 }
 
-/**
- * The language whose way to write numbers a deck follows. Most of Asia writes them as English does, and so does Mexico,
- * which only the numbers in the deck's own words tell.
- */
+/** The language whose way to write numbers a deck follows. Most of Asia writes them as English does. */
 export function numberLanguageIn(slides: readonly LaidSlide[]): string {
   const { latin, cyrillic, main } = languagesIn(slides)
-  const lang = [latin, cyrillic, 'el-GR'].includes(main) ? main : 'en-US'
-  const words = wordsIn(slides)
-  const [points, commas] = [timesWritten(words, ',', '.'), timesWritten(words, '.', ',')]
-  const hasPoint = (1.5).toLocaleString(lang).includes('.')
-  if (hasPoint ? commas <= points : points <= commas) return lang
-  return hasPoint ? 'en-DE' : lang === 'es-ES' ? 'es-MX' : 'en-US'
-}
-
-/** How many numbers can only be meant so: "1,234,567", "20,100" and "94.5%", but not "1,234", which may be a little over one. */
-function timesWritten(words: string, group: string, point: string): number {
-  const sure = `\\d\\${group}(?:\\d{3}\\${group}\\d{3}|\\d00)|\\d\\${point}\\d{1,2} ?%`
-  return words.match(new RegExp(`(?<![\\d.,])\\d{0,2}(?:${sure})(?![.,]?\\d)`, 'g'))?.length ?? 0
-}
-
-/** The deck itself writes "1690 Fr.", and no such number as "1 690". Years and the numbers of norms and telephones don't count. */
-export function joinsThousands(slides: readonly LaidSlide[]): boolean {
-  const words = wordsIn(slides)
-  const isGrouped = /(?<!\d[.,’' \u00a0\u202f]?)[1-9][.,’' \u00a0\u202f]\d{3}(?![.,’' \u00a0\u202f]?\d)/u.test(words)
-  const joined = /(?<!\p{Lu}[ \u00a0-]?|[\d+][ .,’'\u00a0\u202f]?)(?!19|20)[1-9]\d{3}(?![.,’' \u00a0\u202f]?\d)/gu
-  return !isGrouped && (words.match(joined)?.length ?? 0) > 1
-}
-
-/** Whether the deck itself writes "3 cm" or "3cm", if it says any such thing. */
-export function writesApart(unit: string, slides: readonly LaidSlide[]): boolean | undefined {
-  const words = wordsIn(slides)
-    .split(/[ \u00a0\u202f]/)
-    .map(word => word.replace(/[),.;:!?]+$/, ''))
-  if (words.some((word, i) => word === unit && /\d$/.test(words[i - 1] ?? ''))) return true
-  return words.some(word => word.endsWith(unit) && /\d$/.test(word.slice(0, -unit.length))) ? false : undefined
+  return [latin, cyrillic, 'el-GR'].includes(main) ? main : 'en-US'
 }
 
 function wordsIn(slides: readonly LaidSlide[]): string {

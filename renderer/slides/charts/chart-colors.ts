@@ -1,6 +1,5 @@
 import { colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
-import type { ChartElement } from '../../../shared/slides/elements'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
 import { toldApart } from './told-apart'
@@ -19,9 +18,7 @@ export function highlighted({ series, labels, highlight }: ChartSpec): 'series' 
   return highlight !== undefined && labels.includes(highlight) ? 'label' : undefined
 }
 
-export type ColoredChart = ChartSpec & Pick<ChartElement, 'colors'>
-
-export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
+export function seriesColor(chart: ChartSpec, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
   const isPicked = label !== undefined && label === highlight
   const isBeside = highlighted(chart) === 'label' && label !== undefined && !isPicked
@@ -39,9 +36,8 @@ function paler(color: string, page: string): string {
 }
 
 /** Of several, each can be told from the others, and what is picked out has the only colour. */
-export function colorsOfSeries(chart: ColoredChart, theme: DeckTheme): string[] {
-  const { series, highlight, colors: given } = chart
-  if (given) return given
+export function colorsOfSeries(chart: ChartSpec, theme: DeckTheme): string[] {
+  const { series, highlight } = chart
   const { bg, text, accent, series: own } = theme
   const areThin = chart.type === 'line'
   const seen = (color: string) => !areThin || contrast(color, bg) >= 3

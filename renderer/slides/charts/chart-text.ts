@@ -1,15 +1,11 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
-import type { ChartElement } from '../../../shared/slides/elements'
 import { twoDecimals } from '../../../shared/slides/paths'
-import { isSource } from '../../../shared/slides/sources'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { tag } from '../markup'
 
 export const baseSize = 12
 
-export interface DrawnChart
-  extends ChartSpec,
-    Pick<ChartElement, 'group' | 'isUnitApart' | 'colors' | 'said' | 'ends'> {
+export interface DrawnChart extends ChartSpec {
   /** The language in whose way its numbers are written. */
   lang: string
 }
@@ -18,7 +14,7 @@ export interface DrawnChart
  * "12%", "5 years", "£7.4m", "71¢": the language tells on which side the sign of a currency or of percents stands, and
  * whether it touches the number. "R$" always stands first.
  */
-export function withUnit(number: string, { unit = '', isUnitApart, lang }: DrawnChart): string {
+export function withUnit(number: string, { unit = '', lang }: DrawnChart): string {
   const [, sign = '', rest = ''] = /^(R\$|CHF|%|(?!¢)\p{Sc})(.*)$/u.exec(unit) ?? []
   const usual = sign && placeOfSign(sign === '%' ? 'percent' : 'currency', lang)
   if (usual && (usual.isFirst || sign === 'R$')) {
@@ -27,7 +23,7 @@ export function withUnit(number: string, { unit = '', isUnitApart, lang }: Drawn
   }
   // "90 k€" in French.
   const isAsSign = /\p{Sc}$/u.test(unit) && placeOfSign('currency', lang).isApart
-  const isApart = isUnitApart ?? (usual ? usual.isApart : isAsSign || standsApart.test(unit))
+  const isApart = usual ? usual.isApart : isAsSign || standsApart.test(unit)
   return number + (isApart ? ' ' : '') + unit
 }
 
@@ -99,7 +95,7 @@ export function inTwo(label: string, fonts: string): string[] {
   return ways[widths.indexOf(Math.min(...widths))] ?? [label]
 }
 
-type CountedChart = Pick<DrawnChart, 'lang' | 'group' | 'series' | 'unit' | 'axis' | 'said'>
+type CountedChart = Pick<DrawnChart, 'lang' | 'series'>
 
 /** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
 export function formatChartNumber(value: number, chart: CountedChart): string {
@@ -109,38 +105,20 @@ export function formatChartNumber(value: number, chart: CountedChart): string {
   return withAllDigits(twoDecimals(value), chart, decimalsOf(chart))
 }
 
-/** Beside "6.4" stands "9.0". A price of 2.4 pounds is "£2.40", but 2.4 million aren't. */
-function decimalsOf({ series, unit = '', axis = '', said = '' }: CountedChart): number {
+/** Beside "6.4" stands "9.0". */
+function decimalsOf({ series }: CountedChart): number {
   const values = series.flatMap(({ values }) => values)
   const isMixed = values.some(value => Math.abs(value) >= 1000 || (value !== 0 && Math.abs(value) < 0.1))
-  const decimals = Math.max(0, ...values.map(value => `${twoDecimals(value)}`.split('.')[1]?.length ?? 0))
-  const ofChart = said.split('\n').map(line => (isSource.test(line) ? line.replace(counted, '') : line))
-  const words = [axis, ...ofChart, ...series.map(({ name }) => name)].join('\n')
-  const isPrice = decimals === 1 && /^((?!¢)\p{Sc}|CHF)$/u.test(unit.trim()) && !isScaled.test(words)
-  return isMixed ? 0 : isPrice ? 2 : decimals
+  return isMixed ? 0 : Math.max(0, ...values.map(value => `${twoDecimals(value)}`.split('.')[1]?.length ?? 0))
 }
-
-/** How much a source is based on, as "6.2 m tests", says nothing of the numbers of a chart. */
-const counted = /(?<!\p{Sc}[\p{Nd}.,]*)\p{Nd}\s?\p{L}+/gu
-
-/** "£ million", "in Mio. €", "€bn", "£2.4m", "亿元" */
-const isScaled =
-  /\b(m|k|bn|mn|mio|mrd|tsd)\b|[\p{Sc}\p{Nd}](m|k|bn|mn)\b|mill|bill|thous|taus|mil\b|миллиа?|тыс|[万亿千萬億만억]/iu
 
 /** "135K", or as the language has it. */
 export function shortChartNumber(value: number, { lang }: Pick<DrawnChart, 'lang'>): string {
   return value.toLocaleString(lang, { notation: 'compact', maximumSignificantDigits: 3 }).replace('-', '−')
 }
 
-/** On one axis, "8 000" stands beside "10 000". */
-export function withAllDigits(
-  value: number,
-  { lang, group }: Pick<DrawnChart, 'lang' | 'group'>,
-  decimals = 0,
-): string {
+/** On one axis, "8 000" stands beside "10 000". As a sign, a hyphen would be too short. */
+export function withAllDigits(value: number, { lang }: Pick<DrawnChart, 'lang'>, decimals = 0): string {
   const digits = decimals ? { minimumFractionDigits: decimals } : { maximumSignificantDigits: 12 }
-  const parts = new Intl.NumberFormat(lang, { ...digits, useGrouping: 'always' }).formatToParts(value)
-  const written = parts.map(part => (part.type === 'group' ? (group ?? part.value) : part.value))
-  // As a sign, a hyphen would be too short.
-  return written.join('').replace('-', '−')
+  return new Intl.NumberFormat(lang, { ...digits, useGrouping: 'always' }).format(value).replace('-', '−')
 }

@@ -64,19 +64,6 @@ test('numbers side by side have as many decimals', () => {
     ['12', '3'],
     ['2,401', '0.5'],
   ])
-  const priced = (unit: string, axis: string) => draw([[2.4, 4]], { unit, axis }).texts('[font-weight="600"]')[0]
-  expect([priced('£', 'A ticket, £'), priced('£', 'Sales, £ million'), priced('€', 'Mrd. €')]).toEqual([
-    '2.40',
-    '2.4',
-    '2.4',
-  ])
-  const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'a', values: [2.4] }], unit: '£' }
-  const under = (said: string) => chartSvg(chart, theme, { w: 600, h: 300 }, { said })
-  expect([under('We raised £2.4m'), under('What a cup costs'), under('Source: a test of 6.2\u00a0m cups')]).toEqual([
-    expect.stringContaining('>2.4<'),
-    expect.stringContaining('>2.40<'),
-    expect.stringContaining('>2.40<'),
-  ])
 })
 
 test('a limit is a line without points, below the one that is measured against it', () => {
@@ -260,12 +247,12 @@ test('a ranking goes by magnitude, and long names have two lines before they are
     '−£7.4m',
     '−R$ 7,4 mi',
     '−7.4¢',
-    '−CHF 7.40',
+    '−CHF 7.4',
     '−7.4 °C',
     '−7.4%',
   ])
   expect([sold('t'), sold('m³'), sold('x'), sold('M')]).toEqual(['−7.4 t', '−7.4 m³', '−7.4x', '−7.4M'])
-  expect([sold('€', 'de-DE'), sold('%', 'de-DE'), sold('%', 'tr-TR')]).toEqual(['−7,40 €', '−7,4 %', '−%7,4'])
+  expect([sold('€', 'de-DE'), sold('%', 'de-DE'), sold('%', 'tr-TR')]).toEqual(['−7,4 €', '−7,4 %', '−%7,4'])
   expect([sold('k€', 'fr-FR'), sold('k€')]).toEqual(['−7,4 k€', '−7.4k€'])
   expect(draw([[1, 2]], { type: 'hbar', axis: 'Funding' }).texts()).toEqual(['Funding', 'A', '1', 'B', '2'])
   const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })

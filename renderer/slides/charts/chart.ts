@@ -1,7 +1,6 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
 import type { ChartElement, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { withDigits } from '../layouts/values/numerals'
 import { css, tag } from '../markup'
 import { themeForLines } from './chart-colors'
 import type { DrawnChart } from './chart-text'
@@ -9,8 +8,7 @@ import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
 import { bars, lines } from './series'
 
-export interface ChartLook
-  extends Pick<ChartElement, 'rtl' | 'zero' | 'lang' | 'group' | 'isUnitApart' | 'colors' | 'said' | 'ends'> {
+export interface ChartLook extends Pick<ChartElement, 'rtl' | 'lang'> {
   /** By how much its words and lines are larger than usual. */
   zoom?: number
 }
@@ -19,7 +17,7 @@ export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1, zero, lang = 'en-US', group, isUnitApart, colors, said, ends }: ChartLook = {},
+  { rtl, zoom = 1, lang = 'en-US' }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
@@ -29,9 +27,8 @@ export function chartSvg(
     'font-variant-east-asian': !/^(?:zh|ja)/.test(lang) && 'proportional-width', // as for the words of a slide
   })
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style }
-  const marks = marksOf({ ...chart, lang, group, isUnitApart, colors, said, ends }, theme, size)
-  const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
-  return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
+  const marks = marksOf({ ...chart, lang }, theme, size)
+  return tag('svg', { ...frame, ...look }, ...marks)
 }
 
 function marksOf(chart: DrawnChart, theme: DeckTheme, size: Size): string[] {

@@ -52,10 +52,10 @@ const flatFrom = 0.65
 export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
   const values = chart.series.flatMap(series => series.values)
-  const [least, most] = chart.ends ?? [Math.min(...values), Math.max(...values)]
+  const [least, most] = [Math.min(...values), Math.max(...values)]
   const isOnZero = chart.type === 'bar' || (least >= 0 && least < flatFrom * most)
   // Rooms and children are counted in whole ones.
-  const rounded = niceTicks(least, most, isOnZero, (chart.ends ?? values).every(Number.isInteger))
+  const rounded = niceTicks(least, most, isOnZero, values.every(Number.isInteger))
   // There is no more than all.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const [first = 0, second = 1] = ticks

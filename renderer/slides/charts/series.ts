@@ -4,7 +4,6 @@ import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
 import { highlighted, labelWords, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
-import { isGoal } from './compared-with'
 import { besideLast, groupShare, type Plot, smallSize } from './plot'
 
 export function bars({ chart, theme, x: left, slot, ticks, written, yOf }: Plot): string[] {
@@ -53,14 +52,14 @@ function haloOn(
 export function lines(plot: Plot): string[] {
   const { series, highlight } = plot.chart
   const drawn = series.map(({ name, values }, i) => ({
-    rank: name === highlight ? 2 : isLimit(name, values) ? 0 : 1,
+    rank: name === highlight ? 2 : isLimit(values) ? 0 : 1,
     marks: line(plot, { name, values }, i),
   }))
   return drawn.toSorted((a, b) => a.rank - b.rank).flatMap(({ marks }) => marks)
 }
 
-/** A goal or a limit was never measured: it is called so, or the same everywhere. */
-const isLimit = (name: string, values: number[]) => isGoal(name) || (values.length > 2 && new Set(values).size === 1)
+/** A limit was never measured: it is the same everywhere. */
+const isLimit = (values: number[]) => values.length > 2 && new Set(values).size === 1
 
 interface Point {
   cx: number
@@ -77,7 +76,7 @@ function line(plot: Plot, { name, values }: ChartSpec['series'][number], index: 
   })
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
-  const dots = points.length <= 24 && !isLimit(name, values) ? points : []
+  const dots = points.length <= 24 && !isLimit(values) ? points : []
   const end = picked && plot.last ? points.at(-1) : undefined
   return [
     tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? 3 : 2, ...round }),

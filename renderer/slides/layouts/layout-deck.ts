@@ -1,26 +1,16 @@
+import { bareLetters } from '../../../shared/basics/values'
 import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { Box, LayoutResult, Size } from '../../../shared/slides/elements'
+import type { Box, LayoutResult, Size, SlideElement } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import {
-  type DeckLanguages,
-  joinsThousands,
-  languagesIn,
-  numberLanguageIn,
-  writesApart,
-} from '../../../shared/slides/language'
+import { type DeckLanguages, languagesIn, numberLanguageIn } from '../../../shared/slides/language'
+import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { FilledSlide } from '../template/own-pages/fill-page'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo } from './context'
 import { filledSlide } from './filled-slide'
-import { withOwnSigns } from './own-signs'
-import { withMainSeries } from './pieces/main-series'
-import { saidOver, sayingWhat, withUnitOnce } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
-import { inOneColorByName } from './pieces/named-series'
-import { setOnOneScale } from './pieces/one-scale'
 import { insetOf } from './pieces/table-inset'
-import { ownZeroOf } from './values/numerals'
 import { wholeSlide } from './whole-slide'
 
 export interface LayoutOptions {
@@ -45,7 +35,6 @@ export function layoutDeck(
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
   const languages = languagesOf(deck)
   const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), languages }
-  const zero = ownZeroOf(deck.slides)
   let part = 0
   for (const [i, slide] of deck.slides.entries()) {
     if (slide.layout === 'section') part++
@@ -62,7 +51,7 @@ export function layoutDeck(
     }
     const context: LayoutContext = { ...shared, ...own }
     const laid = made ? filledSlide(made, deck, slide, context) : wholeSlide(deck, slide, i + 1, context)
-    result.slides.push(withOwnSigns(laid, { languages, zero }))
+    result.slides.push(laid)
     const copy = made?.page.copy ?? frame?.copy
     if (copy) result.copies = { ...result.copies, [copy.id]: copy }
   }
@@ -96,26 +85,21 @@ function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFra
 /** Gives charts and tables what only the finished slides tell. */
 function finishVisuals({ slides, theme }: LayoutResult): void {
   const lang = numberLanguageIn(slides)
-  const { group } = languagesIn(slides)
-  const isJoined = joinsThousands(slides)
-  // Its axis may go a little further than its values.
-  const hasLong = ({ series }: ChartSpec) => series.some(({ values }) => values.some(value => Math.abs(value) > 8000))
   for (const { els, theme: own } of slides) {
-    setOnOneScale(els)
     for (const element of els) {
       if (element.t === 'table') element.inset = insetOf(element, own ?? theme, els)
-      if (element.t !== 'chart') continue
-      const { unit } = element.chart
-      Object.assign(element, {
-        chart: withUnitOnce(sayingWhat(withMainSeries(element.chart, els), els, element.y), els),
-        said: saidOver(els),
-        lang,
-        group: isJoined && !hasLong(element.chart) ? '' : group,
-        isUnitApart: unit ? writesApart(unit, slides) : undefined,
-      })
+      if (element.t === 'chart') Object.assign(element, { chart: sayingWhat(element.chart, els), lang })
     }
   }
-  inOneColorByName(slides, theme)
+}
+
+/** What a chart measures stands over it, unless the slide's title says it. */
+function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
+  const [first, ...others] = chart.series
+  const title = slide.find(({ name }) => name === 'Title')
+  const said = title?.t === 'text' ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
+  const isSaid = !first || bareLetters(said).includes(bareLetters(first.name))
+  return chart.axis || isSaid || others.length > 0 ? chart : { ...chart, axis: first.name }
 }
 
 function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {

@@ -30,19 +30,18 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
 }
 
 function rowHtml(row: TableRow, index: number, table: TableElement, looks: ColumnLook[], theme: DeckTheme): string {
-  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
+  const { fill, above, below, bold, color } = tableRowLook(table, index, theme)
   const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
   const cells = row.cells.map((cell, column) => {
     const { align, left, right } = looks[column] ?? { align: 'c', left: 0, right: 0 }
-    const look = own[column]
     const style = css({
       padding: `0 ${right}px 0 ${left}px`, // the row's height holds the rest; with it the rules would make each row taller than laid out
       'vertical-align': 'middle',
-      'font-weight': look?.bold ? '700' : '400',
-      color: look?.color,
+      'font-weight': bold ? '700' : '400',
+      color,
       'border-top': ruled(above),
       'border-bottom': ruled(below),
-      'box-shadow': !!fill && overSeams(fill, column > 0, column < own.length - 1),
+      'box-shadow': !!fill && overSeams(fill, column > 0, column < row.cells.length - 1),
       direction: table.rtl && 'rtl',
       'text-align': alignments[align],
     })

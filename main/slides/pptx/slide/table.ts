@@ -36,8 +36,8 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
 
 function writeCells(index: number, table: TableElement, looks: ColumnLook[], context: ShapeContext): string[] {
   const theme = themeOn(table.ground, context.theme)
-  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
-  const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
+  const { fill, above, below, bold, color } = tableRowLook(table, index, theme)
+  const look = { size: table.size, line: tableLine(table, theme), color }
   const up = clamp(table.raised ?? 0, -table.pad, table.pad)
   const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
   const edge = (name: string, rule?: TableRule) =>
@@ -46,7 +46,7 @@ function writeCells(index: number, table: TableElement, looks: ColumnLook[], con
   return looks.map(({ align, left, right }, column) => {
     const free = { marL: emu(left, context), marR: emu(right, context) }
     const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, fill ? solidFill(fill) : noFill)
-    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', undefined, own[column])
+    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', undefined, { bold })
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)
   })

@@ -37,7 +37,8 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     : { ...room, x: room.x + w + 32, w: room.w - w - 32, h: left }
   const figure = media && placeMedia(media, place, context)
   const content = textAt('Content', shown, room.x, room.y, theme.text)
-  return {
-    els: layers(title, withStep(count + 1, context, takeaway.at(bottomOf(room) - takeaway.h)), figure, content),
-  }
+  // What sums them up stands right below them.
+  const lowest = bottomOf(room) - takeaway.h
+  const y = media ? lowest : Math.min(lowest, room.y + shown.h + 32)
+  return { els: layers(title, withStep(count + 1, context, takeaway.at(y)), figure, content) }
 }

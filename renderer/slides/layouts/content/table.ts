@@ -3,7 +3,7 @@ import { withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
+import { sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
@@ -13,10 +13,10 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const start = sizeByRows(slide, [18, 16.5, 15])
   // Few rows have room for a second line.
   const flat = slide.rows.length < 6 ? 0.9 * start : Math.min(14, 0.8 * start)
-  const sizes = { start, large: sizeByRows(slide, [20, 18, 15]), flat: Math.max(12, flat), least: 10 }
+  const sizes = { start, flat: Math.max(12, flat), least: 10 }
   const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
-  const tall = withFiguresAtEnds(withHigherRows(table, 0.78 * most))
+  const tall = withHigherRows(table, 0.78 * most)
   const h = Math.min(tall.h, most)
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 14)) }
 }

@@ -8,7 +8,7 @@ import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { peopleIn, withBoldName } from '../pieces/people'
 import { type Layer, layers, line, movedDown, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { sizeByRows, squeezeTable, withFiguresAtEnds } from '../pieces/table-size'
+import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { apart, given, heading, paragraph, spaced, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 40
@@ -120,7 +120,7 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
       'the table in a column has too many rows to fit — keep the rows that matter, or give it a slide of its own',
     )
   const h = Math.min(sized.h, room.h)
-  return captioned({ ...withFiguresAtEnds(sized), x, y, h }, h)
+  return captioned({ ...sized, x, y, h }, h)
 }
 
 /** Whoever can be asked has a few lines close together. */

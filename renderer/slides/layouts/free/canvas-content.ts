@@ -5,7 +5,7 @@ import { boxOf, containedIn, limited } from '../pieces/geometry'
 import { white } from '../pieces/ink'
 import { cropToFill, pickMedia, placeMedia, usualPicture } from '../pieces/media'
 import { rect } from '../pieces/shapes'
-import { fitTable, sizeByRows, tableInSize } from '../pieces/table-size'
+import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { boxFor, canvasBoxStyle, canvasColor, cornersOf, type ElementLayout, isDark } from './canvas-context'
 
 const shareLeft = { l: 0, c: 0.5, r: 1 }
@@ -30,11 +30,13 @@ export const layoutTable: ElementLayout<'table'> = (element, context) => {
   const most = element.fixed ? element.h : Math.max(40, context.limit - element.y - 2)
   const room = { w: element.w, h: most }
   const warn = (text: string) => context.warn(`${context.subject}: ${text}`)
-  const table = element.size
-    ? tableInSize(element, element.size, room, { m: context.m, warn })
-    : fitTable(element, room, { start: sizeByRows(element), flat: 11, least: 9 }, context.m)
-  if (table.h > most + 1)
-    context.warn(`${context.subject}: the table is too long for its room — fewer rows, or more room`)
+  const [table, fits] = squeezeTable(
+    element,
+    room,
+    { start: sizeByRows(element), flat: 11, least: 9 },
+    { ...context, warn },
+  )
+  if (!fits) warn('the table is too long for its room — fewer rows, or more room')
   const h = Math.min(table.h, most)
   const { box, low } = boxFor(element, h, context)
   return { els: { ...table, ...box, h }, box: { ...box, h }, low }

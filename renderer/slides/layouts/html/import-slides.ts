@@ -8,7 +8,6 @@ import { TextMeasurer } from '../pieces/measurer'
 import { inPoints, quoted } from '../pieces/warnings'
 import { showFields } from './form-fields'
 import { mountHtmlFrame } from './frame'
-import { centreInBoxes } from './middle-of-boxes'
 import { loadPictures } from './pictures'
 import { expandPseudoElements, placeFormulas, settleFaces, wrapLooseText } from './prepare'
 import type { Reading } from './reading'
@@ -75,7 +74,6 @@ async function importHtmlSlide(
     wrapLooseText(html.body)
     const [backgrounds] = await Promise.all([loadPictures(html), html.fonts.ready])
     keepLinesWhole(html.body)
-    centreInBoxes(html.body)
     const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
     const els = readPage(html, reading)
     return { els, warnings: [...reading.warnings, ...faultsOf(els, page)] }

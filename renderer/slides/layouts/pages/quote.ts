@@ -5,8 +5,7 @@ import { shrink } from '../pieces/fit'
 import { limited, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
-import { beginsWithMark, inQuotes, withoutOwnMarks } from '../pieces/quotation'
-import { bar, layers } from '../pieces/shapes'
+import { layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
@@ -24,13 +23,10 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const area =
     (frame || title) && !background ? areaUnder(title?.bottom, context) : { ...page, x: 120, w: page.w - 240 }
   const { x, w } = area
-  // One large mark stands before the words, unless their language has others: readers of „Czech“ would take it for a mistake.
-  const bare = withoutOwnMarks(slide.quote)
-  const isMarked = !beginsWithMark(bare) && /^[“「]/.test(inQuotes(bare, context))
   const [quote] = shrink(
     { from: title ? 28 : 32, to: 18 },
     size =>
-      m.words(isMarked ? bare : inQuotes(slide.quote, context), w, {
+      m.words(withoutMarks(slide.quote), w, {
         ...spaced(size, 1.45),
         font: 'head',
         stress: ink.accent,
@@ -45,15 +41,19 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     background && photoVeil(background, context, 0.6),
     title?.els,
     textAt('Label', label, x, y - 40, ink.muted),
-    isMarked
-      ? textAt('Mark', mark, x - 58, y - 22, ink.accent)
-      : bar({ x: x - 26, y: y + 4, w: 4, h: quote.h - 8 }, ink.accent),
+    textAt('Mark', mark, x - 58, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
     textAt('Author', author, x, y + quote.h + 26, ink.muted),
   )
   return { els, bare: !!background }
 }
+
+const inMarks = /^(\**)["\p{Pi}\p{Pf}„「『]\s*([^"\p{Pi}\p{Pf}」』]*)["\p{Pi}\p{Pf}」』]([.。]?\**)$/su
+
+/** A large one is drawn before the words. Two quotations keep theirs. */
+const withoutMarks = (words: string) =>
+  words.trim().replace(inMarks, (_, stars, text, end) => stars + text.trim() + end)
 
 function areaUnder(title = 100, { frame, contentFrame, top }: LayoutContext): Box {
   const y = top ?? frame?.body?.y ?? title

@@ -24,7 +24,7 @@ export function mirrored(element: SlideElement, { x, w }: Pick<Box, 'x' | 'w'>):
   }
   if (placed.t !== 'table') return placed
   const rows = placed.rows.map(row => ({ ...row, cells: row.cells.toReversed() }))
-  return { ...placed, cols: placed.cols.toReversed(), spare: placed.spare?.toReversed(), rows, rtl: true }
+  return { ...placed, cols: placed.cols.toReversed(), rows, rtl: true }
 }
 
 /** A number at the left edge of its box goes to the right one. */

@@ -39,14 +39,6 @@ export function apart(paras: TextPara[], gap: number): TextPara[] {
 
 export const mailAddress = /[^\s@,;]+@[^\s@,;]+\.\p{L}+/u
 
-/** Some programs leave a little free between Chinese or Japanese signs and the figures and Latin letters beside them. */
-export function withAirBetweenScripts(words: string): string {
-  return words.replace(
-    /(?<=[\u3040-\u30ff\p{Script=Han}])(?=[\w£$€])|(?<=[\w%])(?=[\u3040-\u30ff\p{Script=Han}])/gu,
-    '\u2005',
-  )
-}
-
 /** The texts that say something. */
 export function given(...texts: (string | undefined)[]): string[] {
   return texts.flatMap(text => text?.trim() || [])
